@@ -1,0 +1,41 @@
+# make run PDF=file.pdf IMAGE=page.png   convert a document with the example program
+# make test                              build and run every test
+# make check                             the quick tests only
+# make install PREFIX=/usr/local         library, header and pkg-config file
+PRESET ?= release
+PDF ?= examples/sample.pdf
+IMAGE ?= out/sample.png
+PREFIX ?= /usr/local
+BUILD = $(if $(filter release,$(PRESET)),build,build-$(PRESET))
+
+.PHONY: all setup configure run check test install clean
+
+all: configure
+	cmake --build $(BUILD)
+
+setup: $(BUILD)/.setup
+$(BUILD)/.setup: packages.txt
+	tools/setup
+	@mkdir -p $(BUILD) && touch $@
+
+configure: $(BUILD)/build.ninja
+$(BUILD)/build.ninja: $(BUILD)/.setup
+	cmake --preset $(PRESET)
+
+run: configure
+	cmake --build $(BUILD) --target convert
+	@mkdir -p "$(dir $(IMAGE))"
+	$(BUILD)/convert "$(PDF)" "$(IMAGE)"
+
+check: all
+	ctest --test-dir $(BUILD) --output-on-failure -L quick -j 4
+
+test: all
+	ctest --test-dir $(BUILD) --output-on-failure -j 4
+
+install: configure
+	cmake --build $(BUILD) --target vorlux
+	cmake --install $(BUILD) --prefix $(PREFIX)
+
+clean:
+	rm -rf build build-*

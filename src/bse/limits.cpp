@@ -1,0 +1,1 @@
+#include "bse/limits.h"
