@@ -1,0 +1,235 @@
+// Colour spaces as every part of the system sees them: the interfaces that describe a space, and the base class that
+// converts its colours.
+//
+// Conversions work on whole rows of 8-bit samples. Device spaces convert among themselves directly; all others go
+// through a transform of the colour-management engine that is made on first use and kept by the space. Conversions
+// answer false, and leave the output alone, when there is no way from one space to the other.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "doc/cms/cms.h"
+#include "doc/color.h"
+#include "doc/resource.h"
+
+namespace DOC {
+
+class IFunction;
+template <class T> class IExtractor;
+
+enum EColorFamily : int {
+  kDeviceGray = 0,
+  kDeviceRGB = 1,
+  kDeviceCMYK = 2,
+  kCalGray = 3,
+  kCalRGB = 4,
+  kLab = 5,
+  kICCBased = 6,
+  kIndexed = 7,
+  kYCbCr = 8,
+  kPattern = 9,
+  kSeparation = 10,
+  kDeviceN = 11,
+};
+
+class IColorSpace : virtual public IResource {
+public:
+  virtual int GetNumberOfComponents() const = 0;
+};
+
+class IDeviceColorSpace : virtual public IColorSpace {
+public:
+  virtual EColorFamily GetDeviceFamily() const = 0;
+};
+
+class ICalibratedColorSpace : virtual public IColorSpace {
+public:
+  virtual void GetWhitePoint(CColor& color) const = 0;
+  virtual void GetBlackPoint(CColor& color) const = 0;
+};
+
+class ICalGrayColorSpace : virtual public ICalibratedColorSpace {
+public:
+  virtual void GetGamma(CColor& color) const = 0;
+};
+
+class ICalRGBColorSpace : virtual public ICalibratedColorSpace {
+public:
+  virtual void GetGamma(CColor& color) const = 0;
+  virtual void GetMatrix(double matrix[9]) const = 0;
+};
+
+class ILabColorSpace : virtual public ICalibratedColorSpace {
+public:
+  virtual std::span<const double> GetRanges() const = 0;
+};
+
+class IICCBasedColorSpace : virtual public IColorSpace {
+public:
+  // A new memory stream with the ICC profile; null when there is none that can be written.
+  virtual BSE::CObjectPtr<BSE::IStream> GetProfileStream() const = 0;
+  virtual IColorSpace* GetAlternateColorSpace() const = 0;
+};
+
+class IIndexedColorSpace : virtual public IColorSpace {
+public:
+  virtual IColorSpace* GetBaseColorSpace() const = 0;
+  // (highest index + 1) entries of one byte for each component of the base space.
+  virtual std::span<const unsigned char> GetLookupTable() const = 0;
+};
+
+class ITintColorSpace : virtual public IColorSpace {
+public:
+  virtual IColorSpace* GetAlternateColorSpace() const = 0;
+  // Empty until the document adapter has set it.
+  virtual IFunction* GetTintTransform() const = 0;
+};
+
+class ISeparationColorSpace : public virtual ITintColorSpace {
+public:
+  virtual const char* GetColorantName() const = 0;
+};
+
+class INChannelColorSpace : public virtual ITintColorSpace {
+public:
+  // Null outside 0..N-1.
+  virtual const char* GetColorantName(int index) const = 0;
+  // The colorants that have a separation space of their own.
+  virtual BSE::CObjectPtr<IExtractor<BSE::CObjectPtr<ISeparationColorSpace>>> CreateColorantExtractor() = 0;
+  // Both null for a plain DeviceN space.
+  virtual IColorSpace* GetProcessColorSpace() const = 0;
+  virtual const char* GetProcessComponentName(int index) const = 0;
+  virtual void AddColorant(ISeparationColorSpace* separation) = 0;
+};
+
+class CColorSpace : public BSE::CObject, public virtual IColorSpace {
+public:
+  ~CColorSpace() override;
+
+  // The engine the space was built with; it outlives the space.
+  CCMS* GetCMS() const { return m_cms; }
+
+  virtual EColorFamily GetFamily() const = 0;
+  virtual const char* GetName() const = 0;
+  // Null outside 0..N-1.
+  virtual const char* GetComponentName(int index) const = 0;
+  // Every colour of the space is a grey, and: the space has colours that are not. Both may be false.
+  virtual bool IsGray() const = 0;
+  virtual bool IsColor() const = 0;
+
+  // Parameters of calibrated spaces; all others throw.
+  virtual void GetWhitePoint(CColor& color) const;
+  virtual void GetBlackPoint(CColor& color) const;
+  virtual void GetGamma(CColor& color) const;
+  virtual void GetMatrix(double matrix[9]) const;
+
+  // Minimum and maximum of each component, 2N values; 0 and 1 unless the space says otherwise.
+  virtual std::span<const double> GetRanges() const;
+  virtual const CColorProfile* GetProfile() const { return m_profile.get(); }
+  // The space below an Indexed or Pattern space; the space that stands in for an ICC-based, Separation or DeviceN one.
+  virtual CColorSpace* GetBaseColorSpace() const { return nullptr; }
+  virtual CColorSpace* GetAlternateColorSpace() const { return nullptr; }
+  virtual std::span<const unsigned char> GetLookupTable() const { return {}; }
+
+  // The colour that a pixel of 8-bit samples stands for.
+  virtual bool GetColor(const unsigned char* samples, CColor& color) const;
+
+  // One colour: N values in; 3, 4 or 1 values out, each 0..1.
+  virtual bool ToRGB(const double* color, double* rgb);
+  virtual bool ToCMYK(const double* color, double* cmyk);
+  virtual bool ToGray(const double* color, double* gray);
+
+  // Rows of count pixels: N bytes in for each. CopySamples turns them into samples of the space below or the alternate
+  // (a plain copy for all other spaces).
+  virtual bool CopySamples(const unsigned char* source, unsigned char* target, int count);
+  virtual bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count);
+  // The format is kFormatRGB or kFormatBGRA.
+  virtual bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
+  virtual bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count);
+  virtual bool SamplesToGray(const unsigned char* source, unsigned char* target, int count);
+
+  void Finalize() override {}
+
+protected:
+  explicit CColorSpace(CCMS* cms = nullptr) : m_cms(cms) {}
+
+  // One 8-bit pixel of this space for a colour; room for 32 bytes.
+  void Quantise(const double* color, unsigned char* pixel) const;
+  // The transform from this space's profile to a default profile, or null. Kept once made.
+  const CColorTransform* GetTransform(ESampleFormat target);
+  void SetProfile(std::unique_ptr<CColorProfile> profile, ESampleFormat format);
+  void SetRanges(std::span<const double> ranges) { m_ranges.assign(ranges.begin(), ranges.end()); }
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
+
+  CCMS* m_cms;
+  std::unique_ptr<CColorProfile> m_profile;
+  ESampleFormat m_sampleFormat = kFormatNone;  // layout of the space's own samples for the engine
+  std::unique_ptr<CColorTransform> m_transforms[kFormatCount];
+
+private:
+  mutable std::vector<double> m_ranges;
+};
+
+class CDeviceGrayColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
+public:
+  explicit CDeviceGrayColorSpace(CCMS* cms);
+  EColorFamily GetFamily() const override { return kDeviceGray; }
+  EColorFamily GetDeviceFamily() const override { return kDeviceGray; }
+  const char* GetName() const override { return "DeviceGray"; }
+  int GetNumberOfComponents() const override { return 1; }
+  const char* GetComponentName(int index) const override;
+  bool IsGray() const override { return true; }
+  bool IsColor() const override { return false; }
+  bool ToRGB(const double* color, double* rgb) override;
+  bool ToCMYK(const double* color, double* cmyk) override;
+  bool ToGray(const double* color, double* gray) override;
+  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
+  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
+  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) override;
+};
+
+class CDeviceRGBColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
+public:
+  explicit CDeviceRGBColorSpace(CCMS* cms);
+  EColorFamily GetFamily() const override { return kDeviceRGB; }
+  EColorFamily GetDeviceFamily() const override { return kDeviceRGB; }
+  const char* GetName() const override { return "DeviceRGB"; }
+  int GetNumberOfComponents() const override { return 3; }
+  const char* GetComponentName(int index) const override;
+  bool IsGray() const override { return false; }
+  bool IsColor() const override { return true; }
+  bool ToRGB(const double* color, double* rgb) override;
+  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
+};
+
+class CDeviceCMYKColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
+public:
+  explicit CDeviceCMYKColorSpace(CCMS* cms);
+  EColorFamily GetFamily() const override { return kDeviceCMYK; }
+  EColorFamily GetDeviceFamily() const override { return kDeviceCMYK; }
+  const char* GetName() const override { return "DeviceCMYK"; }
+  int GetNumberOfComponents() const override { return 4; }
+  const char* GetComponentName(int index) const override;
+  bool IsGray() const override { return false; }
+  bool IsColor() const override { return true; }
+  bool ToCMYK(const double* color, double* cmyk) override;
+  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
+};
+
+class CColorSpaceYCC : public virtual CColorSpace, public virtual IDeviceColorSpace {
+public:
+  explicit CColorSpaceYCC(CCMS* cms);
+  EColorFamily GetFamily() const override { return kYCbCr; }
+  EColorFamily GetDeviceFamily() const override { return kYCbCr; }
+  const char* GetName() const override { return "YCbCr"; }
+  int GetNumberOfComponents() const override { return 3; }
+  const char* GetComponentName(int index) const override;
+  bool IsGray() const override { return false; }
+  bool IsColor() const override { return true; }
+  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
+  static void RGBToYCbCr(const unsigned char* source, unsigned char* target, int count);
+};
+
+}  // namespace DOC

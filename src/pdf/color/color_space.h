@@ -1,0 +1,65 @@
+// The colour spaces of a PDF document, and the factory that makes one from any object that defines it.
+//
+// A document owns every space made for it: the results of Create are borrowed and stay valid until the document is
+// closed. Equal definitions give the same space, so its profile and transforms are built once.
+#pragma once
+
+#include <string>
+
+#include "bse/object.h"
+#include "doc/color_space.h"
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+class CDocument;
+
+class CColorSpace : public virtual DOC::CColorSpace {
+public:
+  // The space for a name, an array or a bare ICC profile stream; null when the object defines none.
+  static CColorSpace* Create(CDocument* document, const CObjectPtr& object);
+
+  // The document's own space for "DeviceGray" (or "G"), "DeviceRGB" ("RGB"), "DeviceCMYK" ("CMYK") and "Pattern"; null
+  // for any other name.
+  static CColorSpace* GetDeviceColorSpace(CDocument* document, const char* name);
+
+  // A text that is the same for equal definitions. False when the space can't be shared that way.
+  static bool MakeKey(const CObjectPtr& object, std::string& key);
+
+  ~CColorSpace() override;
+
+  // The object that defines the space.
+  const CObjectPtr& GetObject() const { return m_object; }
+  CDocument* GetDocument() const { return m_document; }
+
+  CColorSpace* GetAlternateColorSpace() const override { return nullptr; }
+  CColorSpace* GetBaseColorSpace() const override { return nullptr; }
+  void Finalize() override;
+
+protected:
+  CColorSpace(CDocument* document, CObjectPtr object);
+
+  CObjectPtr m_object;
+  CDocument* m_document;
+};
+
+class CDeviceGrayColorSpace : public CColorSpace, public DOC::CDeviceGrayColorSpace {
+public:
+  explicit CDeviceGrayColorSpace(CDocument* document);
+};
+
+class CDeviceRGBColorSpace : public CColorSpace, public DOC::CDeviceRGBColorSpace {
+public:
+  explicit CDeviceRGBColorSpace(CDocument* document);
+};
+
+class CDeviceCMYKColorSpace : public CColorSpace, public DOC::CDeviceCMYKColorSpace {
+public:
+  explicit CDeviceCMYKColorSpace(CDocument* document);
+};
+
+// The document's standard space of a kind: 0 DeviceGray, 1 DeviceRGB, 2 DeviceCMYK, 5 Lab with default parameters, 9
+// Pattern without a space below; null for other kinds. For CDocument::GetStandardColorSpace, which keeps the result.
+BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind);
+
+}  // namespace PDF

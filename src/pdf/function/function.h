@@ -1,0 +1,56 @@
+// PDF functions: m numbers in, n numbers out. Tint transforms, shadings, transfer functions and soft masks use them.
+//
+// A function is built once from its object and evaluated for single points or for rows of 8-bit samples. Evaluation
+// reports nothing: inputs and outputs are clamped to the function's domain and range.
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+class CFunction {
+public:
+  static constexpr int kMaxInputs = 31;
+  static constexpr int kMaxOutputs = 32;
+
+  virtual ~CFunction();
+  CFunction(const CFunction&) = delete;
+  CFunction& operator=(const CFunction&) = delete;
+
+  // The function for a dictionary, a stream, or an array of functions with one output each; null when there is none.
+  static std::unique_ptr<CFunction> Create(const CObjectPtr& object);
+
+  int GetInputCount() const { return m_inputs; }
+  int GetOutputCount() const { return m_outputs; }
+  const CObjectPtr& GetObject() const { return m_object; }
+  // Minimum and maximum of an input or output; -100000 and 100000 where the file gives none.
+  const double* GetDomainMin() const { return m_domainMin; }
+  const double* GetDomainMax() const { return m_domainMax; }
+  const double* GetRangeMin() const { return m_rangeMin; }
+  const double* GetRangeMax() const { return m_rangeMax; }
+
+  // Reads GetInputCount() values and writes GetOutputCount() values.
+  virtual void Evaluate(const double* input, double* output) const = 0;
+
+  // Converts count pixels of one byte for each input into one byte for each output. Byte s of input i stands for a value
+  // between decode[2i] and decode[2i+1]; outputs are scaled back by their pair in encode. Both lists must cover all
+  // inputs and outputs, otherwise nothing is converted.
+  virtual void EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
+                               std::span<const double> encode, int count) const;
+
+protected:
+  explicit CFunction(const CObjectPtr& object);
+  // A function without an object behind it.
+  CFunction(int inputs, int outputs);
+
+  CObjectPtr m_object;
+  int m_inputs = 1;
+  int m_outputs = 1;
+  double m_domainMin[kMaxOutputs], m_domainMax[kMaxOutputs];
+  double m_rangeMin[kMaxOutputs], m_rangeMax[kMaxOutputs];
+};
+
+}  // namespace PDF

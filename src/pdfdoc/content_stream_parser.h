@@ -1,0 +1,118 @@
+// The interpreter that renders: reads one content stream (a page, a form, a pattern cell, a glyph procedure) and drives a
+// painter with it.
+//
+// Structure that the content gets wrong is put right towards the painter: text objects are opened and closed, missing Q
+// are added at the end. A wrong operand or an unknown resource ends the content; what came before it stays painted.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "bse/path.h"
+#include "pdf/content/content_parser_base.h"
+#include "pdfdoc/graphics_state.h"
+
+namespace PDF {
+class CResources;
+}
+
+namespace PDFDOC {
+
+class IGraphicsOperators;
+
+class CContentStreamParser : public PDF::CContentParserBase {
+public:
+  enum EOption : unsigned {
+    kAllOptionalContent = 1,  // hidden layers are painted too
+    kFreshTextState = 2,      // ShowText gets the document's default state instead of the current one
+  };
+
+  // The resources and the document must outlive the interpreter. Without an initial state the document's defaults hold.
+  // Content that is not coloured (glyph procedures that are mere shapes) paints black and ignores images. The matrix is
+  // concatenated into the matrix of an inherited soft mask.
+  CContentStreamParser(PDF::CDocument* document, BSE::IStream* content, PDF::CResources& resources,
+                       const CGraphicsState* initial = nullptr, bool colored = true,
+                       const BSE::CMatrix& matrix = BSE::CMatrix());
+  ~CContentStreamParser() override;
+
+  // Interprets everything. False when a fault in the content ended it early.
+  bool ParseContent(IGraphicsOperators& painter, unsigned options);
+
+  // The same in slices: begin, then continue until it answers true. Each slice lasts about two seconds of processor time.
+  bool BeginParseContent(IGraphicsOperators& painter, unsigned options);
+  bool ContinueParseContent();
+  bool EndParseContent() { return true; }
+
+  void Reset() override;
+  int ReadOperands() override;
+
+protected:
+  int ProcessOperator(int op) override;
+
+private:
+  bool Prepare(IGraphicsOperators& painter, unsigned options);
+  int Fail(unsigned code);
+  int FailWithName(unsigned code, const char* name);
+  int FailWithValue(double value);
+  bool IsVisible() const { return m_hiddenLevel == 0; }
+
+  // Graphics state, paths and colours.
+  void SaveState();
+  bool RestoreState();
+  int SetMatrix();
+  int SetLineParameter(int op);
+  int SetDash();
+  int SetExtGState();
+  int ConstructPath(int op);
+  int PaintPath(int op);
+  int SetColorSpace(bool stroke);
+  int SetDeviceColor(bool stroke, int kind, int count);
+  int SetColor(bool stroke, bool patterns);
+  const CPaintParameters& GetPaint(bool stroke) const;
+  double GetSmoothness(const CPaintParameters& fill, const CPaintParameters& stroke) const;
+
+  // Text.
+  void BeginText();
+  void EndText();
+  int SetTextParameter(int op);
+  int SetFont();
+  int MoveText(int op);
+  void MoveLine(double x, double y);
+  int ShowText(int op);
+  void Show(const PDF::COperand* elements, int count);
+  void Advance(const PDF::COperand* elements, int count);
+
+  // XObjects, images, shadings, marked content.
+  int PaintXObject();
+  int PaintInlineImage();
+  int PaintShading();
+  int BeginMarkedContent(bool properties, bool point);
+  void EndMarkedContent();
+
+  PDF::CResources& m_resources;
+  IGraphicsOperators* m_painter = nullptr;
+  unsigned m_options = 0;
+
+  CGraphicsState m_start;  // the state of every run's beginning
+  CGraphicsState m_state;
+  std::vector<std::unique_ptr<CGraphicsState>> m_saved;  // levels are kept for the next q
+  size_t m_depth = 0;
+  CPaintParameters m_uncoloredPaint;
+  std::unique_ptr<CGraphicsState> m_freshState;
+  bool m_colored;
+
+  bool m_inText = false;
+  BSE::CMatrix m_textMatrix;
+  BSE::CMatrix m_textLineMatrix;
+
+  BSE::CPath m_path;
+  double m_x = 0.0, m_y = 0.0;  // current point
+  bool m_clip = false;
+  bool m_evenOddClip = false;
+
+  size_t m_markedLevel = 0;  // open marked-content sections
+  size_t m_hiddenLevel = 0;  // the outermost of them that is hidden; 0 for none
+  bool m_ending = false;     // the end has been reached and the closing operators are being made up
+};
+
+}  // namespace PDFDOC
