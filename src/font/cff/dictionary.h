@@ -1,0 +1,114 @@
+// One font of a CFF font set: its Top DICT and Private DICT as fields, its charset, encoding, glyph programs and local
+// subroutines. A CID-keyed font has further such records, one for each of its font DICTs.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "font/cff/index.h"
+
+namespace PFB { class CPFB; }
+
+namespace CFF {
+
+class CCFF;
+class CData;
+
+class CDictionary {
+public:
+  // The set whose strings and global subroutines the font uses; it outlives the font. May be null.
+  explicit CDictionary(CCFF* pOwner) : owner(pOwner) {}
+
+  void Clear() { *this = CDictionary(owner); }
+
+  int GetGlyphCount() const { return CharStrings.GetCount(); }
+  bool IsCIDKeyed() const { return Registry != 0; }
+  // The record whose Private values and local subroutines hold for a glyph: the font itself, or one of its font DICTs.
+  const CDictionary& GetPrivate(int glyph) const {
+    return FDArray.empty() ? *this : FDArray[size_t(glyph) < FDSelect.size() ? FDSelect[glyph] : 0];
+  }
+  // The first glyph with a SID (a CID in CID-keyed fonts), or -1.
+  int FindGlyph(uint16_t sid) const;
+
+  // The record as DICT data. An offset that is 0 is left out.
+  void WriteTopDict(CData& output) const;
+  void WritePrivateDict(CData& output) const;
+
+  // Reads the operators of a DICT into the fields. False when the data are damaged; repaired is set when values were
+  // dropped or corrected.
+  bool ParseDict(FONT::CBytes data, bool& repaired);
+
+  // Takes over the values and the glyphs of a Type 1 font. False for a CID-keyed one.
+  bool LoadFromType1(const PFB::CPFB& font);
+  // Copies the DICT values and the local subroutines of another record; glyphs, charset and encoding end up empty.
+  bool CopyFrom(const CDictionary& source);
+
+  // SID of the glyph name for each character code, 0 for codes without a glyph.
+  uint16_t encoding[256] = {};
+  // For each glyph its name's SID, or its CID in CID-keyed fonts.
+  std::vector<uint16_t> charset;
+
+  uint32_t PaintType = 0;
+  uint32_t FontType = 1;
+  uint32_t CharstringType = 2;
+  double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
+  bool hasFontMatrix = false;   // written only when set
+  double FontBBox[4] = {};
+  uint32_t UniqueID = 0;
+  double StrokeWidth = 0;
+  FONT::CNumbers<16, uint32_t> XUID;
+  uint32_t FID = 0;
+
+  // Texts by SID, 0 when absent.
+  uint16_t version = 0, Notice = 0, Copyright = 0, FullName = 0, FamilyName = 0, Weight = 0;
+  double ItalicAngle = 0;
+  bool isFixedPitch = false;
+  double UnderlinePosition = -100;
+  double UnderlineThickness = 50;
+  uint16_t PostScript = 0;
+
+  // Private values; the arrays hold absolute values.
+  uint32_t initialRandomSeed = 0;
+  FONT::CNumbers<14> BlueValues;
+  FONT::CNumbers<10> OtherBlues;
+  FONT::CNumbers<14> FamilyBlues;
+  FONT::CNumbers<10> FamilyOtherBlues;
+  double BlueScale = 0.039625;
+  uint32_t BlueShift = 7;
+  uint32_t BlueFuzz = 1;
+  double StdHW = 0;
+  double StdVW = 0;
+  FONT::CNumbers<12> StemSnapH;
+  FONT::CNumbers<12> StemSnapV;
+  bool ForceBold = false;
+  uint32_t LanguageGroup = 0;
+  uint32_t lenIV = 4;
+  double ExpansionFactor = 0.06;
+  double defaultWidthX = 0;
+  double nominalWidthX = 0;
+
+  // CID-keyed fonts: a Registry makes the font one.
+  uint16_t Registry = 0;
+  uint16_t Ordering = 0;
+  uint32_t Supplement = 0;
+  uint32_t CIDFontVersion = 0, CIDFontRevision = 0, CIDFontType = 0;
+  uint32_t CIDCount = 8720;
+  uint32_t UIDBase = 0;
+  std::vector<CDictionary> FDArray;
+  std::vector<uint8_t> FDSelect;   // font DICT for each glyph
+  uint16_t FontName = 0;
+
+  uint32_t SyntheticBase = 0;
+  uint16_t BaseFontName = 0;
+  FONT::CNumbers<48, int32_t> BaseFontBlend;
+
+  // Positions in the file, as the reader found or the writer computed them; they mean nothing between the two.
+  int64_t PrivateOffset = 0, PrivateSize = 0, SubrsOffset = 0;
+  int64_t charsetOffset = 0, EncodingOffset = 0, CharStringsOffset = 0, FDArrayOffset = 0, FDSelectOffset = 0;
+
+  CIndex CharStrings;
+  CIndex Subrs;
+  CCFF* owner;
+};
+
+}  // namespace CFF

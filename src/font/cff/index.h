@@ -1,0 +1,62 @@
+// An INDEX of the Compact Font Format: a list of byte items (names, strings, DICTs, subroutines, glyph programs).
+//
+// Items are no objects: those read from a file refer to the file's bytes, changed ones lie together in blocks of the INDEX.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "font/font_data.h"
+
+namespace CFF {
+
+class CIndex {
+public:
+  CIndex() = default;
+  CIndex(const CIndex& other) { *this = other; }
+  CIndex(CIndex&&) = default;
+  CIndex& operator=(const CIndex& other);   // a copy with items of its own
+  CIndex& operator=(CIndex&&) = default;
+
+  int GetCount() const { return int(m_items.size()); }
+  // Keeps the items below n and adds empty ones up to it. At most 65535.
+  void SetCount(int n);
+
+  // Valid until the item is changed or the INDEX dies.
+  FONT::CBytes operator[](int i) const { return {m_items[i].data, m_items[i].size}; }
+  // The item as a text that ends at its first 0 byte. Only for items that were set and for those read with texts.
+  const char* GetText(int i) const { return reinterpret_cast<const char*>(m_items[i].data); }
+
+  void Set(int i, FONT::CBytes bytes);   // copies the bytes
+  int Add(FONT::CBytes bytes);           // the new item's number; -1 when the INDEX is full
+
+  // Reads the INDEX at an offset of the font program and returns the offset behind it, or 0 when it is damaged. Items
+  // refer to the program's bytes; with texts set they are copied, each followed by a 0 byte.
+  size_t Read(const FONT::CFontData& program, size_t offset, bool texts = false);
+
+  // Bytes that the INDEX takes in a file.
+  size_t GetSize() const;
+  // Writes them and returns the position behind.
+  unsigned char* Write(unsigned char* target) const;
+
+  // Grows with every change, so that what is derived from the items can tell whether it still holds.
+  unsigned GetRevision() const { return m_revision; }
+
+private:
+  struct CItem {
+    const unsigned char* data = reinterpret_cast<const unsigned char*>("");
+    uint32_t size = 0;
+    uint32_t room = 0;   // bytes at data that belong to this item and may be overwritten
+  };
+  unsigned char* Allocate(size_t size);
+  uint64_t GetDataSize() const;
+
+  std::vector<CItem> m_items;
+  FONT::CFontData m_program;
+  std::vector<std::unique_ptr<unsigned char[]>> m_blocks;
+  unsigned char* m_free = nullptr;
+  size_t m_freeSize = 0;
+  unsigned m_revision = 0;
+};
+
+}  // namespace CFF

@@ -1,0 +1,183 @@
+// The decoded tables of TrueType and OpenType fonts, but for the character map and the glyphs. Fields are named as in the
+// OpenType specification. Missing bytes of short tables read as zeros.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "font/truetype/table.h"
+
+namespace BSE {
+template <class T> class CBasicString;
+using CWString = CBasicString<unsigned short>;
+}  // namespace BSE
+
+namespace TTF {
+
+class CHead : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  uint32_t version = 0, fontRevision = 0, checkSumAdjustment = 0, magicNumber = 0;
+  uint16_t flags = 0, unitsPerEm = 0;
+  uint32_t created[2] = {}, modified[2] = {};
+  int16_t xMin = 0, yMin = 0, xMax = 0, yMax = 0;
+  uint16_t macStyle = 0, lowestRecPPEM = 0;
+  int16_t fontDirectionHint = 0, indexToLocFormat = 0, glyphDataFormat = 0;
+};
+
+class Chhea : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  uint32_t version = 0x00010000;
+  int16_t ascender = 0, descender = 0, lineGap = 0;
+  uint16_t advanceWidthMax = 0;
+  int16_t minLeftSideBearing = 0, minRightSideBearing = 0, xMaxExtent = 0;
+  int16_t caretSlopeRise = 0, caretSlopeRun = 0, caretOffset = 0, reserved[4] = {}, metricDataFormat = 0;
+  uint16_t numberOfHMetrics = 0;
+};
+
+class Cvhea : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  uint32_t version = 0x00010000;
+  int16_t ascender = 0, descender = 0, lineGap = 0;
+  uint16_t advanceHeightMax = 0;
+  int16_t minTopSideBearing = 0, minBottomSideBearing = 0, yMaxExtent = 0;
+  int16_t caretSlopeRise = 0, caretSlopeRun = 0, caretOffset = 0, reserved[4] = {}, metricDataFormat = 0;
+  uint16_t numOfLongVerMetrics = 0;
+};
+
+class Cmaxp : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  uint32_t version = 0x00010000;
+  uint16_t numGlyphs = 0;
+  // Only in version 1.0.
+  uint16_t maxPoints = 0, maxContours = 0, maxCompositePoints = 0, maxCompositeContours = 0, maxZones = 0;
+  uint16_t maxTwilightPoints = 0, maxStorage = 0, maxFunctionDefs = 0, maxInstructionDefs = 0, maxStackElements = 0;
+  uint16_t maxSizeOfInstructions = 0, maxComponentElements = 0, maxComponentDepth = 0;
+};
+
+class CCMapSubTable;
+
+class COS_2 : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+  // Takes first and last character from a format 4 map. The caller marks the table.
+  void SetCharIndexRange(const CCMapSubTable& map);
+
+  uint16_t version = 0;
+  int16_t xAvgCharWidth = 0;
+  uint16_t usWeightClass = 0, usWidthClass = 0, fsType = 0;
+  int16_t ySubscriptXSize = 0, ySubscriptYSize = 0, ySubscriptXOffset = 0, ySubscriptYOffset = 0;
+  int16_t ySuperscriptXSize = 0, ySuperscriptYSize = 0, ySuperscriptXOffset = 0, ySuperscriptYOffset = 0;
+  int16_t yStrikeoutSize = 0, yStrikeoutPosition = 0, sFamilyClass = 0;
+  uint8_t panose[10] = {};
+  uint32_t ulUnicodeRange[4] = {};
+  char achVendID[4] = {};
+  uint16_t fsSelection = 0, usFirstCharIndex = 0, usLastCharIndex = 0;
+  int16_t sTypoAscender = 0, sTypoDescender = 0, sTypoLineGap = 0;
+  uint16_t usWinAscent = 0, usWinDescent = 0;
+  uint32_t ulCodePageRange1 = 0, ulCodePageRange2 = 0;
+  int16_t sxHeight = 0, sCapHeight = 0;
+  uint16_t usDefaultChar = 0, usBreakChar = 0, usMaxContext = 0;
+};
+
+class CPost : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  // Null for a glyph without a name. Valid until names are changed.
+  const char* GetGlyphName(int glyph) const;
+  // Turns a table with the standard names into one of version 2.0 when needed. The caller marks the table.
+  void SetGlyphName(CTTF* pFont, int glyph, const char* name);
+
+  uint32_t version = 0x00030000;
+  int32_t italicAngle = 0;   // 16.16
+  int16_t underlinePosition = 0, underlineThickness = 0;
+  uint32_t isFixedPitch = 0, minMemType42 = 0, maxMemType42 = 0, minMemType1 = 0, maxMemType1 = 0;
+  // Versions 2.0 and 2.5: below 258 a standard name, above an entry of names.
+  std::vector<uint16_t> glyphNameIndex;
+  std::vector<std::string> names;
+};
+
+class CName : public CTable {
+public:
+  struct CRecord {
+    uint16_t platformID = 0, encodingID = 0, languageID = 0, nameID = 0;
+    uint16_t length = 0, offset = 0;        // bytes in the table, from stringOffset on
+    std::vector<unsigned short> text;       // of added records; others are decoded from the table when asked for
+
+    bool IsEnglish() const { return (platformID == 1 && languageID == 0) || (platformID == 3 && languageID == 1033); }
+  };
+
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+
+  // The text of the first English (1033) record of a name and platform; empty without one.
+  BSE::CWString FindName(int nameID, int platformID) const;
+  // The record's text in Unicode. False when it is empty or its encoding is unknown.
+  bool GetRecordText(BSE::CWString& text, const CRecord& record) const;
+  // A Macintosh (1) or Windows (3) record in English. A null text adds nothing. The caller marks the table.
+  void AddName(int platformID, int nameID, const unsigned short* text);
+
+  // The names a font is known by: family and subfamily in English, the primary name, and every other name, sorted.
+  // False without a primary name.
+  bool GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWString& primary,
+                std::vector<BSE::CWString>& alternatives) const;
+
+  uint16_t format = 0;
+  std::vector<CRecord> records;
+
+private:
+  std::vector<unsigned short> GetUnits(const CRecord& record) const;
+
+  FONT::CFontData m_strings;   // the table as it was parsed, kept for the records' texts
+  uint16_t m_stringOffset = 0;
+};
+
+// One advance and side bearing for each glyph of the font.
+struct CMetric {
+  uint16_t advance = 0;
+  int16_t sideBearing = 0;
+};
+
+class Chmtx : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+  void SetCount(int n) { metrics.resize(n > 0 ? n : 0); }
+
+  std::vector<CMetric> metrics;
+};
+
+class Cvmtx : public CTable {
+public:
+  bool Parse(CTTF* pFont) override;
+  bool Serialize(CTTF* pFont) override;
+  void SetCount(int n) { metrics.resize(n > 0 ? n : 0); }
+
+  std::vector<CMetric> metrics;
+};
+
+// Offsets of the glyphs: entry i at byte 2i (halved) or 4i.
+class CTTF_loca : public CTable {
+public:
+  // Where a glyph's data begin; an entry past the table reads its last whole one.
+  uint32_t GetOffset(uint32_t index, bool longOffsets) const;
+
+  std::vector<uint32_t> glyphLengths;   // bytes that each glyph's data really take, filled by the font's check
+};
+
+}  // namespace TTF

@@ -1,0 +1,90 @@
+// A TrueType or OpenType font: its decoded tables, a directory of what belongs to the file, and reader, check and writer.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "font/truetype/cmap.h"
+#include "font/truetype/glyf.h"
+#include "font/truetype/tables.h"
+
+namespace TTF {
+
+constexpr uint32_t Tag(const char (&name)[5]) {
+  return uint32_t(uint8_t(name[0])) << 24 | uint8_t(name[1]) << 16 | uint8_t(name[2]) << 8 | uint8_t(name[3]);
+}
+
+class CTTF {
+public:
+  CTTF();
+  virtual ~CTTF() = default;
+  CTTF(const CTTF&) = delete;
+  CTTF& operator=(const CTTF&) = delete;
+
+  // Reads a font, or a member of a collection: the one of that name (blanks do not count), or the first. TrueType fonts
+  // are checked and repaired; false when nothing can be saved. With checkGlyphs set every glyph is looked at.
+  bool Read(BSE::IStream* pStream, const unsigned short* memberName, bool checkGlyphs);
+  // The same from memory: tables refer to the block until they are changed.
+  bool Read(const FONT::CFontData& file, const unsigned short* memberName, bool checkGlyphs);
+
+  // Writes every table of the directory; false when the stream does not take all of it.
+  bool Write(BSE::IStream* pStream);
+
+  // The table of a tag, or null.
+  CTable* FindTable(uint32_t tag) const;
+  // Puts a table into the directory, in place of one with that tag. It stays the caller's.
+  void SetTable(uint32_t tag, CTable* pTable);
+  // Takes a table out of the directory and frees its bytes.
+  void RemoveTable(uint32_t tag);
+
+  bool IsOpenTypeCFF() const { return sfntVersion == Tag("OTTO"); }
+
+  uint32_t sfntVersion = 0;
+  CCMap cmap;
+  CHead head;
+  Chhea hhea;
+  Chmtx hmtx;
+  Cmaxp maxp;
+  CName name;
+  COS_2 OS_2;
+  CPost post;
+  CTTF_loca loca;
+  CGlyf glyf;
+  CTable cvt, prep, fpgm;
+  Cvhea vhea;
+  Cvmtx vmtx;
+  uint64_t fontSize = 0;    // of the file read or written
+  bool repaired = false;    // reading or checking changed or dropped something
+
+  struct CEntry {
+    uint32_t tag = 0, checksum = 0, offset = 0, length = 0;
+    CTable* table = nullptr;
+    std::unique_ptr<CTable> owned;   // raw tables made by the reader
+  };
+  static constexpr int MaxTables = 50;
+  std::vector<CEntry> directory;
+
+protected:
+  struct CMember { uint32_t tag; CTable* table; };
+  std::vector<CMember> m_members;    // which field decodes which table
+  uint32_t m_writeVersion = 0x00010000;
+
+private:
+  bool Check(bool checkGlyphs);
+  friend class CGlyphCheck;
+};
+
+}  // namespace TTF
+
+namespace OTF {
+
+// An OpenType font with CFF outlines.
+class COTF : public TTF::CTTF {
+public:
+  COTF();
+
+  TTF::CTable cff;   // the outlines: a CFF font program
+};
+
+}  // namespace OTF

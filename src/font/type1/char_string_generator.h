@@ -1,0 +1,34 @@
+// Writes Type 1 glyph programs from absolute coordinates.
+#pragma once
+
+#include "font/cff/char_string_generator.h"
+
+namespace PFB {
+
+class CType1CharStringGenerator {
+public:
+  CType1CharStringGenerator() : m_generator(m_data, CFF::CCharStringGenerator::Type1) {}
+
+  void Sbw(double sbx, double sby, double wx, double wy);   // the current point stays
+  void MoveTo(double x, double y);
+  void LineTo(double x, double y);
+  void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3);
+  void ClosePath() { PutByte(9); }
+  void EndChar() { PutByte(14); }
+  void Seac(int base, int accent, double asb, double adx, double ady);
+
+  void PutByte(int byte) { m_generator.PutByte(byte); }
+  void PutInt(int value) { m_generator.PutOpnd(value); }
+  void PutReal(double value);
+
+  // The program so far. Valid until more is written.
+  FONT::CBytes GetBytes() { m_generator.Finish(); return m_data.GetBytes(); }
+  size_t GetLength() const { return m_generator.GetSize(); }
+
+private:
+  CFF::CData m_data;
+  CFF::CCharStringGenerator m_generator;
+  double m_x = 0, m_y = 0;
+};
+
+}  // namespace PFB

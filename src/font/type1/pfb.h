@@ -1,0 +1,134 @@
+// A Type 1 font program: its dictionaries as fields, its subroutines and glyph programs in clear.
+//
+// All texts and glyph programs lie in blocks that the font owns; they live as long as the font and are never moved.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "font/font_data.h"
+
+namespace PDF { class CObject; }
+
+namespace PFB {
+
+class CPFB {
+public:
+  struct CGlyph {
+    const char* name = nullptr;
+    FONT::CBytes program;   // empty for a glyph that cannot be drawn
+  };
+
+  CPFB() { for (const char*& name : Encoding) name = ""; }
+  CPFB(CPFB&&) = default;
+  CPFB& operator=(CPFB&&) = default;
+
+  // Reads a PFB or PFA font from the stream's start. False when the program defines no font; with validate set, glyphs
+  // with damaged programs are emptied.
+  bool Read(BSE::IStream* pStream, bool validate);
+  bool Read(const FONT::CFontData& program, bool validate);
+  // Takes the values of the font dictionary that a font program has defined.
+  void Load(const PDF::CObject* pFont);
+  void Reset() { *this = CPFB(); }
+
+  // A copy of a text that lives as long as the font; null for null. ".notdef" and "" are not copied.
+  const char* InternName(const char* name);
+  // The same for bytes, which may contain any value; null for none.
+  const char* InternString(std::string_view text);
+  // A copy of a glyph program or subroutine.
+  FONT::CBytes InternProgram(FONT::CBytes program);
+  // Renames the font: either may be null.
+  void SetFontName(const char* familyName, const char* fontName);
+
+  // Adds a glyph with copies of its name and program.
+  void AddGlyph(const char* name, FONT::CBytes program) { glyphs.push_back({InternName(name), InternProgram(program)}); }
+  // The first glyph of a name, or -1.
+  int FindGlyph(std::string_view name) const;
+
+  // One number for each master, weighted; 0 for fonts without masters.
+  double Blend(const double* values) const;
+  bool IsCIDKeyed() const { return Registry != nullptr; }
+
+  bool readAsPFB = false;
+  bool eexecHex = false;
+
+  const char* FontName = nullptr;
+  const char* Encoding[256];   // never null; "" and ".notdef" are codes without a glyph
+  int32_t PaintType = 0;
+  int32_t FontType = 1;
+  double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
+  double FontBBox[4] = {};
+  int32_t UniqueID = 0;
+  double StrokeWidth = 0;
+  int32_t FID = 0;
+  std::vector<CGlyph> glyphs;   // the first one is ".notdef"
+
+  const char* version = nullptr;
+  const char* Notice = nullptr;
+  const char* Copyright = nullptr;
+  const char* FullName = nullptr;
+  const char* FamilyName = nullptr;
+  const char* Weight = nullptr;
+  double ItalicAngle = 0;
+  bool isFixedPitch = false;
+  double UnderlinePosition = -100;
+  double UnderlineThickness = 50;
+
+  std::vector<FONT::CBytes> Subrs;
+  FONT::CNumbers<14> BlueValues;
+  FONT::CNumbers<10> OtherBlues;
+  FONT::CNumbers<14> FamilyBlues;
+  FONT::CNumbers<10> FamilyOtherBlues;
+  double BlueScale = 0.039625;
+  int32_t BlueShift = 7;
+  int32_t BlueFuzz = 1;
+  double StdHW = 0;   // 0 means absent
+  double StdVW = 0;
+  FONT::CNumbers<12> StemSnapH;
+  FONT::CNumbers<12> StemSnapV;
+  bool ForceBold = false;
+  int32_t LanguageGroup = 0;
+  int32_t lenIV = 4;   // random bytes before each stored program; below 0 programs are stored in clear
+  double ExpansionFactor = 0.06;
+
+  // CID-keyed form: a Registry makes the font one.
+  const char* CIDFontName = nullptr;
+  const char* Registry = nullptr;
+  const char* Ordering = nullptr;
+  uint32_t Supplement = 0, CIDFontVersion = 0, CIDFontRevision = 0, CIDFontType = 0;
+  uint32_t CIDCount = 8720;
+  uint32_t UIDBase = 0;
+  std::vector<CPFB> FDArray;
+  std::vector<uint8_t> FDSelect;
+
+  // Multiple-master fonts: values for each master, and what the masters weigh.
+  static constexpr int MaxMasters = 16;
+  static constexpr int MaxAxes = 4;
+  int axisCount = 0;
+  std::vector<CPFB> masters;
+  std::vector<double> WeightVector;
+  std::vector<double> BlendDesignPositions;   // a row of axes for each master
+  std::vector<double> BlendDesignMap;         // two pairs (design, normalised) for each axis
+  std::vector<const char*> BlendAxisTypes;
+  double ForceBoldThreshold = 0;
+  double DesignVector[MaxAxes] = {};
+
+  // Sizes of the three parts of the font program.
+  int64_t clearTextLength = 0, encryptedLength = 0, trailerLength = 0;
+
+private:
+  void LoadPrivate(const PDF::CObject* pPrivate);
+  void LoadCharStrings(const PDF::CObject* pCharStrings);
+  void LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, const PDF::CObject* pBlend);
+  FONT::CBytes Decrypt(FONT::CBytes stored);
+  void EmptyDamagedGlyphs();
+  unsigned char* Allocate(size_t size);
+
+  std::vector<std::unique_ptr<unsigned char[]>> m_blocks;
+  unsigned char* m_free = nullptr;
+  size_t m_freeSize = 0;
+};
+
+}  // namespace PFB
