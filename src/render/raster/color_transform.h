@@ -1,0 +1,65 @@
+// Converts rows of samples from any colour space into the colours of a surface.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <utility>
+
+#include "bse/object.h"
+
+namespace DOC {
+class CColor;
+class IColorSpace;
+}
+
+namespace REN {
+
+class CColorTransform {
+public:
+  virtual ~CColorTransform() = default;
+
+  // `count` pixels of the source space's components become pixels of a surface in the destination space. The rows may not
+  // overlap.
+  virtual void Convert(const unsigned char* source, unsigned char* destination, int count) = 0;
+
+  // The samples are already what the surface stores: no need to call Convert.
+  virtual bool IsIdentity() const { return false; }
+
+  // One colour, brought into the ranges of the source space.
+  void ConvertColor(const DOC::CColor& color, unsigned char* pixel);
+
+  int GetSourceComponents() const { return m_sourceComponents; }
+  int GetDestinationComponents() const { return m_destinationComponents; }
+
+protected:
+  friend class CColorTransformCache;
+  int m_sourceComponents = 0;
+  int m_destinationComponents = 0;
+  BSE::CObjectPtr<DOC::IColorSpace> m_source;
+  BSE::CObjectPtr<DOC::IColorSpace> m_destination;
+};
+
+// One for each document that is rendered. Transforms keep their colour spaces alive, so Clear must be called when the
+// document is detached.
+class CColorTransformCache {
+public:
+  CColorTransformCache();
+  ~CColorTransformCache();
+
+  // The cache owns the result, which lives until Clear. `additive` tells that the samples come from a transparent surface
+  // (ISurface::IsAdditive). Never null: spaces that cannot be converted give white.
+  CColorTransform* GetTransform(DOC::IColorSpace* source, DOC::IColorSpace* destination, bool additive = false);
+
+  void Clear();
+
+private:
+  struct SKey {
+    const void* source;
+    const void* destination;
+    bool additive;
+    auto operator<=>(const SKey&) const = default;
+  };
+  std::map<SKey, std::unique_ptr<CColorTransform>> m_transforms;
+};
+
+}  // namespace REN

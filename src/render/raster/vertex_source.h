@@ -1,0 +1,95 @@
+// Paths as streams of vertices. Transforming, flattening, dashing and stroking are vertex sources over vertex sources,
+// so a path travels from the content to the rasterizer without a copy for each step.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "bse/geometry.h"
+#include "bse/path.h"
+
+namespace REN {
+
+// x, y and a command: 0 move, 1 line, 2 quadratic point (two in a row), 3 cubic point (three in a row); bit 0x80 on a
+// subpath's last vertex closes it.
+using SVertex = BSE::CPath::SVertex;
+
+class IVertexSource {
+public:
+  virtual ~IVertexSource() = default;
+
+  virtual void Rewind() = 0;
+
+  // False at the end, with the vertex unchanged.
+  virtual bool GetVertex(SVertex& vertex) = 0;
+
+  // The vertices as they stand in memory, for sources that are nothing but a recording; else null.
+  virtual const BSE::CPath* GetRecording() const { return nullptr; }
+};
+
+// A recorded path, which can be replayed any number of times.
+class CPathStream : public BSE::CPath, public IVertexSource {
+public:
+  CPathStream() = default;
+  explicit CPathStream(IVertexSource& source) { Append(source); }
+  explicit CPathStream(const BSE::CPath& path) : BSE::CPath(path) {}
+
+  void Rewind() override { m_position = 0; }
+  bool GetVertex(SVertex& vertex) override;
+  const BSE::CPath* GetRecording() const override { return this; }
+  using BSE::CPath::GetVertex;
+
+  void Clear();
+  void Assign(IVertexSource& source);  // may be this path itself
+  void Append(IVertexSource& source);
+
+private:
+  int m_position = 0;
+};
+
+// A path of somebody else, read in place.
+class CPathVertexSource : public IVertexSource {
+public:
+  explicit CPathVertexSource(const BSE::CPath& path) : m_path(path) {}
+
+  void Rewind() override { m_position = 0; }
+  bool GetVertex(SVertex& vertex) override;
+  const BSE::CPath* GetRecording() const override { return &m_path; }
+
+private:
+  const BSE::CPath& m_path;
+  int m_position = 0;
+};
+
+class CVertexTransformer : public IVertexSource {
+public:
+  // The source stays the caller's; null gives an empty path.
+  CVertexTransformer(IVertexSource* source, const BSE::CTransformMatrix& matrix) : m_source(source), m_matrix(matrix) {}
+
+  void Rewind() override;
+  bool GetVertex(SVertex& vertex) override;
+
+private:
+  IVertexSource* m_source;
+  BSE::CTransformMatrix m_matrix;
+};
+
+// A path made ready for filling: every subpath closed, moves at the end dropped.
+class CFillPath : public CPathStream {
+public:
+  explicit CFillPath(const BSE::CPath& path);
+};
+
+// A path taken apart, one recording for each subpath.
+class CSubPaths {
+public:
+  explicit CSubPaths(IVertexSource& source);
+
+  int GetCount() const { return static_cast<int>(m_paths.size()); }
+  CPathStream& operator[](int index) { return *m_paths[index]; }
+
+private:
+  std::vector<std::unique_ptr<CPathStream>> m_paths;
+};
+
+}  // namespace REN
