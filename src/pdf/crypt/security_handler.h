@@ -1,0 +1,71 @@
+// Through which an encrypted file is read and written.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "pdf/crypt/crypt_algorithm.h"
+#include "pdf/object/object.h"
+#include "pdf/object/string.h"
+
+namespace PDF {
+
+class CFile;
+
+class CSecurityHandler {
+public:
+  virtual ~CSecurityHandler() = default;
+  // The handler for a file's Encrypt dictionary; null, with a report, for one that is not supported.
+  static std::unique_ptr<CSecurityHandler> Create(CFile* file);
+
+  // Tries a password as the user's and as the owner's. Strings and streams are decrypted once it has been accepted.
+  virtual bool Authenticate(const CTextString& password) = 0;
+  virtual CObjectPtr CreateEncryptDictionary(CFile* file) = 0;
+  virtual bool IsValid() const;
+  bool IsAuthenticated() const { return m_bAuthenticated && !m_nSuspended; }
+
+  // Strings and streams have a key for each object.
+  void SetObject(int number, int generation);
+  void SetObject(const CObject* object) { SetObject(object->GetObjNumber(), object->GetGenNumber()); }
+  CString EncryptString(const CString& input);
+  CString DecryptString(const CString& input);
+  int64_t GetEncryptedStreamLength(int64_t length) const;
+  int64_t GetEncryptedStringLength(int64_t length) const;
+  // The stream to read decrypted data from, or to write plain data into.
+  CStreamPtr CreateDecryptFilter(BSE::IStream* source, int number, int generation);
+  CStreamPtr CreateEncryptFilter(BSE::IStream* target, const CObject* streamObject);
+
+  // The key of the current object for a cipher; returns its length.
+  int GetObjectKey(bool aes, unsigned char key[32]) const;
+  const unsigned char* GetFileKey() const { return m_key; }
+  int GetKeyLength() const { return m_nKeyLength; }
+
+  // Strings within object streams are not encrypted on their own.
+  class CSuspension {
+  public:
+    explicit CSuspension(CSecurityHandler* handler) : m_pHandler(handler) {
+      if (m_pHandler) ++m_pHandler->m_nSuspended;
+    }
+    ~CSuspension() {
+      if (m_pHandler) --m_pHandler->m_nSuspended;
+    }
+    CSuspension(const CSuspension&) = delete;
+    CSuspension& operator=(const CSuspension&) = delete;
+
+  private:
+    CSecurityHandler* m_pHandler;
+  };
+
+protected:
+  unsigned char m_key[32] = {};
+  int m_nKeyLength = 5;  // bytes
+  int m_nV = 1;
+  std::unique_ptr<CCryptAlgorithm> m_stringAlgorithm, m_streamAlgorithm;
+  bool m_bAuthenticated = false;
+
+private:
+  int m_nObjNumber = 0, m_nGenNumber = 0;
+  int m_nSuspended = 0;
+};
+
+}  // namespace PDF

@@ -1,0 +1,62 @@
+// The layers of a document, as its default configuration lists them.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/object/object.h"
+#include "pdf/object/string.h"
+
+namespace PDF {
+
+// One line of the list of layers: a layer, or a label between them.
+class COCG {
+public:
+  explicit COCG(const CObjectPtr& object);
+
+  const BSE::WChar* GetName() const { return m_name.GetUnicode(); }  // null when it has none
+  bool IsLabel() const { return !m_object->IsDictionary(); }
+  bool GetVisible() const { return m_bVisible; }
+  void SetVisible(bool visible) { m_bVisible = visible; }  // no other layer changes with it
+  int GetLevel() const { return m_nLevel; }                // depth in the list; -1 for a layer that it does not show
+  void SetLevel(int level) { m_nLevel = level; }
+  bool IsLocked() const { return m_bLocked; }
+  const CObjectPtr& GetObject() const { return m_object; }
+  // The layers of which only one should be on, or null.
+  using CRadioGroup = std::vector<COCG*>;
+  const CRadioGroup* GetRadioGroup() const { return m_radioGroup.get(); }
+
+private:
+  friend class COptionalContent;
+
+  CObjectPtr m_object;
+  CTextString m_name;
+  int m_nLevel = -1;
+  bool m_bVisible, m_bLocked = false;
+  std::shared_ptr<CRadioGroup> m_radioGroup;
+};
+
+class COptionalContent {
+public:
+  // Reads the catalog's "OCProperties".
+  void Load(const CObjectPtr& properties);
+  void Clear();
+
+  int GetCount() const { return static_cast<int>(m_groups.size()); }
+  COCG* Get(int index) const;  // null outside the list
+  // Whether what belongs to a layer, or to a membership dictionary of several, is to be shown.
+  bool IsVisible(const CObjectPtr& object) const;
+  enum EEvent { View, Print };
+  void ApplyUsage(const CObjectPtr& configuration, EEvent event);
+
+private:
+  void ReadOrder(const CObjectPtr& order, size_t& position, int level, int depth);
+  COCG* Find(const CObjectPtr& object) const;
+  template <class Function> void ForEach(const CObjectPtr& array, Function function);
+
+  std::vector<std::unique_ptr<COCG>> m_groups;
+  std::unordered_map<const CObject*, COCG*> m_byObject;  // content streams ask for them at every mark
+};
+
+}  // namespace PDF

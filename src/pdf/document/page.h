@@ -1,0 +1,79 @@
+// One page of a document: boxes, rotation, resources and content, with what it inherits from the page tree.
+#pragma once
+
+#include "bse/geometry.h"
+#include "pdf/object/semantic_object.h"
+
+namespace PDF {
+
+class CAnnotation;
+class CDocument;
+class CGraphics;
+class CPage_new;
+
+// The value of the key on a node or its nearest ancestor; null when there is none.
+CObjectPtr GetInheritedAttribute(const CObjectPtr& node, const char* key);
+
+// A handle, copied like a value. Without a dictionary it answers as an empty page in letter format.
+class CPage : public CTypedObject {
+public:
+  CPage(const CObjectPtr& dictionary = nullptr) : CTypedObject(dictionary) {}
+  void Attach(const CObjectPtr& dictionary);
+
+  CObjectPtr GetInheritedAttribute(const char* key) const { return PDF::GetInheritedAttribute(*this, key); }
+
+  // In points, always true. A crop box is cut to the media box and may then be inside out; the others are as written.
+  bool GetMediaBox(BSE::CRect& box) const;
+  bool GetCropBox(BSE::CRect& box) const;
+  bool GetBleedBox(BSE::CRect& box) const;
+  bool GetTrimBox(BSE::CRect& box) const;
+  bool GetArtBox(BSE::CRect& box) const;
+  void SetMediaBox(const BSE::CRect& box);
+  void SetCropBox(const BSE::CRect& box);  // widens the media box if need be
+  void SetBleedBox(const BSE::CRect& box);
+  void SetTrimBox(const BSE::CRect& box);
+  void SetArtBox(const BSE::CRect& box);
+  int GetRotate() const;  // degrees clockwise as written, 0 when absent
+  void SetRotate(int angle);
+
+  // Between page space and the view: the reference box (null: the crop box) turned by the page's rotation and `extra`,
+  // with its lower left corner at 0 0. `inverse` goes from the view to the page. Returns the angle from 0 to 359; `out`
+  // stays as it is for anything but quarter turns.
+  int TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, const BSE::CRect* box = nullptr, int extra = 0) const;
+  int TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* box = nullptr, int extra = 0) const;
+
+  CObjectPtr GetResources() const { return GetInheritedAttribute("Resources"); }
+  CObjectPtr GetOrCreateResources();
+  bool SetResources(const CObjectPtr& resources);
+  CObjectPtr GetGroup() const { return Get("Group"); }
+  void SetGroup(const CObjectPtr& group);
+  void SetThumb(const CObjectPtr& thumb);
+
+  // All content streams as one, with a space between them; null when there is none.
+  CStreamPtr GetContents() const;
+  CObjectPtr GetContentsObject() const { return Get("Contents"); }
+  bool AppendContents(BSE::IStream* data);
+  bool PrependContents(BSE::IStream* data);
+  CGraphics* CreateGraphics(CDocument* document);
+
+  CObjectPtr GetPieceInfoPrivate(const char* application) const;
+  void SetPieceInfoPrivate(const char* application, const CObjectPtr& data);
+  // The name of the colorant of a preseparated page, at most `size` characters and a terminator.
+  bool GetSeparationColorant(BSE::WChar* buffer, int size) const;
+
+  // The document's object for this page; null when there is none.
+  CPage_new* GetSemanticPage() const;
+  int GetPageNumber() const;  // from 1; 0 when it is not known
+  int GetAnnotationCount() const;
+  CAnnotation* GetAnnotation(int index) const;
+  bool AddAnnotation(CAnnotation* annotation);
+  bool RemoveAnnotation(CAnnotation* annotation);
+
+  // Frees what the page keeps in memory. Call it when a page has been dealt with: documents may have many.
+  void Unload();
+
+private:
+  mutable CStreamPtr m_contents;
+};
+
+}  // namespace PDF

@@ -1,0 +1,49 @@
+// The document's own object for a page, which holds its annotations. There is one for each page that was handed out.
+#pragma once
+
+#include "bse/array.h"
+#include "bse/geometry.h"
+#include "pdf/object/semantic_object.h"
+
+namespace PDF {
+
+class CAnnotation;
+class CDocument;
+
+class CPage_new : public CSemanticObject {
+public:
+  CPage_new() = default;
+  ~CPage_new() override;
+
+  using CSemanticObject::Load;
+  virtual bool Load(const CObjectPtr& page, CDocument* document);
+  // Writes the list of annotations back into the page.
+  PDF::CObject* Serialize(CDocument* document) override;
+
+  int GetPageNumber() const { return m_nPageNumber; }  // from 1; 0 when it is not known
+  void SetPageNumber(int number) { m_nPageNumber = number; }
+  CDocument* GetDocument() const { return m_pDocument; }
+  void DetachDocument();
+
+  bool GetMediaBox(BSE::CRect& box) const;
+  bool GetCropBox(BSE::CRect& box) const;
+  int GetRotate() const;
+  int TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse) const;
+
+  // Made from the page's "Annots" on first use; entries that are no annotations are dropped.
+  int GetAnnotationCount();
+  CAnnotation* GetAnnotation(int index);
+  bool AddAnnotation(CAnnotation* annotation);
+  bool RemoveAnnotation(CAnnotation* annotation);
+
+private:
+  void LoadAnnotations();
+
+  CDocument* m_pDocument = nullptr;
+  int m_nPageNumber = 0;
+  CObjectPtr m_annots;
+  std::vector<BSE::CObjectPtr<BSE::IObject>> m_annotations;  // element i was made from element i of the array
+  bool m_bAnnotationsLoaded = false;
+};
+
+}  // namespace PDF

@@ -1,0 +1,41 @@
+// A PDF version or PDF/A level as one code: the version in the high byte (0x1700 is PDF 1.7), the PDF/A part and level in
+// the low byte, 0 when nothing is asked for.
+#pragma once
+
+#include <string>
+
+namespace PDF {
+
+class CConformance {
+public:
+  CConformance(int code = 0) { Set(code); }
+  void Set(int code);
+  // A version or level that does not exist gives 0.
+  void SetVersion(int major, int minor);
+  void SetPdfA(int part, int level);
+
+  int GetCode() const { return m_nCode; }
+  bool IsSet() const { return m_nCode != 0; }
+  bool IsPdfA() const { return m_nPart != 0; }
+  int GetPart() const { return m_nPart; }
+  int GetLevel() const { return m_nLevel; }  // 1 b, 2 u, 3 a
+  void GetPdfVersion(int& major, int& minor) const;  // 0.0 for an unknown code
+
+  // Never lowers the version; a PDF/A record that is raised becomes a plain version.
+  void RaiseToVersion(int major, int minor);
+  void Merge(const CConformance& other);
+  // Whether a document of the other kind meets this one.
+  bool IsCompatible(const CConformance& other) const;
+  bool HasSameMajorVersion(const CConformance& other) const;
+
+  const char* GetName() const;  // "PDF/A-2b"; null for an unknown code
+  static int FromKey(const char* key);  // "pdfa-2b"; 0 when there is no such key
+  static const char* GetKey(int code);  // "unk" for an unknown code
+
+private:
+  int m_nCode = 0;
+  int m_nPart = 0;
+  int m_nLevel = 0;
+};
+
+}  // namespace PDF

@@ -1,0 +1,59 @@
+// Where each numbered object of a file is, and the one object in memory that stands for it.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+class CIndirectObject;
+
+class CXRefTable {
+public:
+  enum EType : unsigned char { Free, InUse, Compressed };
+  struct SEntry {
+    EType type = Free;
+    uint64_t field1 = 0;  // offset; number of the object stream; next free number
+    unsigned field2 = 0;  // generation; index in the object stream; generation
+  };
+  // Numbers from files above this are ignored: nobody has that many objects.
+  static constexpr int MaxNumber = 8388607;
+
+  explicit CXRefTable(CFile* owner);
+  ~CXRefTable();
+  // Empties the table. Objects that somebody still holds lose their values and their file.
+  void Clear();
+
+  // One more than the highest number that was ever set.
+  int GetSize() const { return m_nSize; }
+  bool IsObject0Free() const { return m_bObject0Free; }
+  SEntry Lookup(int number) const;  // free for any number that is not there
+
+  // The object of that number, null when it is free or missing. A wrong generation is only reported.
+  CObjectPtr GetObject(int number, int generation);
+  // The same, but only if somebody has asked for it before.
+  CIndirectObject* FindObject(int number) const;
+
+  // objectStream < 0: in use at `offset`. Else compressed at `index` of that object stream.
+  void SetEntry(int number, unsigned generation, uint64_t offset, int objectStream = -1, unsigned index = 0);
+  void SetFree(int number, unsigned generation, uint64_t nextFree);
+  bool SetIndex(int number, unsigned index);
+  int GetObjectStreamNumber(int number) const;  // -1 when the object is not in one
+  int GetIndex(int number) const;
+  void FreeObject(int number);  // removes an object for good
+
+private:
+  static constexpr int BlockSize = 256;
+  struct SBlock;
+
+  SBlock& GetOrCreateBlock(int number);
+
+  CFile* m_pOwner;
+  std::vector<std::unique_ptr<SBlock>> m_blocks;
+  int m_nSize = 0;
+  bool m_bObject0Free = false;
+};
+
+}  // namespace PDF

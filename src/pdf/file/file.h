@@ -1,0 +1,220 @@
+// One PDF file: its cross references, its trailer, and the objects read from it.
+//
+// Opening reads the cross references only; objects come when they are asked for. A damaged file is searched from end to
+// end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load,
+// file_objects, file_save.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "bse/error_context.h"
+#include "bse/event.h"
+#include "pdf/file/conformance.h"
+#include "pdf/file/cross_reference_table.h"
+#include "pdf/object/object.h"
+#include "pdf/object/string.h"
+
+namespace PDF {
+
+class CDocument;
+class CFile;
+class CGenerator;
+class CIndirectObject;
+class CObjectStream;
+class CParser;
+class CSecurityHandler;
+
+class CFileEventListener : public BSE::CEventListener<CFileEventListener> {
+public:
+  virtual void OnLoadObject(CFile* file, int number, int generation) {}
+  virtual void OnXRefChanged(CFile* file) {}
+};
+
+// Leads to a file as long as it is open. Held by what may outlive the file.
+class CFileLink : public BSE::CObject {
+public:
+  explicit CFileLink(CFile* file) : m_pFile(file) {}
+  CFile* m_pFile;
+};
+
+// Numbers of the copies of another file's objects, in pages of 2048.
+class CObjectMap {
+public:
+  unsigned Get(int number) const;
+  void Set(int number, unsigned value);
+
+private:
+  static constexpr int PageSize = 2048;
+  std::vector<std::unique_ptr<unsigned[]>> m_pages;
+};
+
+class CFile : public BSE::CBasicErrorContext, public BSE::CEventCaller<CFileEventListener> {
+public:
+  explicit CFile(BSE::IErrorContext* parent = nullptr);
+  ~CFile() override;
+
+  // Opening. With keepSource the file reads from a duplicate of the stream, so that an update can be appended later.
+  virtual bool Open(BSE::IStream* stream, bool keepSource = false);
+  // Writes what is pending and lets go of everything. Objects that are still held become empty.
+  virtual bool Close();
+  // True for a file that is not encrypted. Tries the password as the user's and as the owner's.
+  bool Authenticate(const CTextString& password);
+  bool IsOpen() const { return m_bOpened; }
+
+  // Asked for before opening when the file is to be checked against a version or PDF/A level; validate adds more checks.
+  void SetConformance(int code, bool validate);
+  CConformance& GetConformance() { return m_conformance; }
+  const CConformance& GetConformance() const { return m_conformance; }
+  bool IsValidating() const { return m_bValidate; }
+
+  // The version is the higher one of header and catalog.
+  int GetMajorVersion() const { return m_nMajor; }
+  int GetMinorVersion() const { return m_nMinor; }
+  bool UpgradeVersion(int major, int minor);
+
+  const CObjectPtr& GetRoot() const { return m_root; }
+  const CObjectPtr& GetEncrypt() const { return m_encrypt; }
+  const CObjectPtr& GetInfo() const { return m_info; }
+  const CObjectPtr& GetTrailer() const { return m_trailer; }
+  const CObjectPtr& GetLinearizationDictionary() const { return m_linearization; }
+  void SetRoot(const CObjectPtr& root) { m_root = root; }
+  void SetInfo(const CObjectPtr& info) { m_info = info; }
+  CSecurityHandler* GetSecurityHandler() const { return m_securityHandler.get(); }
+
+  // Objects. Null for a number that is free or missing.
+  CObjectPtr GetObject(int number, int generation = 0);
+  // Number 0 makes a new object; another one gives the object of that number, made if need be.
+  CObjectPtr CreateObject(int number = 0, int generation = 0, unsigned group = NoObjectStream);
+  // "/Pages/Kids[0]/MediaBox" from the catalog or another object.
+  CObjectPtr GetObjectByPath(const CObjectPtr& start, const char* path);
+  int GetObjectCount() const { return m_table.GetSize(); }
+  CXRefTable& GetXRefTable() { return m_table; }
+
+  // Copying between files: each object of the source has one copy here. Either file may be closed first.
+  bool RegisterSourceFile(CFile* source);
+  bool RegisterTargetFile(CFile* target);
+  void UnregisterSourceFile(CFile* source);
+  void UnregisterTargetFile(CFile* target);
+  int GetSourceIndex(const CFile* source) const;  // -1 when it is not registered
+  void SetCopiedObjectNumber(const CFile* source, int sourceNumber, unsigned number);
+  CObjectPtr GetCopiedObject(const CFile* source, int sourceNumber);
+  CObjectPtr GetOrCreateCopiedObject(const CFile* source, int sourceNumber, bool& created, unsigned group = NoObjectStream);
+
+  const char* GetFileName() const;  // null when neither the file nor its stream has one
+  void SetFileName(const char* name);
+  const std::array<CString, 2>& GetID();  // made when the file has none
+  uint64_t GetIDHash();
+
+  // Earlier states of a file that was changed by appending; 0 is the oldest.
+  int GetRevisionCount() const { return static_cast<int>(m_revisionEnds.size()); }
+  int64_t GetRevisionEnd(int index) const;  // -1 outside the list
+  CStreamPtr GetRevisionStream(int index) const;
+
+  CDocument* GetDocument() const { return m_pDocument; }
+  void SetDocument(CDocument* document) { m_pDocument = document; }
+  BSE::IStream* GetInputStream() const { return m_input; }
+  bool GetInputStreamProperty() const;  // whether the input can be used
+  bool KeepsSource() const { return m_source; }
+  int64_t GetHeaderOffset() const { return m_nHeaderOffset; }
+  enum EXRefKind { XRefNone, XRefTable, XRefStream, XRefHybrid };
+  EXRefKind GetXRefKind() const { return m_xrefKind; }
+  bool WasRepaired() const { return m_bRepaired; }
+  CFileLink* GetLink() const { return m_link; }
+
+  // Saving.
+  bool Create(const CStreamPtr& output, const CString& id, bool writeDirectly, bool useXRefStreams);
+  bool SetSecurityHandler(std::unique_ptr<CSecurityHandler> handler);
+  bool WriteObject(CIndirectObject* object, bool withReferences);
+  bool WriteChanges();
+  void SetLinearizationOptions(bool linearize, bool disableAutomatically);
+
+  void OnReport(BSE::IError& error) override;  // adds "File"
+
+protected:
+  bool SetInputStream(BSE::IStream* stream, bool duplicate);
+  void ReportCode(unsigned code, int objectNumber = 0);
+
+private:
+  friend class CIndirectObject;
+  friend class CParser;
+  friend class CObjectStream;
+
+  struct SSection;
+
+  // file_open
+  void ProbeLinearization();
+  bool ReadXRefs();
+  bool WalkSections(std::vector<SSection>& sections);
+  bool ReadSections(const std::vector<SSection>& sections);
+  void TakeTrailer(const CObjectPtr& trailer, bool first);
+  bool HasRoot() const;
+  void CompleteOpening();
+  void UpdateVersion();
+
+  // file_repair
+  bool RecoverXRefTable(bool keep, bool needRoot);
+  void ScanObjects(bool keep, bool needRoot, bool& foundTrailer);
+  void RecordFoundObject(int number, int generation, int64_t position, bool keep);
+  bool TakeTrailersFromStreams();
+  bool RecoverObject(int number);
+
+  // file_load
+  bool LoadObject(CIndirectObject* object);
+  bool LoadCompressedObject(CIndirectObject* object, int objectStream);
+  CObjectStream* GetObjectStream(int number);
+  void UseObjectStream(CObjectStream* stream);
+  void ReleaseLater(CObjectPtr&& value);
+  void XRefsChanged();
+
+  CStreamPtr m_input, m_source;
+  std::unique_ptr<CParser> m_parser;
+  BSE::CObjectPtr<CFileLink> m_link;
+  CDocument* m_pDocument = nullptr;
+
+  CXRefTable m_table;   // what the file says
+  CXRefTable m_found;   // what a full search found where the file is wrong
+  CObjectPtr m_trailer, m_root, m_encrypt, m_info, m_linearization;
+  std::array<CString, 2> m_id;
+  std::unique_ptr<CSecurityHandler> m_securityHandler;
+  CConformance m_conformance;
+  bool m_bValidate = false;
+
+  int64_t m_nHeaderOffset = 0;  // positions in the file count from here
+  int64_t m_nStartXRef = 0;
+  int m_nMajor = 1, m_nMinor = 4;
+  EXRefKind m_xrefKind = XRefNone;
+  std::vector<int64_t> m_revisionEnds;
+  bool m_bBinaryComment = true;
+  bool m_bHasXRefStream = false;
+  bool m_bSeveralSubsections = false;
+  bool m_bOpened = false;
+  bool m_bRepaired = false;
+  unsigned m_nXRefState = 1;  // changes with the cross references, so that failed objects are tried again
+
+  // Object streams by number, the last ones used first; only those few keep their decoded data.
+  static constexpr size_t RecentStreams = 10;
+  std::unordered_map<int, std::unique_ptr<CObjectStream>> m_objectStreams;
+  std::vector<CObjectStream*> m_recentStreams;
+
+  // Values on their way out. Releasing one may release the next, so long chains are taken apart in a loop.
+  std::vector<CObjectPtr> m_releases;
+  bool m_bReleasing = false;
+  int m_nReferenceDepth = 0;  // references to references that are being followed
+
+  struct SSource {
+    CFile* file;
+    CObjectMap map;
+    int index;
+  };
+  std::vector<std::unique_ptr<SSource>> m_sources;  // files whose objects were copied into this one
+  std::vector<CFile*> m_targets;                    // files that copied from this one
+  int m_nNextSourceIndex = 0;
+
+  std::string m_fileName;
+};
+
+}  // namespace PDF

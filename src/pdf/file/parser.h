@@ -1,0 +1,74 @@
+// Builds objects from tokens, and reads the parts of a file that hold it together.
+//
+// The parse operations start at the scanner's current token and leave it at the first token behind what they read. Bad
+// syntax never throws: it gives null, what was read so far, or a report. Reports carry the number of the object that is
+// being read. Content parsers derive from this class.
+#pragma once
+
+#include <memory>
+
+#include "bse/error_context.h"
+#include "pdf/file/scanner.h"
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+class CFile;
+class CIndirectObject;
+class CXRefTable;
+
+class CParser : public BSE::CBasicErrorContext {
+public:
+  explicit CParser(CFile* file);  // over the file's own input
+  CParser(CFile* file, BSE::CBufferedInputStream* stream);  // over any data; the file may be null
+  ~CParser() override;
+
+  void OnReport(BSE::IError& error) override;  // adds "Object No."
+
+  virtual CObjectPtr ParseObject();
+  virtual CObjectPtr ParseArray();
+  virtual CObjectPtr ParseDictionary();
+  // The current integer is an object number, `generation` has been read.
+  virtual CObjectPtr ParseReference(int64_t generation);
+  // Whether an integer may begin a reference; if so, the rest of it is consumed.
+  virtual bool IsReference(int64_t& generation);
+
+  // Reads the object from its position in the file. Null when there is none with its number there.
+  CIndirectObject* ParseIndirectObject(CIndirectObject* object);
+  // Reads the value of an object of an object stream from `offset` of the parser's data.
+  CIndirectObject* ParseObjectAt(CIndirectObject* object, int64_t offset);
+
+  // Positions count from the file's header.
+  bool SeekToOffset(int64_t offset);
+  int64_t GetPosition() const;
+  CScanner& GetScanner() { return *m_scanner; }
+  CFile* GetFile() const { return m_pFile; }
+
+  // The frame of a file. Offsets count from its header.
+  bool ReadHeader(bool fdf = false);
+  bool ReadStartXRef(int64_t& offset);
+  CObjectPtr ReadTrailer(int64_t offset);
+  CObjectPtr ParseTrailerDictionary();
+  bool ReadXRefTable(int64_t offset, CXRefTable& table, bool& severalSubsections);
+  static bool ReadXRefStream(const CObjectPtr& stream, CXRefTable& table);
+
+  // Where a signature dictionary holds the two values that are filled in last.
+  bool LocateSignatureRanges(const CObjectPtr& signature, const CObjectPtr& byteRange);
+
+protected:
+  void Warn(unsigned code);  // or an error; with the current object number
+
+private:
+  bool ReadXRefSubsections(CXRefTable& table, bool& severalSubsections);
+  bool ReadXRefTokens(CXRefTable& table);
+  bool ReadObjectHeader(CIndirectObject* object);
+  CObjectPtr ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary);
+  void SkipNested();
+
+  CFile* m_pFile;
+  std::unique_ptr<CScanner> m_scanner;
+  int m_nObjNumber = 0;  // of the object that is being read
+  int m_nDepth = 0;
+};
+
+}  // namespace PDF

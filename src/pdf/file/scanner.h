@@ -1,0 +1,127 @@
+// Splits the bytes of a file, an object stream or a content stream into tokens.
+//
+// Reads straight from the window of a buffered stream. Never fails on bad input: it gives unknown or invalid tokens and
+// goes on behind them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "bse/object.h"
+#include "bse/stream/buffered_stream.h"
+
+namespace BSE {
+class IErrorContext;
+}
+
+namespace PDF {
+
+// Kinds of tokens. Operators of content streams are named after their text: Op_BStar is "B*".
+enum EToken : unsigned char {
+  TokNone, TokNull, TokFalse, TokTrue, TokInteger, TokReal, TokString, TokName,
+  TokArrayBegin, TokArrayEnd, TokDictBegin, TokDictEnd, TokStream, TokEndStream, TokR, TokObj, TokEndObj,
+  TokXRef, TokTrailer, TokStartXRef,
+  TokUnknown,  // a run of characters that is no keyword
+  TokEnd,      // end of the data
+  TokInvalid,
+  Op_Quote, Op_DoubleQuote, Op_B, Op_BStar, Op_BDC, Op_BI, Op_BMC, Op_BT, Op_BX, Op_CS, Op_Do, Op_DP, Op_EI, Op_EMC,
+  Op_ET, Op_EX, Op_F, Op_G, Op_I, Op_ID, Op_J, Op_K, Op_M, Op_MP, Op_Q, Op_RG, Op_S, Op_SC, Op_SCN, Op_TStar, Op_TD,
+  Op_TJ, Op_TL, Op_Tc, Op_Td, Op_Tf, Op_Tj, Op_Tm, Op_Tr, Op_Ts, Op_Tw, Op_Tz, Op_WStar, Op_W, Op_b, Op_bStar, Op_c,
+  Op_cm, Op_cs, Op_d, Op_d0, Op_d1, Op_f, Op_fStar, Op_g, Op_gs, Op_h, Op_i, Op_j, Op_k, Op_l, Op_m, Op_n, Op_q, Op_re,
+  Op_rg, Op_ri, Op_rl, Op_s, Op_sc, Op_scn, Op_sh, Op_v, Op_w, Op_y
+};
+static_assert(Op_Quote == 23 && Op_WStar == 65 && Op_W == 66 && Op_f == 75 && Op_n == 85 && Op_y == 97);
+
+// Classes of bytes.
+enum : unsigned char { CharSpace, CharDelimiter, CharRegular };
+extern const unsigned char CharClass[256];
+
+class CScanner {
+public:
+  // Holds a reference to the stream. The conformance code (see conformance.h) sets the limits that are checked.
+  CScanner(BSE::CBufferedInputStream* stream, BSE::IErrorContext* context, int conformance);
+
+  // False only at the end of the data.
+  bool NextToken();
+  EToken GetToken() const { return m_token; }
+  int64_t GetInteger() const { return m_nInteger; }  // reals are cut toward 0
+  double GetReal() const { return m_fReal; }
+  const char* GetText() const { return m_text.c_str(); }  // of a string or name, terminated
+  int GetLength() const { return static_cast<int>(m_text.size()); }
+  const std::string& GetTextString() const { return m_text; }
+
+  // When the current token is an integer followed by a generation and "R": consumes both and returns true. Else leaves
+  // everything as it was.
+  bool TakeReference(int64_t& generation);
+
+  // Where the next token is looked for.
+  int64_t GetPosition() const { return m_stream->Tell(); }
+  bool Seek(int64_t position);
+  bool Rewind();
+  bool SeekToEnd();
+  bool IsAtEnd() const { return m_token == TokEnd; }
+  BSE::CBufferedInputStream* GetStream() const { return m_stream; }
+  unsigned GetLastError() const { return m_nLastError; }
+
+  struct SState {
+    EToken token = TokNone;
+    int64_t integer = 0;
+    double real = 0;
+    std::string text;
+    int64_t position = -1;
+  };
+  void SaveState(SState& state) const;
+  void RestoreState(SState& state);
+
+  int64_t SkipOneWhiteSpace();  // a space, LF or CR; returns the position
+  int64_t SkipToWhiteSpace();
+  int64_t SkipEOLAfterStream();  // returns where the data of a stream begins
+  // Goes to the next "endstream"; -1 when there is none.
+  int64_t FindEndStream();
+
+  // Search for a text from the current position; the stream is left at its start. -1 when it is not found.
+  int64_t FindForward(const char* text);
+  int64_t FindBackward(const char* text);
+  // One line without its end, cut to size - 1 bytes. False at the end of the data.
+  bool ReadLine(char* buffer, int size);
+
+  // Start of the current token, kept only while recording is on.
+  void SetRecording(bool on) { m_bRecording = on; }
+  bool IsRecording() const { return m_bRecording; }
+  int64_t GetTokenStart() const { return m_nTokenStart; }
+
+  // How the white space before the current token looked; kept for PDF/A only.
+  bool HadSingleSpace() const { return m_bSingleSpace; }
+  bool HadSingleEOL() const { return m_bSingleEOL; }
+  bool WasLastEOL() const { return m_bLastEOL; }
+  bool HadStreamEOL() const { return m_bStreamEOL; }
+  bool IsPdfA() const { return m_bPdfA; }
+
+private:
+  int Peek();  // the next byte without consuming it, -1 at the end
+  int Get();
+  bool SkipWhiteSpace();
+  void SkipComment();
+  void ScanNumber(int first);
+  void ScanLiteral();
+  void ScanHex();
+  void ScanName();
+  void ScanKeyword(int first);
+  void SkipRegular();
+  void CheckLimit(int64_t limit, unsigned warning);
+  void Warn(unsigned code);
+
+  BSE::CObjectPtr<BSE::CBufferedInputStream> m_stream;
+  BSE::IErrorContext* m_pContext;
+  EToken m_token = TokInvalid;
+  int64_t m_nInteger = 0;
+  double m_fReal = 0;
+  std::string m_text;
+  int64_t m_nTokenStart = -1;
+  int64_t m_nStringLimit = -1, m_nNameLimit = -1;
+  unsigned m_nLastError = 0;
+  bool m_bRecording = false, m_bPdfA = false;
+  bool m_bSingleSpace = false, m_bSingleEOL = false, m_bLastEOL = false, m_bStreamEOL = false;
+};
+
+}  // namespace PDF

@@ -1,0 +1,15 @@
+// An error of the PDF library: a code of the catalog and the number of the object it was found in.
+#pragma once
+
+#include "bse/error.h"
+
+namespace PDF {
+
+class CError : public BSE::CError {
+public:
+  // A number other than 0 becomes the property "Object No.".
+  explicit CError(unsigned code, int objectNumber = 0);
+  CError* Clone() const override { return new CError(*this); }
+};
+
+}  // namespace PDF

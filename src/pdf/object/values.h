@@ -1,0 +1,28 @@
+// Rectangles, matrices and dates from PDF objects and back.
+#pragma once
+
+#include "bse/date.h"
+#include "bse/geometry.h"
+#include "pdf/object/object.h"
+#include "pdf/object/string.h"
+
+namespace PDF {
+
+// Elements 0 to 3 of an array with x1 <= x2 and y1 <= y2; what is missing or no number counts as 0.
+BSE::CRect GetRect(const CObjectPtr& array);
+// The same into `rect`, which stays as it is for a null object.
+void GetRect(BSE::CRect& rect, const CObjectPtr& array);
+// Six numbers; the identity for anything but an array of six elements.
+BSE::CMatrix GetMatrix(const CObjectPtr& array);
+CObjectPtr CreateRectArray(const BSE::CRect& rect);
+CObjectPtr CreateMatrixArray(const BSE::CMatrix& matrix);
+// Turns a page box with its corner at 0 0 clockwise; the identity for anything but quarter turns.
+BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box);
+
+// Dates that cannot be read are empty.
+BSE::CDate GetDateFromString(const CString& text);
+BSE::CDate GetDate(const CObjectPtr& string);
+CString FormatDate(const BSE::CDate& date);
+CObjectPtr CreateDateString(const BSE::CDate& date);
+
+}  // namespace PDF
