@@ -1,0 +1,139 @@
+// Error objects: a code from the catalog (error_catalog.h) with named properties that fill its text.
+//
+// Deeper code throws them by pointer (Throw) or reports them to an error context (error_context.h). Whoever catches one,
+// as `const BSE::CContextError*`, reports it or gives it to DeleteError. Codes 1 to 32767 are errno values; in all others
+// bit 31 marks an error, bit 15 a warning, and bits 16 to 23 name the facility.
+#pragma once
+
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace BSE {
+
+// One value that belongs to an error. It also remembers whether a message has shown it.
+class CErrorProperty {
+public:
+  virtual ~CErrorProperty() = default;
+  virtual std::unique_ptr<CErrorProperty> Clone() const = 0;
+  virtual int64_t GetInteger() const { return 0; }
+  virtual const unsigned short* GetText() const;  // "(null)" when there is none
+
+  mutable bool m_used = false;
+};
+
+// The properties of an error, in the order in which they were set. A name keeps its first value, so that the context
+// nearest to the fault has the say.
+class CErrorPropertyMap {
+public:
+  struct SEntry {
+    std::string name;
+    std::unique_ptr<CErrorProperty> value;
+  };
+
+  CErrorPropertyMap() = default;
+  CErrorPropertyMap(const CErrorPropertyMap& other);
+  CErrorPropertyMap& operator=(const CErrorPropertyMap&) = delete;
+
+  void SetProperty(const char* name, const char* value);  // text in the locale's encoding; may be null
+  void SetProperty(const char* name, const unsigned short* value);
+  void SetProperty(const char* name, double value);
+  void SetProperty(const char* name, bool value);
+  void SetProperty(const char* name, const void* value);
+  template <std::integral T> void SetProperty(const char* name, T value) { SetInteger(name, static_cast<int64_t>(value)); }
+
+  // Sets a property that may have a value already.
+  template <class T> void ReplaceProperty(const char* name, T value) {
+    Remove(name);
+    SetProperty(name, value);
+  }
+
+  const CErrorProperty* Find(const char* name) const;  // null when it isn't set
+  bool IsEmpty() const { return m_entries.empty(); }
+  const std::vector<SEntry>& GetEntries() const { return m_entries; }
+
+private:
+  void SetInteger(const char* name, int64_t value);
+  void Remove(const char* name);
+  template <class T, class V> void Add(const char* name, V value);
+
+  std::vector<SEntry> m_entries;
+};
+
+class IError {
+public:
+  virtual ~IError() = default;
+
+  virtual unsigned GetCode() const = 0;
+
+  // Writes the message in at most `size` units, terminator included, and returns how many. With a null buffer returns
+  // the room to provide. 0 when the code has no text.
+  virtual size_t GetMessage(unsigned short* buffer, size_t size) const = 0;
+
+  // 2 error, 1 warning, 0 information.
+  virtual int GetSeverity() const = 0;
+  virtual IError* Clone() const = 0;
+};
+
+// An error with a code and properties: what is thrown and caught.
+class CContextError : public IError {
+public:
+  explicit CContextError(unsigned code) : m_code(code) {}
+
+  unsigned GetCode() const override { return m_code; }
+  CContextError* Clone() const override = 0;
+
+  template <class T> void SetProperty(const char* name, T value) { m_properties.SetProperty(name, value); }
+  template <class T> void ReplaceProperty(const char* name, T value) { m_properties.ReplaceProperty(name, value); }
+  const CErrorPropertyMap& GetProperties() const { return m_properties; }
+
+private:
+  unsigned m_code;
+  CErrorPropertyMap m_properties;
+};
+
+// The ordinary error. Names and values may follow the code: new CError(code, "feature", "JBIG2", "page", 3).
+class CError : public CContextError {
+public:
+  explicit CError(unsigned code) : CContextError(code) {}
+  template <class T, class... Rest> CError(unsigned code, const char* name, T value, Rest... rest) : CError(code, rest...) {
+    ReplaceProperty(name, value);
+  }
+
+  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  int GetSeverity() const override;
+  CContextError* Clone() const override;
+};
+
+// An error of the operating system; the code is its errno value and the message the system's own.
+class CErrnoError : public CContextError {
+public:
+  explicit CErrnoError(int number) : CContextError(static_cast<unsigned>(number)) {}
+
+  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  int GetSeverity() const override { return 2; }
+  CContextError* Clone() const override;
+};
+
+// Throws an error of the catalog. Names and values of properties may follow the code.
+[[noreturn]] void Throw(unsigned code);
+[[noreturn]] void Throw(CContextError* error);  // takes ownership
+template <class T, class... Rest> [[noreturn]] void Throw(unsigned code, const char* name, T value, Rest... rest) {
+  Throw(new CError(code, name, value, rest...));
+}
+
+// Releases a caught error; the shared out-of-memory error stays.
+void DeleteError(const IError* error);
+
+// The one error that is thrown when memory runs out, as `const CError*`. It is never deleted.
+const CError* GetOutOfMemoryError();
+[[noreturn]] void ThrowOutOfMemory();
+
+// The message of a bare code, its placeholders unfilled. False when there is none.
+bool GetErrorMessage(unsigned code, unsigned short* buffer, size_t size);
+
+}  // namespace BSE
