@@ -1,0 +1,98 @@
+// JPEG data (baseline and progressive) as rows of interleaved samples.
+#pragma once
+
+#include <memory>
+
+#include "bse/error.h"
+#include "bse/stream/filter.h"
+
+namespace BSE {
+
+struct SDCTParameters {
+  // In the numbering of the JPEG library.
+  enum EColorSpace { Unknown, Gray, RGB, YCbCr, CMYK, YCCK };
+
+  double resolutionX = 0;  // dots per inch, 0 unknown
+  double resolutionY = 0;
+  int width = 0;
+  int height = 0;
+  int components = 0;
+  int colorSpace = Unknown;
+  int colorTransform = -1;  // -1 as the data says, 0 none, 1 YCbCr, 2 YCCK
+  int quality = 75;
+  int orientation = 0;  // as in Exif data, 0 unknown
+  bool arithmeticCoding = false;
+  bool additionalWarnings = false;
+};
+
+void InitDCTParameters(SDCTParameters* parameters);
+
+// An error or a warning of the JPEG library, in its own words.
+class CDCTError : public CError {
+public:
+  CDCTError(unsigned code, const char* message);
+  const char* GetMessage() const override { return m_message; }
+  CDCTError* Clone() const override { return new CDCTError(*this); }
+
+private:
+  char m_message[200];
+};
+
+// Delivers whole rows of width x components bytes. Data that is cut off gives the rows before the cut.
+class CDCTDecodeFilter : public CBufferedDecodeFilter {
+public:
+  // parameters: the geometry and the colour transform to assume; receives what the data holds. May be null.
+  // tables: an abbreviated datastream with the tables that the data leaves out, or null.
+  CDCTDecodeFilter(IStream* source, SDCTParameters* parameters, IErrorContext* errorContext, IStream* tables = nullptr);
+  ~CDCTDecodeFilter() override;
+
+  // Decodes at an eighth, a quarter or half of the size, which is much faster; 1 is the full size. To be called before
+  // the first row is read. Width, height and row size change: ask GetWidth() and GetHeight().
+  bool SetReduction(int divisor);
+  int GetWidth() const;
+  int GetHeight() const;
+  int GetComponents() const;
+
+  bool IsValid() const override { return m_state != nullptr; }
+  int64_t GetLength() override;
+  bool Rewind() override;
+  size_t GetBufferSize() override;
+  // Goes to the end of the image, so that GetSourceUsed() tells where it lies.
+  bool SkipToEnd() override;
+  // A buffer smaller than a row receives nothing.
+  size_t Read(unsigned char* buffer, size_t count) override;
+  int64_t GetSourceUsed() override;
+
+private:
+  struct SState;
+
+  bool Open(IStream* tables);
+  bool ReadHeader();
+  void ReadMetadata();
+  void Fail();
+
+  SDCTParameters m_parameters;
+  std::unique_ptr<SState> m_state;  // null when invalid
+  int m_adobeTransform = -1;        // the transform that was assumed for data that names none
+  int m_divisor = 1;
+};
+
+// Takes whole rows of width x components bytes. The data is complete after Finish().
+class CDCTEncodeFilter : public CBufferedEncodeFilter {
+public:
+  CDCTEncodeFilter(IStream* target, const SDCTParameters* parameters, IErrorContext* errorContext);
+  ~CDCTEncodeFilter() override;
+
+  bool IsValid() const override { return m_state != nullptr; }
+  size_t GetBufferSize() override;
+  size_t Write(const unsigned char* buffer, size_t count) override;
+
+private:
+  bool OnFinish() override;
+  struct SState;
+
+  SDCTParameters m_parameters;
+  std::unique_ptr<SState> m_state;
+};
+
+}  // namespace BSE

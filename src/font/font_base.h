@@ -1,0 +1,30 @@
+// Base of the objects that stand for fonts, their descriptors and their embedded programs. The document's font cache holds
+// them; a numbered dictionary knows the one that stands for it.
+#pragma once
+
+#include "bse/object.h"
+#include "pdf/object/semantic_object.h"
+
+namespace PDF {
+
+class CDocument;
+
+class CFontBase : public BSE::CObject, public CTypedObject {
+public:
+  ~CFontBase() override;
+  CFontBase(const CFontBase&) = delete;
+  CFontBase& operator=(const CFontBase&) = delete;
+
+  bool IsValid() const override { return true; }
+  CDocument* GetDocument() const { return m_pDocument; }
+  const PDF::CObjectPtr& GetObject() const { return *this; }
+
+protected:
+  CFontBase(CDocument* document, const PDF::CObjectPtr& object) : CTypedObject(object), m_pDocument(document) {}
+  // Lets the dictionary lead to this object, when it is a numbered one that does not lead to another yet.
+  void Attach();
+
+  CDocument* m_pDocument;
+};
+
+}  // namespace PDF

@@ -1,0 +1,60 @@
+// The font faces installed on the machine, found by name or by looks. There is one collection for the process; it reads the
+// font folders (or their caches) when it is first asked, and any thread may ask.
+#pragma once
+
+#include <atomic>
+#include <shared_mutex>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "font/installed/installed_font.h"
+
+namespace PDF {
+
+class CInstalledFontCollection {
+public:
+  static CInstalledFontCollection& Get();
+
+  CInstalledFontCollection();
+  ~CInstalledFontCollection();
+
+  // Letter case does not count, blanks do. Null for none.
+  CInstalledFontPtr FindFont(const BSE::WChar* name);
+  // A face for one of the 14 standard fonts (EStandardFont).
+  CInstalledFontPtr FindStandardFont(int index);
+  // The standard face that is most like a simple font of a document.
+  CInstalledFontPtr FindStandardFontFor(const CFont* font);
+  // A face for the scripts that the request's code pages stand for.
+  CInstalledFontPtr FindFontForCodePages(const CFontCharacteristics& requested);
+  // The face that differs least.
+  CInstalledFontPtr FindNearestFont(const CFontCharacteristics& requested);
+
+  enum ESubstitution : uint32_t { Substituted = 1, NotBold = 4, NotItalic = 8 };
+  // The face to show a font with that is not embedded: the one it names, else one for its script, else one made to its
+  // widths from a built-in font, else the nearest. `flags` tells whether it stands in for the real one and which style the
+  // caller has to add. `made` keeps the faces that were made for single fonts; without it none is.
+  CInstalledFontPtr GetNearestFont(const CFont* font, std::vector<CInstalledFontPtr>* made, uint32_t& flags);
+
+  // Adds the fonts of a folder and the folders in it.
+  void AddFontDirectory(const char* path);
+
+private:
+  friend class CFontFolderLoader;
+
+  void EnsureLoaded();
+  CInstalledFontPtr Find(const BSE::WChar* name) const;  // with the lock held
+  void AddFont(const CInstalledFontPtr& font);
+  void Register(const BSE::WChar* name, const CInstalledFontPtr& font);
+  void LoadInternalFont();
+  int LoadDirectory(const std::string& path);
+  void ApplyReplacements();
+
+  std::shared_mutex m_Lock;
+  std::atomic<bool> m_bLoaded = false;
+  std::vector<CInstalledFontPtr> m_Fonts;
+  std::unordered_map<std::u16string, CInstalledFontPtr> m_Names;  // in lower case
+  std::vector<std::string> m_LoadedDirectories, m_PendingDirectories;
+};
+
+}  // namespace PDF

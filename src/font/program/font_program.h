@@ -1,0 +1,132 @@
+// A font program of any kind (Type 1, CFF, TrueType, OpenType) behind one interface: what PDF fonts, the renderer and the
+// writers of documents ask of it.
+//
+// Glyphs are numbered from 0, the glyph for missing characters. Metrics are in 1/1000 em. What a getter returns by
+// reference or pointer lives until the program is changed or dies.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "bse/cstring.h"
+#include "font/font_data.h"
+#include "font/program/outline.h"
+
+namespace PDF {
+
+class CRangeArray;
+
+inline constexpr uint16_t NoGlyph = 0xFFFF;
+
+class CFontProgram {
+public:
+  virtual ~CFontProgram();
+  CFontProgram(const CFontProgram&) = delete;
+  CFontProgram& operator=(const CFontProgram&) = delete;
+
+  // Opens a program of whatever kind its first bytes show; null when there is none or it can't be read. The face name
+  // picks a member of a collection, null the first one. With `tolerant` an error thrown while reading gives null as well,
+  // without it the error goes on to the caller.
+  static std::unique_ptr<CFontProgram> Create(BSE::IStream* stream, const BSE::WChar* faceName, bool tolerant);
+  static std::unique_ptr<CFontProgram> Create(const FONT::CFontData& data, const BSE::WChar* faceName, bool tolerant);
+
+  // What the first bytes of a program show.
+  static bool IsType1Stream(FONT::CBytes start);
+  static bool IsCFFStream(FONT::CBytes start);
+  static bool IsSFNTStream(FONT::CBytes start);      // TrueType outlines, or a collection
+  static bool IsOpenTypeStream(FONT::CBytes start);  // CFF outlines in an sfnt file
+
+  // 1 Type 1, 2 TrueType, 3 CFF.
+  virtual int GetProgramType() const = 0;
+  virtual int GetFontFileType() const { return GetProgramType(); }
+  // A name for the numbered files of this kind, with one %d.
+  virtual const char* GetFileNamePattern() const = 0;
+  // Glyphs are addressed by CID or number, not by name.
+  virtual bool IsCIDKeyed() const = 0;
+
+  // Replaces the program by what the data hold.
+  virtual bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) = 0;
+  // Writes it in its own file format.
+  virtual bool Write(BSE::IStream* stream) = 0;
+  // A file with the same glyph numbers that FreeType can open: the data as they were read unless they had to be repaired or
+  // are of a kind that it numbers differently. FreeType takes the CIDs of a CID-keyed CFF program for glyph numbers, though
+  // not those of an OpenType one. Empty when the program can't be written.
+  virtual FONT::CFontData GetRenderingData() = 0;
+
+  virtual int GetGlyphCount() const = 0;
+  // Codes that a PDF font with this program has: 256 for a simple one.
+  virtual int GetCodeCount(bool simple) const = 0;
+  // Where the codes of the program begin in the private area of Unicode.
+  virtual int GetCodeOffset() const { return 0; }
+
+  // One advance width for each glyph; may be empty.
+  virtual const std::vector<double>& GetWidths() = 0;
+  // One name for each glyph, or empty for programs that have none.
+  virtual const std::vector<const char*>& GetGlyphNames() = 0;
+  // The built-in encoding: 256 names, never null themselves, or null for programs that have none.
+  virtual const char* const* GetEncoding() = 0;
+  // One Unicode value for each glyph, 0 for none; may be empty.
+  virtual const std::vector<uint16_t>& GetUnicodes() = 0;
+
+  // The glyph of each code below `count`, NoGlyph for none; empty when the program can't tell. `names` are the glyph names
+  // of the codes, or null; `symbolic` matters to TrueType programs, whose codes then go to the character map as they are.
+  virtual std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) = 0;
+  // The glyph of each Unicode value, NoGlyph for none; empty when the program can't tell.
+  virtual std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) { return {}; }
+  // The CID or one-byte code of each glyph, 0xFFFF for none; empty for programs without.
+  virtual std::vector<uint16_t> GetGlyphToCIDMap() { return {}; }
+  // Ranges from characters to glyphs, and back from glyphs to characters. False for programs without a character map.
+  virtual bool GetUnicodeRanges(CRangeArray& codes, CRangeArray& glyphs) { return false; }
+  // The code pages whose characters the font has, as in its OS/2 table.
+  virtual bool GetCodePageRanges(uint32_t (&ranges)[2]);
+
+  // The font's PostScript name; null for none.
+  virtual const BSE::WChar* GetFontName() = 0;
+  // Lowest and highest code of the built-in encoding.
+  virtual int GetFirstChar() = 0;
+  virtual int GetLastChar() = 0;
+  virtual bool GetFontMatrix(double (&matrix)[6]) const = 0;
+  virtual bool GetFontBBox(double (&box)[4]) const = 0;  // left, bottom, right, top
+  virtual const char* GetStretch() const { return "Normal"; }
+  virtual int GetWeight() const = 0;
+  virtual uint32_t GetFlags() const = 0;  // as in font descriptors
+  virtual double GetItalicAngle() const = 0;
+  virtual double GetAscent() const = 0;
+  virtual double GetDescent() const = 0;
+  virtual double GetLeading() const { return 0; }
+  virtual double GetCapHeight() const { return 0; }
+  virtual double GetXHeight() const { return 0; }
+  virtual double GetStemV() const { return 0; }
+  virtual double GetStemH() const { return 0; }
+  double GetAverageWidth();
+  double GetMaxWidth();
+
+  // Whether the glyph draws anything.
+  virtual bool HasGlyphOutline(int glyph) = 0;
+  // Null for a glyph that draws nothing. The first call for a glyph decides whether its outline has stems.
+  const COutline* GetOutline(int glyph, bool withStems);
+
+  // One flag for each glyph that a document uses, all 0 at first.
+  std::vector<uint8_t>& GetGlyphUsage();
+  // Six letters that depend on the used glyphs alone; null as long as nobody has asked for the flags.
+  const BSE::WChar* MakeSubsetTag();
+
+protected:
+  CFontProgram();
+  virtual std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) = 0;
+  void ClearCaches();
+
+  std::vector<double> m_Widths;
+  std::vector<const char*> m_GlyphNames;
+  std::vector<const char*> m_Encoding;  // 256, or none yet
+  std::vector<uint16_t> m_Unicodes;
+
+private:
+  std::vector<std::unique_ptr<COutline>> m_Outlines;
+  std::vector<bool> m_OutlineMade;
+  std::vector<uint8_t> m_Usage;
+  BSE::WChar m_SubsetTag[7] = {};
+};
+
+}  // namespace PDF

@@ -1,0 +1,58 @@
+// Outlines of glyphs as font programs hand them out: a path, or other glyphs put together.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace PDF {
+
+struct COutline {
+  enum EKind { Path, Compound };
+
+  explicit COutline(EKind k) : kind(k) {}
+  virtual ~COutline() = default;
+
+  const EKind kind;
+  double width = 0;
+};
+
+struct COutlinePath : COutline {
+  COutlinePath() : COutline(Path) {}
+
+  // How a point is reached. Close is added to the last point of a contour.
+  enum EPoint : uint8_t { Move = 0, Line = 1, Quadratic = 2, Cubic = 3, Close = 0x80 };
+  struct CPoint {
+    double x, y;
+    uint8_t kind;
+    int vstem = -1, hstem = -1;  // stems on whose edge the point lies
+  };
+  struct CStem {
+    double position, width;
+    uint8_t flags;
+  };
+  enum EStem : uint8_t { Off = 0x01, Horizontal = 0x04, Vertical = 0x08, GhostTop = 0x10, GhostBottom = 0x20 };
+
+  // Appends a point and ties it to the first stem that is switched on and has an edge there.
+  void AddPoint(double x, double y, uint8_t kind);
+  void AddStem(double position, double width, uint8_t direction);
+  void ClosePath() {
+    if (!points.empty()) points.back().kind |= Close;
+  }
+  // Makes a cubic segment of the quadratic one that the last three points form.
+  void QuadraticToCubic();
+
+  std::vector<CPoint> points;
+  std::vector<CStem> stems;
+};
+
+struct COutlineCompound : COutline {
+  COutlineCompound() : COutline(Compound) {}
+
+  struct CComponent {
+    uint32_t glyph;
+    double matrix[6];
+  };
+  std::vector<CComponent> components;
+};
+
+}  // namespace PDF

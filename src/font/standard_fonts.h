@@ -1,0 +1,40 @@
+// The 14 fonts that every PDF viewer has, and the 70 names by which files ask for them.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "bse/cstring.h"
+#include "font/encoding/encoding.h"
+
+namespace PDF {
+
+enum EStandardFont {
+  Courier, CourierBold, CourierBoldOblique, CourierOblique, Helvetica, HelveticaBold, HelveticaBoldOblique,
+  HelveticaOblique, Symbol, TimesBold, TimesBoldItalic, TimesItalic, TimesRoman, ZapfDingbats
+};
+
+struct SGlyphWidth {
+  uint16_t width;  // in 1/1000 em
+  uint16_t glyph;  // position in the glyph list
+};
+
+struct CStandardFont {
+  const char* name;
+  const char* encoding;            // name of the built-in one
+  const char* installedName;       // what the same design is called among installed fonts
+  std::span<const SGlyphWidth> widths;  // the space first
+  int weight;
+  uint32_t flags;                  // as in font descriptors
+  double box[4], italicAngle, ascent, descent, capHeight, stemV;
+};
+
+class CStandardFontTable {
+public:
+  static constexpr int Count = 14;
+  static const CStandardFont& Get(int index);
+  // The font that a name stands for (letter case counts), or -1.
+  static int Find(const BSE::WChar* name);
+};
+
+}  // namespace PDF

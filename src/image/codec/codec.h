@@ -1,0 +1,201 @@
+// One raster image file, open either for reading or for writing.
+//
+// Writing: CreateForOutput, Create, then for each page the setters, BeginPage, WriteLine for every row from the top,
+// EndPage; at last Close, which tells whether the whole file has arrived. Reading: CreateForInput, Open, ReadPage, then
+// ReadLine for rows in increasing order, or GetSamples, or GetEncodedStream; Close.
+//
+// Rows are packed from the highest bit on and padded to whole bytes; 16-bit samples have their high byte first.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "bse/object.h"
+
+namespace BSE {
+class CBufferedOutputStream;
+class IErrorContext;
+template <class T>
+class IBasicStream;
+using IStream = IBasicStream<unsigned char>;
+}  // namespace BSE
+
+namespace PDF {
+
+class CCodec {
+public:
+  // What the components of a pixel mean.
+  enum EColorSpace {
+    Gray = 0,  // 0 is black
+    GrayAlpha = 1,
+    RGB = 2,
+    RGBAlpha = 3,
+    CMYK = 4,
+    YCbCr = 5,
+    GrayToo = 6,
+    Palette = 7,  // one index for each pixel
+    Lab = 8,
+    CMYKToo = 9,
+    CMYKAlpha = 10,
+    UnknownColor = 11,
+  };
+
+  // When writing, what is wished for; a codec that can't do it chooses itself. When reading, what GetEncodedStream gives.
+  enum ECompression {
+    None = 0,
+    JPEG = 1,
+    Flate = 2,
+    LZW = 3,
+    Group3 = 4,
+    Group3TwoDimensional = 5,
+    Group4 = 6,
+    JBIG2 = 7,
+    JPEG2000 = 8,
+  };
+
+  // The codec for a file of this name, or null. Only the last component of the path counts. The context may be null and
+  // must outlive the codec.
+  static std::unique_ptr<CCodec> CreateForOutput(BSE::IErrorContext* errorContext, const char* fileName);
+  // The codec that recognises the data, not opened yet, or null.
+  static std::unique_ptr<CCodec> CreateForInput(BSE::IErrorContext* errorContext, BSE::IStream* stream);
+
+  virtual ~CCodec();
+  CCodec(const CCodec&) = delete;
+  CCodec& operator=(const CCodec&) = delete;
+
+  // "TIFF", "PNG", "JPEG" ...
+  virtual const char* GetFormatName() const = 0;
+
+  bool IsFormat(BSE::IStream* stream);
+  bool Open(BSE::IStream* stream);
+  bool Create(BSE::IStream* stream);
+  // False when nothing was open, and when a written file is not complete.
+  bool Close();
+
+  // Pages are numbered from 1.
+  bool ReadPage(int page);
+  bool ReadLine(int row, unsigned char* buffer);
+  bool BeginPage();
+  bool WriteLine(int row, const unsigned char* bytes);
+  // Afterwards the description of the page is back to its defaults, and the palette is gone.
+  bool EndPage();
+
+  // The page's compressed data as it stands in the file, described by GetCompression(); null when it has to be decoded.
+  BSE::CObjectPtr<BSE::IStream> GetEncodedStream();
+  // All rows of the page: without its opacity, which GetAlpha gives (null when opaque). GetMask gives one bit for each
+  // pixel of a palette image with a transparent index, 1 where it is transparent.
+  BSE::IStream* GetSamples();
+  BSE::IStream* GetMask();
+  BSE::IStream* GetAlpha();
+  // Whether the page's gray levels look like those of a photograph.
+  bool AdjustLevels() { return IsAttached() && OnAdjustLevels(); }
+
+  int GetWidth() const { return m_width; }
+  int GetHeight() const { return m_height; }
+  int GetBitsPerComponent() const { return m_bitsPerComponent; }
+  int GetComponents() const { return m_components; }
+  int GetColorSpace() const { return m_colorSpace; }
+  int GetCompression() const { return m_compression; }
+  double GetResolutionX() const { return m_resolutionX; }  // dots per inch
+  double GetResolutionY() const { return m_resolutionY; }
+  const std::vector<unsigned char>& GetPalette() const { return m_palette; }  // red, green, blue of each entry
+  int GetPaletteSize() const { return m_paletteSize; }
+  int GetTransparentIndex() const { return m_transparentIndex; }
+  int GetOrientation() const { return m_orientation; }  // 1 to 8, as in TIFF files
+  int GetColorTransform() const { return m_colorTransform; }
+  bool IsCMYKInverted() const { return m_isCMYKInverted; }
+  int64_t GetBytesPerRow() const { return m_bytesPerRow; }
+  int GetPageCount() const { return m_pageCount; }
+  int GetCurrentPage() const { return m_currentPage; }
+
+  void SetWidth(int width) { m_width = width; }
+  void SetHeight(int height) { m_height = height; }
+  void SetBitsPerComponent(int bits) { m_bitsPerComponent = bits; }
+  void SetComponents(int components) { m_components = components; }  // opacity included
+  void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
+  void SetCompression(int compression) { m_compression = compression; }
+  void SetPalette(std::vector<unsigned char> palette) { m_palette = std::move(palette); }
+  void SetPaletteSize(int entries) { m_paletteSize = entries; }
+  void SetResolutionX(double resolution) { m_resolutionX = resolution; }
+  void SetResolutionY(double resolution) { m_resolutionY = resolution; }
+  void SetQuality(int quality) { m_quality = quality; }  // 1 to 100
+  void SetTransparentIndex(int index) { m_transparentIndex = index; }
+  void SetAlphaFlag(bool premultiplied) { m_isPremultiplied = premultiplied; }
+  void SetFillOrder(bool lowBitFirst) { m_isLowBitFirst = lowBitFirst; }
+  // False: compressed data may be handed through. Reads the current page again.
+  void SetDecode(bool decode);
+  bool GetDecode() const { return m_decode; }
+
+protected:
+  explicit CCodec(BSE::IErrorContext* errorContext);
+
+  // What a format supplies. A derived destructor calls Close().
+  virtual bool OnIsFormat(BSE::IStream* stream) = 0;
+  virtual bool OnOpen(BSE::IStream* stream) = 0;
+  virtual bool OnCreate() { return true; }
+  virtual bool OnClose() { return true; }  // also after a failed OnOpen or OnCreate
+  virtual bool OnReadPage(int page) = 0;
+  virtual bool OnReadLine(int row, unsigned char* buffer) = 0;
+  virtual bool OnBeginPage() { return false; }
+  virtual bool OnWriteLine(int row, const unsigned char* bytes) { return false; }
+  virtual bool OnEndPage() { return false; }
+  virtual BSE::CObjectPtr<BSE::IStream> OnGetEncodedStream();
+  virtual bool OnAdjustLevels() { return false; }
+
+  bool IsAttached() const;
+  void ResetDescription();
+  void ClearImage();
+  // Sets bytes per row and image size from width, height, components and bits; false when they make no sense. A reader
+  // says how many bytes it has for the image and how much its compression can make of each.
+  bool SetRowSize();
+  bool SetImageSize(int64_t dataSize, int64_t expansion);
+  // The level test of gray pages; see AdjustLevels.
+  bool AutoLevels();
+  // The same for pages of three 8-bit components that are all nearly equal, and for gray ones.
+  bool AutoLevelsIfGray();
+  // Black and white, or the palette, as an 8-bit RGB triple.
+  const unsigned char* GetPaletteEntry(unsigned index) const;
+
+  BSE::IErrorContext* m_errorContext;
+  BSE::CObjectPtr<BSE::IStream> m_input;
+  BSE::CObjectPtr<BSE::CBufferedOutputStream> m_output;
+  BSE::CObjectPtr<BSE::IStream> m_samples, m_mask, m_alpha;
+
+  double m_defaultResolution = 96;
+  int64_t m_bytesPerRow = 0;  // as the caller sees a row
+  int64_t m_imageSize = 0;    // height x bytes per row
+  int m_colorTransform = 0;   // of JPEG data: 0 none, 1 YCbCr, 2 YCCK
+  bool m_isCMYKInverted = true;
+  bool m_decode = true;
+  std::vector<unsigned char> m_palette;
+  double m_resolutionX = 0;
+  double m_resolutionY = 0;
+  int m_colorSpace = Gray;
+  int m_compression = None;
+  int m_orientation = 1;
+  int m_width = 0;
+  int m_height = 0;
+  int m_paletteSize = 0;
+  int m_bitsPerComponent = 0;
+  int m_components = 0;
+  int m_pageCount = 0;  // when writing, those that are finished
+  int m_currentPage = -1;
+  int m_transparentIndex = -1;
+  int m_quality = 75;
+  bool m_isPremultiplied = false;
+  bool m_isLowBitFirst = false;
+
+private:
+  struct SHistogram;
+
+  void SplitAlpha(unsigned char* row);
+  void MaskTransparentIndex(const unsigned char* row);
+  void ComputeHistogram();
+
+  std::unique_ptr<SHistogram> m_histogram;  // null until the levels of the page were asked for
+  bool m_hasFailed = false;                 // a page or a row could not be written
+};
+
+}  // namespace PDF
