@@ -1,0 +1,234 @@
+#include "bse/error.h"
+
+#include "bse/convert.h"
+#include "bse/cstring.h"
+#include "bse/error_catalog.h"
+#include "bse/trace.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <new>
+
+namespace BSE {
+namespace {
+
+constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
+constexpr size_t LongestName = 19;
+
+// Copies ASCII text into a field of UTF-16 units, cut at its end.
+template <size_t N> void Widen(unsigned short (&field)[N], const char* text) {
+  size_t i = 0;
+  for (; i + 1 < N && text[i]; ++i) field[i] = static_cast<unsigned char>(text[i]);
+  field[i] = 0;
+}
+
+class CIntErrorProperty : public CErrorProperty {
+public:
+  explicit CIntErrorProperty(int64_t value) : m_value(value) {
+    char text[24];
+    snprintf(text, sizeof text, "%lld", static_cast<long long>(value));
+    Widen(m_text, text);
+  }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CIntErrorProperty>(*this); }
+  int64_t GetInteger() const override { return m_value; }
+  const unsigned short* GetText() const override { return m_text; }
+
+private:
+  int64_t m_value;
+  unsigned short m_text[24];
+};
+
+class CRealErrorProperty : public CErrorProperty {
+public:
+  explicit CRealErrorProperty(double value) : m_value(value) {
+    char text[20];
+    FormatReal(text, sizeof text, 0, -1, value);
+    Widen(m_text, text);
+  }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CRealErrorProperty>(*this); }
+  int64_t GetInteger() const override {
+    return std::isnan(m_value) ? 0 : static_cast<int32_t>(std::clamp(m_value, double(INT32_MIN), double(INT32_MAX)));
+  }
+  const unsigned short* GetText() const override { return m_text; }
+
+private:
+  double m_value;
+  unsigned short m_text[20];
+};
+
+class CPtrErrorProperty : public CErrorProperty {
+public:
+  explicit CPtrErrorProperty(const void* value) : m_value(value) {
+    char text[20];
+    snprintf(text, sizeof text, "%p", value);
+    Widen(m_text, text);
+  }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CPtrErrorProperty>(*this); }
+  int64_t GetInteger() const override { return reinterpret_cast<intptr_t>(m_value); }
+  const unsigned short* GetText() const override { return m_text; }
+
+private:
+  const void* m_value;
+  unsigned short m_text[20];
+};
+
+class CBoolErrorProperty : public CErrorProperty {
+public:
+  explicit CBoolErrorProperty(bool value) : m_value(value) { Widen(m_text, value ? "true" : "false"); }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CBoolErrorProperty>(*this); }
+  int64_t GetInteger() const override { return m_value; }
+  const unsigned short* GetText() const override { return m_text; }
+
+private:
+  bool m_value;
+  unsigned short m_text[6];
+};
+
+class CStrErrorProperty : public CErrorProperty {
+public:
+  explicit CStrErrorProperty(const unsigned short* text) : m_isNull(!text) {
+    if (text) m_text.assign(text, text + StrLen(text) + 1);
+  }
+  explicit CStrErrorProperty(const char* text) : m_isNull(!text) {
+    if (!text) return;
+    size_t room = MultiByteToUtf16(nullptr, 0, text);
+    m_text.resize(room);
+    if (!MultiByteToUtf16(m_text.data(), room, text))   // not valid in the locale: show the bytes
+      std::transform(text, text + room, m_text.begin(), [](char c) { return static_cast<unsigned char>(c); });
+  }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CStrErrorProperty>(*this); }
+  const unsigned short* GetText() const override { return m_isNull ? NullText : m_text.data(); }
+
+private:
+  std::vector<unsigned short> m_text;  // with its terminator
+  bool m_isNull;
+};
+
+// Writes units into a buffer and keeps its last place for the terminator.
+struct SMessageWriter {
+  unsigned short* position;
+  unsigned short* last;
+
+  bool IsFull() const { return position >= last; }
+  void Put(unsigned short unit) {
+    if (!IsFull()) *position++ = unit;
+  }
+};
+
+// The property whose name stands between '%' signs at `text`, and in `end` the position after it.
+const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const unsigned short* text, const unsigned short*& end) {
+  char name[LongestName + 1];
+  for (size_t i = 0; i <= LongestName && text[1 + i]; ++i) {
+    if (text[1 + i] == '%') {
+      name[i] = 0;
+      end = text + i + 2;
+      return properties.Find(name);
+    }
+    if (i == LongestName) return nullptr;
+    name[i] = static_cast<char>(text[1 + i]);
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+const unsigned short* CErrorProperty::GetText() const { return NullText; }
+
+CErrorPropertyMap::CErrorPropertyMap(const CErrorPropertyMap& other) {
+  m_entries.reserve(other.m_entries.size());
+  for (const SEntry& entry : other.m_entries) m_entries.push_back({entry.name, entry.value->Clone()});
+}
+
+template <class T, class V> void CErrorPropertyMap::Add(const char* name, V value) {
+  if (!Find(name)) m_entries.push_back({name, std::make_unique<T>(value)});
+}
+
+void CErrorPropertyMap::SetProperty(const char* name, const char* value) { Add<CStrErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* value) { Add<CStrErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, double value) { Add<CRealErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, bool value) { Add<CBoolErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, const void* value) { Add<CPtrErrorProperty>(name, value); }
+void CErrorPropertyMap::SetInteger(const char* name, int64_t value) { Add<CIntErrorProperty>(name, value); }
+
+const CErrorProperty* CErrorPropertyMap::Find(const char* name) const {
+  for (const SEntry& entry : m_entries)
+    if (entry.name == name) return entry.value.get();
+  return nullptr;
+}
+
+void CErrorPropertyMap::Remove(const char* name) {
+  std::erase_if(m_entries, [name](const SEntry& entry) { return entry.name == name; });
+}
+
+size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
+  const unsigned short* text = FindMessage(GetCode());
+  if (!text) {
+    Trace("I", "BSE Reporting", "Message 0x%08X not found.", GetCode());
+    return 0;
+  }
+  if (!buffer) {
+    size_t room = StrLen(text) + 1;
+    for (const auto& entry : GetProperties().GetEntries()) room += StrLen(entry.value->GetText());
+    return room;
+  }
+  if (size == 0) return 0;
+  SMessageWriter writer{buffer, buffer + size - 1};
+  while (*text && !writer.IsFull()) {
+    const unsigned short* end = nullptr;
+    const CErrorProperty* property = *text == '%' ? FindPlaceholder(GetProperties(), text, end) : nullptr;
+    if (!property) {
+      writer.Put(*text++);
+      continue;
+    }
+    for (const unsigned short* value = property->GetText(); *value; ++value) writer.Put(*value);
+    property->m_used = true;
+    text = end;
+  }
+  *writer.position = 0;
+  return writer.position - buffer + 1;
+}
+
+int CError::GetSeverity() const { return GetCode() & 0x80000000 ? 2 : GetCode() & 0x8000 ? 1 : 0; }
+CContextError* CError::Clone() const { return new CError(*this); }
+
+size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
+  char scratch[256];
+  const char* text = strerror_r(static_cast<int>(GetCode()), scratch, sizeof scratch);
+  size_t room = strlen(text) + 1;
+  if (!buffer) return room;
+  if (size == 0) return 0;
+  std::vector<unsigned short> wide(room);
+  if (!MultiByteToUtf16(wide.data(), room, text)) return *buffer = 0, 0;
+  size_t length = std::min(StrLen(wide.data()), size - 1);
+  std::copy_n(wide.data(), length, buffer);
+  buffer[length] = 0;
+  return length + 1;
+}
+
+CContextError* CErrnoError::Clone() const { return new CErrnoError(*this); }
+
+void Throw(unsigned code) { Throw(new CError(code)); }
+void Throw(CContextError* error) { throw error; }
+
+void DeleteError(const IError* error) {
+  if (error != GetOutOfMemoryError()) delete error;
+}
+
+const CError* GetOutOfMemoryError() {
+  // Built in place and never destroyed, so that it can be thrown at any time, also while the process ends.
+  alignas(CError) static char storage[sizeof(CError)];
+  static const CError* error = new (storage) CError(0x80308001);
+  return error;
+}
+
+void ThrowOutOfMemory() { throw GetOutOfMemoryError(); }
+
+bool GetErrorMessage(unsigned code, unsigned short* buffer, size_t size) {
+  size_t written = code >= 1 && code <= 32767 ? CErrnoError(static_cast<int>(code)).GetMessage(buffer, size)
+                                              : CError(code).GetMessage(buffer, size);
+  return written > 1;
+}
+
+}  // namespace BSE

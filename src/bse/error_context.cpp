@@ -1,0 +1,80 @@
+#include "bse/error_context.h"
+
+#include "bse/trace.h"
+
+namespace BSE {
+namespace {
+
+bool IsUsable(const void* pointer) { return reinterpret_cast<uintptr_t>(pointer) >= 4096; }
+
+void Discard(IError* error) {
+  if (!error) return;
+  Trace("I", "BSE Reporting", "Error 0x%08X not reported.", error->GetCode());
+  DeleteError(error);
+}
+
+void DiscardMessage(unsigned code) { Trace("I", "BSE Reporting", "Message %d not reported.", code); }
+
+// The last error of a thread. Success is stored as null and becomes an object only when somebody asks.
+struct SLastError {
+  IError* error = nullptr;
+
+  ~SLastError() { Replace(nullptr); }
+  void Replace(IError* next) {
+    IError* previous = error;
+    error = next;
+    if (previous && previous != next) DeleteError(previous);
+  }
+};
+
+thread_local SLastError LastError;
+
+}  // namespace
+
+CErrorHandler* CBasicErrorContext::GetErrorHandler() { return BSE::GetErrorHandler(m_parent); }
+
+void CBasicErrorContext::Report(IError* error) {
+  if (!error) return;
+  OnReport(error);
+  ReportError(m_parent, error);
+}
+
+void CBasicErrorContext::ReportMessage(unsigned code, va_list arguments) {
+  if (IsUsable(m_parent)) m_parent->ReportMessage(code, arguments);
+  else DiscardMessage(code);
+}
+
+void ReportError(IErrorContext* context, IError* error) {
+  if (IsUsable(context)) context->Report(error);
+  else Discard(error);
+}
+
+void ReportCaught(IErrorContext* context, const CContextError* caught) {
+  bool isShared = caught == GetOutOfMemoryError();
+  ReportError(context, isShared ? caught->Clone() : const_cast<CContextError*>(caught));
+}
+
+void ReportMessage(IErrorContext* context, unsigned code, ...) {
+  if (!IsUsable(context)) return DiscardMessage(code);
+  va_list arguments;
+  va_start(arguments, code);
+  context->ReportMessage(code, arguments);
+  va_end(arguments);
+}
+
+CErrorHandler* GetErrorHandler(IErrorContext* context) {
+  if (IsUsable(context)) return context->GetErrorHandler();
+  Trace("I", "BSE Reporting", "No error context.");
+  return nullptr;
+}
+
+void SetLastError(IError* error) {
+  if (error || LastError.error) LastError.Replace(error);
+}
+
+const IError* GetLastError() {
+  if (!LastError.error) LastError.Replace(new CError(0));
+  return LastError.error;
+}
+
+}  // namespace BSE
