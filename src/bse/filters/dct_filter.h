@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "bse/error.h"
 #include "bse/stream/filter.h"
@@ -31,11 +32,11 @@ void InitDCTParameters(SDCTParameters* parameters);
 class CDCTError : public CError {
 public:
   CDCTError(unsigned code, const char* message);
-  const char* GetMessage() const override { return m_message; }
+  size_t GetMessage(unsigned short* buffer, size_t size) const override;
   CDCTError* Clone() const override { return new CDCTError(*this); }
 
 private:
-  char m_message[200];
+  std::string m_message;
 };
 
 // Delivers whole rows of width x components bytes. Data that is cut off gives the rows before the cut.
@@ -61,20 +62,20 @@ public:
   bool SkipToEnd() override;
   // A buffer smaller than a row receives nothing.
   size_t Read(unsigned char* buffer, size_t count) override;
-  int64_t GetSourceUsed() override;
 
 private:
   struct SState;
 
   bool Open(IStream* tables);
   bool ReadHeader();
+  bool Start();
   void ReadMetadata();
-  void Fail();
+  // Runs a step of the library. On an error of the library: reports it, drops the state and answers false.
+  template <class Step>
+  bool Run(Step&& step);
 
   SDCTParameters m_parameters;
   std::unique_ptr<SState> m_state;  // null when invalid
-  int m_adobeTransform = -1;        // the transform that was assumed for data that names none
-  int m_divisor = 1;
 };
 
 // Takes whole rows of width x components bytes. The data is complete after Finish().

@@ -26,6 +26,9 @@ public:
   // Reads the rest of the encoded data. True when its end was found in good order.
   virtual bool SkipToEnd() { return true; }
 
+  // Bytes of the source that belong to the data decoded so far, whatever was read ahead; -1 when that isn't known.
+  virtual int64_t GetSourceUsed() { return -1; }
+
   bool IsAtEnd() const { return m_endOfData; }
 
 protected:
@@ -41,6 +44,7 @@ public:
   bool Rewind() override;
   size_t GetBufferSize() override { return m_input ? m_input->GetBufferSize() : 1; }
   bool SkipToEnd() override;
+  int64_t GetSourceUsed() override { return m_input ? m_input->Tell() : 0; }
 
 protected:
   CObjectPtr<CBufferedInputStream> m_input;  // null without a valid source

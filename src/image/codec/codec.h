@@ -7,6 +7,7 @@
 // Rows are packed from the highest bit on and padded to whole bytes; 16-bit samples have their high byte first.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <utility>
@@ -147,15 +148,16 @@ protected:
   bool IsAttached() const;
   void ResetDescription();
   void ClearImage();
-  // Sets bytes per row and image size from width, height, components and bits; false when they make no sense. A reader
-  // says how many bytes it has for the image and how much its compression can make of each.
+  // Sets bytes per row and image size from width, height, components and bits; false when they make no sense.
   bool SetRowSize();
+  // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
+  // make of each: a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);
   // The level test of gray pages; see AdjustLevels.
   bool AutoLevels();
   // The same for pages of three 8-bit components that are all nearly equal, and for gray ones.
   bool AutoLevelsIfGray();
-  // Black and white, or the palette, as an 8-bit RGB triple.
+  // Red, green and blue of an index; an index beyond the palette means its last entry.
   const unsigned char* GetPaletteEntry(unsigned index) const;
 
   BSE::IErrorContext* m_errorContext;
@@ -188,14 +190,15 @@ protected:
   bool m_isLowBitFirst = false;
 
 private:
-  struct SHistogram;
-
-  void SplitAlpha(unsigned char* row);
-  void MaskTransparentIndex(const unsigned char* row);
+  // Moves the opacity of each pixel out of the row; returns what is left of its size.
+  size_t SplitAlpha(unsigned char* row, unsigned char* alpha, int sampleSize) const;
+  void MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const;
   void ComputeHistogram();
 
-  std::unique_ptr<SHistogram> m_histogram;  // null until the levels of the page were asked for
-  bool m_hasFailed = false;                 // a page or a row could not be written
+  std::array<unsigned, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
+  unsigned m_histogramTop = 0;              // share of the highest level
+  bool m_hasHistogram = false;
+  bool m_hasFailed = false;  // a page or a row could not be written
 };
 
 }  // namespace PDF

@@ -1,0 +1,207 @@
+#include "bse/filters/ascii_filters.h"
+
+#include <algorithm>
+#include <array>
+
+#include "bse/error_context.h"
+#include "bse/filters/byte_cursor.h"
+
+namespace BSE {
+
+namespace {
+
+constexpr unsigned GroupTooLarge = 0x80300002;
+constexpr unsigned ZeroGroupInside = 0x80300003;
+constexpr unsigned LoneDigit = 0x80300004;
+constexpr unsigned InvalidCharacter = 0x80300005;
+constexpr unsigned MissingEnd = 0x80300006;
+constexpr unsigned InvalidHexCharacter = 0x80300007;
+
+enum : signed char { White = -1, End = -2, Invalid = -3 };
+
+constexpr std::array<signed char, 256> HexValues = [] {
+  std::array<signed char, 256> values{};
+  for (int c = 0; c < 256; ++c) {
+    values[c] = static_cast<signed char>(c >= '0' && c <= '9'   ? c - '0'
+                                         : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                         : c >= 'a' && c <= 'f' ? c - 'a' + 10
+                                         : c <= ' '             ? White
+                                         : c == '>'             ? End
+                                                                : Invalid);
+  }
+  return values;
+}();
+
+}  // namespace
+
+void CASCII85DecodeFilter::Report(unsigned code) { ReportError(m_errorContext, new CError(code)); }
+
+bool CASCII85DecodeFilter::Rewind() {
+  m_group = 0;
+  m_pending = m_digits = 0;
+  return CBufferedDecodeFilter::Rewind();
+}
+
+void CASCII85DecodeFilter::FinishGroup() {
+  if (m_digits == 1) Report(LoneDigit);
+  if (m_digits > 1) {
+    uint64_t value = m_group;
+    for (int i = m_digits; i < 5; ++i) value = value * 85 + 84;
+    m_group = static_cast<uint32_t>(value);
+    m_pending = m_digits - 1;
+  }
+  m_digits = 0;
+}
+
+size_t CASCII85DecodeFilter::Read(unsigned char* buffer, size_t count) {
+  if (!count || !buffer || !m_input) return 0;
+  unsigned char* out = buffer;
+  unsigned char* const end = buffer + count;
+  CByteCursor in(*m_input);
+  while (true) {
+    while (m_pending && out < end) {
+      *out++ = static_cast<unsigned char>(m_group >> 24);
+      m_group <<= 8;
+      --m_pending;
+    }
+    if (m_pending || m_endOfData || out == end) break;
+    if (!m_digits) m_group = 0;
+
+    int c = in.Next();
+    if (c >= '!' && c <= 'u') {
+      uint64_t value = uint64_t(m_group) * 85 + static_cast<unsigned>(c - '!');
+      if (value > UINT32_MAX) Report(GroupTooLarge);
+      m_group = static_cast<uint32_t>(value);
+      if (++m_digits == 5) m_digits = 0, m_pending = 4;
+    } else if (c == 'z') {
+      if (m_digits) {
+        Report(ZeroGroupInside);
+      } else {
+        m_pending = 4;
+      }
+    } else if (c == '~') {
+      in.Next();
+      FinishGroup();
+      m_endOfData = true;
+    } else if (c < 0) {
+      Report(MissingEnd);
+      m_endOfData = true;
+    } else if (c > ' ') {
+      Report(InvalidCharacter);
+    }
+  }
+  m_position += out - buffer;
+  return static_cast<size_t>(out - buffer);
+}
+
+bool CASCII85DecodeFilter::SkipToEnd() {
+  if (m_endOfData) return true;
+  m_endOfData = true;
+  if (!m_input) return false;
+  CByteCursor in(*m_input);
+  for (int c; (c = in.Next()) >= 0;) {
+    if (c != '~') continue;
+    in.Next();
+    return true;
+  }
+  Report(MissingEnd);
+  return false;
+}
+
+bool CASCII85EncodeFilter::PutGroup(int characters) {
+  unsigned char digits[5];
+  for (int i = 4; i >= 0; --i) digits[i] = static_cast<unsigned char>('!' + m_group % 85), m_group /= 85;
+  for (int i = 0; i < characters; ++i)
+    if (!m_output->PutByte(digits[i])) return false;
+  return true;
+}
+
+size_t CASCII85EncodeFilter::Write(const unsigned char* buffer, size_t count) {
+  if (!count || !buffer || !m_output) return 0;
+  uint64_t i = 0;
+  for (; i < count; ++i) {
+    // A full group waits for the next byte, since the last one is never written as "z".
+    if (m_bytes == 4) {
+      if (!(m_group ? PutGroup(5) : m_output->PutByte('z'))) break;
+      m_bytes = 0;
+      m_group = 0;
+    }
+    m_group = m_group << 8 | buffer[i];
+    ++m_bytes;
+  }
+  m_position += static_cast<int64_t>(i);
+  return i;
+}
+
+bool CASCII85EncodeFilter::OnFinish() {
+  if (!m_output) return false;
+  if (m_bytes) {
+    m_group <<= 8 * (4 - m_bytes);
+    PutGroup(m_bytes + 1);
+  }
+  m_output->PutByte('~');
+  m_output->PutByte('>');
+  return CBufferedEncodeFilter::OnFinish();
+}
+
+size_t CASCIIHexDecodeFilter::Read(unsigned char* buffer, size_t count) {
+  if (!count || !buffer || !m_input || m_endOfData) return 0;
+  unsigned char* out = buffer;
+  unsigned char* const end = buffer + count;
+  CByteCursor in(*m_input);
+  int high = -1;
+  while (out < end) {
+    int c = in.Next();
+    const int value = HexValues[c < 0 ? '>' : c];
+    if (value >= 0) {
+      if (high < 0) {
+        high = value;
+      } else {
+        *out++ = static_cast<unsigned char>(high << 4 | value);
+        high = -1;
+      }
+    } else if (value != White) {
+      if (value == Invalid) ReportError(m_errorContext, new CError(InvalidHexCharacter));
+      if (c == '>' && high >= 0) *out++ = static_cast<unsigned char>(high << 4);
+      m_endOfData = true;
+      break;
+    }
+  }
+  m_position += out - buffer;
+  return static_cast<size_t>(out - buffer);
+}
+
+bool CASCIIHexDecodeFilter::SkipToEnd() {
+  if (m_endOfData) return true;
+  m_endOfData = true;
+  if (!m_input) return false;
+  CByteCursor in(*m_input);
+  for (int c; (c = in.Next()) >= 0;)
+    if (c == '>') return true;
+  return false;
+}
+
+size_t CASCIIHexEncodeFilter::Write(const unsigned char* buffer, size_t count) {
+  if (!count || !buffer || !m_output) return 0;
+  constexpr int LineLength = 160;
+  constexpr char Digits[] = "0123456789ABCDEF";
+  uint64_t i = 0;
+  for (; i < count; ++i) {
+    if (!m_output->PutByte(Digits[buffer[i] >> 4]) || !m_output->PutByte(Digits[buffer[i] & 15])) break;
+    m_lineLength += 2;
+    if (m_lineLength == LineLength) {
+      if (!m_output->PutByte('\n')) break;
+      m_lineLength = 0;
+    }
+  }
+  m_position += static_cast<int64_t>(i);
+  return i;
+}
+
+bool CASCIIHexEncodeFilter::OnFinish() {
+  if (!m_output) return false;
+  m_output->PutByte('>');
+  return CBufferedEncodeFilter::OnFinish();
+}
+
+}  // namespace BSE

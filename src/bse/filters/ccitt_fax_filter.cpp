@@ -1,0 +1,145 @@
+#include "bse/filters/ccitt_fax_filter.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "bse/filters/ccitt_codes.h"
+#include "bse/filters/ccitt_line_decoder.h"
+
+namespace BSE {
+
+namespace {
+
+constexpr int LargestWidth = 1 << 24;
+constexpr int FirstRowsTagged = 1100;  // from this K on only the first two rows tell how they are coded
+
+uint64_t WholeRows(size_t rowSize, int rows) {
+  uint64_t fit = std::max<uint64_t>(8192 / rowSize, 1);
+  return (rows > 0 ? std::min<uint64_t>(fit, static_cast<uint64_t>(rows)) : fit) * rowSize;
+}
+
+}  // namespace
+
+void InitCCITTFaxParameters(SCCITTFaxParameters* parameters) { *parameters = {}; }
+
+CCCITTFaxDecodeFilter::CCCITTFaxDecodeFilter(IStream* source, const SCCITTFaxParameters* parameters,
+                                             IErrorContext* errorContext)
+    : CBufferedDecodeFilter(source, errorContext) {
+  if (parameters) m_parameters = *parameters;
+  if (m_parameters.k < 0) {
+    m_parameters.endOfLine = m_parameters.rowAlign = false;
+    m_parameters.damagedRowsBeforeError = 0;
+  } else if (!m_parameters.endOfLine) {
+    m_parameters.damagedRowsBeforeError = 0;  // there is no place to start afresh from
+  }
+  if (m_parameters.endOfBlock) m_parameters.rows = 0;
+  if (!m_parameters.columns && m_parameters.k >= FirstRowsTagged && !MeasureWidth()) return;
+  if (m_parameters.columns <= 0 || m_parameters.columns > LargestWidth) return;
+  m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
+  m_decoder = std::make_unique<CCCITTLineDecoder>(m_parameters.columns, m_parameters.damagedRowsBeforeError, errorContext);
+}
+
+CCCITTFaxDecodeFilter::~CCCITTFaxDecodeFilter() = default;
+
+bool CCCITTFaxDecodeFilter::IsValid() const { return m_decoder != nullptr; }
+
+bool CCCITTFaxDecodeFilter::MeasureWidth() {
+  if (!m_input) return false;
+  {
+    CStreamBitReader bits(*m_input, {}, m_parameters.lowBitFirst);
+    while (bits.Has(12) && !bits.Peek(12)) bits.Skip(1);
+    if (bits.Peek(12) == Fax::EndOfLine.bits) bits.Skip(12);
+    if (bits.Read(1)) m_parameters.columns = CCCITTLineDecoder::MeasureLine(bits);
+  }
+  m_input->Rewind();
+  return m_parameters.columns > 0;
+}
+
+int64_t CCCITTFaxDecodeFilter::GetLength() {
+  return m_parameters.rows > 0 ? m_parameters.rows * static_cast<int64_t>(m_rowSize) : -1;
+}
+
+size_t CCCITTFaxDecodeFilter::GetBufferSize() { return m_rowSize ? WholeRows(m_rowSize, m_parameters.rows) : 1; }
+
+bool CCCITTFaxDecodeFilter::Rewind() {
+  m_held = {};
+  m_rowsDone = 0;
+  m_endCodes = 0;
+  if (m_decoder) m_decoder->Reset();
+  return CBufferedDecodeFilter::Rewind();
+}
+
+// Takes the end-of-line code before a row, if there is one; false when the data has ended.
+bool CCCITTFaxDecodeFilter::BeginRow(CBitReader& bits) {
+  if (m_parameters.encodedByteAlign && !m_parameters.endOfLine) bits.Align();
+  m_endCodes = 0;
+  if (bits.Peek(12) <= Fax::EndOfLine.bits) {
+    while (bits.Has(12) && !bits.Peek(12)) bits.Skip(1);
+    if (!bits.Has(12)) return false;
+    bits.Skip(12);
+    ++m_endCodes;
+    if (m_parameters.endOfLine && bits.Peek(12) == Fax::EndOfLine.bits) return false;
+  }
+  return !m_parameters.endOfLine || bits.Has(12);
+}
+
+bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
+  if (!BeginRow(bits)) return false;
+  const int k = m_parameters.k;
+  bool twoDimensional = k < 0 || k >= FirstRowsTagged;
+  if (k > 0 && (k < FirstRowsTagged || m_rowsDone < 2)) {
+    if (!bits.Has(1)) return false;
+    twoDimensional = !bits.Read(1);
+  }
+  auto result = twoDimensional ? m_decoder->DecodeTwoDimensional(bits) : m_decoder->DecodeOneDimensional(bits);
+  if (result == CCCITTLineDecoder::None) return false;
+  if (result == CCCITTLineDecoder::Last) m_endOfData = true;
+  if (m_parameters.rowAlign && !m_parameters.endOfLine) bits.Align();
+  m_endCodes = 0;
+  ++m_rowsDone;
+  return true;
+}
+
+size_t CCCITTFaxDecodeFilter::Read(unsigned char* buffer, size_t count) {
+  if (!buffer || !m_decoder || !m_input || count < m_rowSize || m_endOfData) return 0;
+  uint64_t done = 0;
+  CStreamBitReader bits(*m_input, m_held, m_parameters.lowBitFirst);
+  while (count - done >= m_rowSize && !m_endOfData) {
+    if (m_parameters.rows && m_rowsDone >= m_parameters.rows) break;
+    if (!DecodeRow(bits)) {
+      TakeEndCodes(bits);
+      m_endOfData = true;
+      break;
+    }
+    m_decoder->WriteRow(buffer + done, m_parameters.blackIs1);
+    done += m_rowSize;
+  }
+  m_held = bits.GetHeld();
+  std::memset(buffer + done, m_parameters.blackIs1 ? 0xFF : 0, count - done);
+  m_position += static_cast<int64_t>(done);
+  return done;
+}
+
+void CCCITTFaxDecodeFilter::TakeEndCodes(CBitReader& bits) {
+  const int all = m_parameters.k < 0 ? 2 : 6;
+  while (m_endCodes < all) {
+    int fill = 0;
+    while (fill < 32 - 12 && !(bits.Peek(fill + 12) & 0xFFF) && bits.Has(fill + 12)) ++fill;
+    if (!bits.Has(fill + 12) || (bits.Peek(fill + 12) & 0xFFF) != Fax::EndOfLine.bits) return;
+    bits.Skip(fill + 12);
+    if (m_parameters.k > 0 && bits.Has(1) && bits.Peek(1)) bits.Skip(1);
+    ++m_endCodes;
+  }
+}
+
+bool CCCITTFaxDecodeFilter::SkipToEnd() {
+  if (!m_endOfData && m_input && m_parameters.endOfBlock) {
+    CStreamBitReader bits(*m_input, m_held, m_parameters.lowBitFirst);
+    TakeEndCodes(bits);
+    m_held = bits.GetHeld();
+  }
+  m_endOfData = true;
+  return true;
+}
+
+}  // namespace BSE

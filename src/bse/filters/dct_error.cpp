@@ -1,0 +1,111 @@
+#include "bse/filters/dct_error.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "bse/error_context.h"
+#include "bse/filters/dct_filter.h"
+#include "bse/trace.h"
+
+namespace BSE {
+
+namespace {
+
+constexpr unsigned MessageBase = 0x8A040000;
+constexpr unsigned OtherMessage = 0x8A0F0000;
+constexpr int MessageCount = 0x7F;
+
+// Warnings that are only reported when asked for: their codes and what they say.
+constexpr unsigned AdditionalBase = 0x03428900;
+constexpr bool IsAdditional(int message) {
+  return message == 0x76 || message == 0x77 || message == 0x79 || message == 0x7D;
+}
+
+const char* GetText(const jpeg_error_mgr& manager) {
+  if (manager.msg_code > 0 && manager.msg_code <= manager.last_jpeg_message)
+    return manager.jpeg_message_table[manager.msg_code];
+  return manager.jpeg_message_table[0];
+}
+
+void ErrorExit(j_common_ptr cinfo) {
+  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
+  if (FindDCTMessage(GetText(errors->manager)) == TooFewLines) return;
+  std::longjmp(errors->back, 1);
+}
+
+CDCTError* MakeError(j_common_ptr cinfo) {
+  char text[JMSG_LENGTH_MAX];
+  cinfo->err->format_message(cinfo, text);
+  int message = FindDCTMessage(GetText(*cinfo->err));
+  unsigned code = message < 0            ? OtherMessage
+                  : IsAdditional(message) ? AdditionalBase + static_cast<unsigned>(message)
+                                          : MessageBase + static_cast<unsigned>(message);
+  return new CDCTError(code, text);
+}
+
+void OutputMessage(j_common_ptr cinfo) {
+  ReportError(reinterpret_cast<SDCTErrors*>(cinfo->err)->context, MakeError(cinfo));
+}
+
+void EmitMessage(j_common_ptr cinfo, int level) {
+  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
+  if (level >= 0 || !errors->context) return;
+  if (errors->additionalWarnings || !IsAdditional(FindDCTMessage(GetText(errors->manager)))) OutputMessage(cinfo);
+  ++errors->manager.num_warnings;
+}
+
+}  // namespace
+
+int FindDCTMessage(const char* text) {
+  // Catalog texts read "Error in DCT stream: <text>." or "Warning in DCT stream: <text>."
+  const std::string_view wanted(text);
+  for (int number = 1; number < MessageCount; ++number) {
+    unsigned short row[256];
+    if (!GetErrorMessage(MessageBase + static_cast<unsigned>(number), row, std::size(row))) continue;
+    size_t length = 0, begin = 0;
+    while (row[length]) ++length;
+    while (begin < length && row[begin] != ':') ++begin;
+    begin += 2;
+    if (length < begin + wanted.size() || length > begin + wanted.size() + 1) continue;
+    if (std::equal(wanted.begin(), wanted.end(), row + begin, [](char a, unsigned short b) {
+          return static_cast<unsigned char>(a) == b || (a == 's' && b == 'S');
+        }))
+      return number;
+  }
+  return -1;
+}
+
+jpeg_error_mgr* SDCTErrors::Init(IErrorContext* errorContext, bool withAdditionalWarnings) {
+  context = errorContext;
+  additionalWarnings = withAdditionalWarnings;
+  jpeg_std_error(&manager);
+  manager.error_exit = ErrorExit;
+  manager.emit_message = EmitMessage;
+  manager.output_message = OutputMessage;
+  return &manager;
+}
+
+void SDCTErrors::Report(j_common_ptr cinfo) {
+  if (GetErrorHandler(context)) {
+    ReportError(context, MakeError(cinfo));
+  } else if (CTracer::IsEnabled()) {
+    char text[JMSG_LENGTH_MAX];
+    manager.format_message(cinfo, text);
+    Trace("D", "libjpeg", "%s", text);
+  }
+}
+
+CDCTError::CDCTError(unsigned code, const char* message) : CError(code), m_message(message) {}
+
+size_t CDCTError::GetMessage(unsigned short* buffer, size_t size) const {
+  const size_t needed = m_message.size() + 1;
+  if (!buffer) return needed;
+  if (!size) return 0;
+  const size_t length = std::min(needed, size) - 1;
+  std::copy_n(m_message.begin(), length, buffer);
+  buffer[length] = 0;
+  return length + 1;
+}
+
+}  // namespace BSE
