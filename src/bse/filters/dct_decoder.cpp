@@ -25,7 +25,8 @@ struct CDCTDecodeFilter::SState {
   CBufferedInputStream* stream = nullptr;
   bool isCreated = false;
   bool isStarted = false;
-  bool inventEnd = false;  // the data is cut off: pretend that the image ends there
+  bool inventEnd = false;       // the data is cut off: pretend that the image ends there
+  JDIMENSION lastRow = ~0u;     // where such an image ends
 
   ~SState() {
     if (isCreated) errors.Guard([this] { jpeg_destroy_decompress(&cinfo); });
@@ -36,6 +37,13 @@ struct CDCTDecodeFilter::SState {
     stream = input;
     source.next_input_byte = input->m_cursor;
     source.bytes_in_buffer = static_cast<size_t>(input->m_end - input->m_cursor);
+  }
+  // Of an image in one scan the rows above the cut are good, of one in several scans all rows are, only coarser.
+  void InventEnd() {
+    inventEnd = true;
+    errors.context = nullptr;  // the library's complaints say nothing new
+    if (isStarted)
+      lastRow = cinfo.input_iMCU_row * static_cast<JDIMENSION>(cinfo.max_v_samp_factor * cinfo.min_DCT_scaled_size);
   }
   // Puts the stream to the first byte that the library has not used.
   void Release() {
@@ -237,8 +245,7 @@ bool CDCTDecodeFilter::Start() {
   auto start = [&] { isStarted = jpeg_start_decompress(&state.cinfo); };
   if (!Run(start)) return false;
   if (!isStarted) {
-    // An image in several scans is shown as far as it came.
-    state.inventEnd = true;
+    state.InventEnd();
     if (!Run(start)) return false;
   }
   return state.isStarted = isStarted;
@@ -260,8 +267,16 @@ size_t CDCTDecodeFilter::Read(unsigned char* buffer, size_t count) {
     for (size_t i = 0; i < wanted; ++i) rows[i] = buffer + done + i * rowSize;
     JDIMENSION read = 0;
     if (!Run([&] { read = jpeg_read_scanlines(&cinfo, rows, wanted); })) break;
+    if (!read && !m_state->inventEnd) {
+      m_state->InventEnd();
+    } else if (!read || cinfo.output_scanline >= cinfo.output_height) {
+      m_endOfData = true;
+    }
+    if (cinfo.output_scanline > m_state->lastRow) {
+      read -= std::min(read, cinfo.output_scanline - m_state->lastRow);
+      m_endOfData = true;
+    }
     done += read * rowSize;
-    if (!read || cinfo.output_scanline >= cinfo.output_height) m_endOfData = true;
   }
   m_position += static_cast<int64_t>(done);
   return done;
@@ -273,6 +288,7 @@ bool CDCTDecodeFilter::Rewind() {
   const unsigned divisor = m_state->cinfo.scale_denom;
   if (!CBufferedDecodeFilter::Rewind()) return false;
   m_state->isStarted = m_state->inventEnd = false;
+  m_state->lastRow = ~0u;
   m_state->Attach(m_input);
   if (!Run([this] { jpeg_abort_decompress(&m_state->cinfo); })) return false;
   if (!ReadHeader()) return false;
