@@ -69,7 +69,6 @@ TEST(Tokenizer, SplitsWhatTheJoinerJoins) {
     for (const char* item : items) joiner.Add(item);
     BSE::CTokenizer<char> tokens(joiner.GetString(), ',', '"', backwards);
     for (const char* item : items) {
-      // An empty first item in front leaves no separator behind.
       ASSERT_TRUE(tokens.HasToken());
       EXPECT_STREQ(item, tokens.GetToken());
       tokens.Next();
