@@ -65,6 +65,15 @@ void ReportFileError(IErrorContext* context, CContextError* error) {
   SetLastError(error);
 }
 
+std::string WithoutUserInfo(const char* name) {
+  std::string result = name ? name : "";
+  size_t scheme = result.find("://");
+  if (scheme == std::string::npos || scheme > result.find('/')) return result;
+  size_t begin = scheme + 3, at = result.find('@', begin);
+  if (at < result.find('/', begin)) result.erase(begin, at + 1 - begin);
+  return result;
+}
+
 CFile::CFile(const CFile& directory, const char* name, IErrorContext* context) : m_context(context) {
   SetToJoin(directory, name);
 }

@@ -21,6 +21,9 @@ public:
 // Makes `error` the thread's last error and reports a copy to the context, if there is one.
 void ReportFileError(IErrorContext* context, CContextError* error);
 
+// A name as it may be shown: "https://user:password@host/x" without the user and the password.
+std::string WithoutUserInfo(const char* name);
+
 class CFile {
 public:
   explicit CFile(IErrorContext* context = nullptr) : m_context(context) {}

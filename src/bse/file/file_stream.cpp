@@ -60,11 +60,12 @@ CFileStream::CFileStream(const char* path, int mode, IErrorContext* context) : m
     m_descriptor = open(m_path.GetPath(), O_WRONLY | O_CLOEXEC);
   if (m_descriptor == -1) {
     int number = errno;
-    auto error = new CFileError(number, m_path.GetPath());
+    std::string shown = WithoutUserInfo(path);
+    auto error = new CFileError(number, shown.c_str());
     if (CTracer::IsEnabled()) {
       WChar message[256] = {};
       error->GetMessage(message, 256);
-      Trace("E", "File Stream", "Error %d while opening file '%s': %S", number, path, message);
+      Trace("E", "File Stream", "Error %d while opening file '%s': %S", number, shown.c_str(), message);
     }
     ReportFileError(context, error);
     return;

@@ -1,0 +1,106 @@
+#include "bse/library.h"
+
+#include "bse/version.h"
+#include "bse/error.h"
+#include "bse/file/file.h"
+#include "bse/lock.h"
+#include "bse/trace.h"
+
+#include <cerrno>
+#include <sys/random.h>
+
+namespace BSE {
+namespace {
+
+struct SModule {
+  CCriticalSection lock;
+  CLibraryHandle* handles = nullptr;  // started ones, the last first
+  CWString productName;
+  CString narrowProductName;
+
+  SModule() {
+    Trace("D", "libbse", "Module initialized.");
+    Trace("D", "libbse", "Version: %s of %s", VORLUX_VERSION_TEXT, __DATE__);
+    Trace("D", "libbse", "Module platform: %d-bit", 64);
+  }
+};
+
+SModule& GetModule() {
+  static SModule* module = new SModule;  // outlives everything that may still use it while the process ends
+  return *module;
+}
+
+
+}  // namespace
+
+// Runs when the process ends or the library is unloaded.
+[[gnu::destructor]] static void StopModules() {
+  while (CLibraryHandle* handle = GetModule().handles) CLibrary::Uninitialize(*handle);
+}
+
+bool CLibrary::Initialize(CLibraryHandle& handle) {
+  if (handle.m_isReady.load(std::memory_order_acquire)) return true;
+  SModule& module = GetModule();
+  CMonitor monitor(&module.lock);
+  if (handle.m_isReady) return true;
+  if (!handle.m_initialize || !handle.m_initialize()) return false;
+  handle.m_next = module.handles;
+  module.handles = &handle;
+  handle.m_isReady.store(true, std::memory_order_release);
+  return true;
+}
+
+void CLibrary::Uninitialize(CLibraryHandle& handle) {
+  SModule& module = GetModule();
+  CMonitor monitor(&module.lock);
+  if (!handle.m_isReady) return;
+  if (handle.m_release) handle.m_release();
+  handle.m_isReady = false;
+  for (CLibraryHandle** link = &module.handles; *link; link = &(*link)->m_next) {
+    if (*link != &handle) continue;
+    *link = handle.m_next;
+    return;
+  }
+}
+
+void CLibrary::SetProductName(const WChar* name) {
+  SModule& module = GetModule();
+  CMonitor monitor(&module.lock);
+  module.productName = name;
+  CWString plain = module.productName;
+  for (size_t place; (place = plain.Find(WChar(0x2122))) != CWString::NotFound;) plain.Replace(place, 1, W(u"(TM)"));
+  module.narrowProductName = ToNarrow(plain);
+  CTracer::SetProduct(module.narrowProductName);
+}
+
+CWString CLibrary::GetProductNameW() {
+  CMonitor monitor(&GetModule().lock);
+  return GetModule().productName;
+}
+
+CString CLibrary::GetProductNameA() {
+  CMonitor monitor(&GetModule().lock);
+  return GetModule().narrowProductName;
+}
+
+const char* CLibrary::GetTempDirectory() {
+  static const CFile* directory = [] {
+    auto file = new CFile;
+    file->SetToTempDirectory();
+    return file;
+  }();
+  return directory->GetPath();
+}
+
+void GetRandomBytes(void* buffer, size_t size) {
+  auto bytes = static_cast<char*>(buffer);
+  while (size > 0) {
+    ssize_t count = getrandom(bytes, size, 0);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) Throw(new CErrnoError(errno));
+    bytes += count;
+    size -= count;
+  }
+}
+
+}  // namespace BSE

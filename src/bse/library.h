@@ -1,0 +1,51 @@
+// The process-wide state of the base library: modules that need starting and stopping, the product's name, random bytes.
+#pragma once
+
+#include "bse/string.h"
+
+#include <atomic>
+#include <cstddef>
+
+namespace BSE {
+
+// A module with something to do before its first use and at the end. A constant object of the module:
+//
+//   constinit BSE::CLibraryHandle Handle(Start, Stop);
+//   if (!BSE::CLibrary::Initialize(Handle)) ...
+class CLibraryHandle {
+public:
+  using FInitialize = bool (*)();
+  using FRelease = void (*)();
+
+  constexpr CLibraryHandle(FInitialize initialize, FRelease release) : m_initialize(initialize), m_release(release) {}
+
+private:
+  friend class CLibrary;
+
+  std::atomic<bool> m_isReady = false;
+  FInitialize m_initialize;
+  FRelease m_release;
+  CLibraryHandle* m_next = nullptr;  // the one started before
+};
+
+class CLibrary {
+public:
+  // Starts a module unless it runs already. A failed start is tried again by the next call.
+  static bool Initialize(CLibraryHandle& handle);
+
+  // Stops a module. Those still running at the end of the process are stopped in reverse order.
+  static void Uninitialize(CLibraryHandle& handle);
+
+  // The name that traces show; a trade mark sign becomes "(TM)" there.
+  static void SetProductName(const WChar* name);
+  static CWString GetProductNameW();
+  static CString GetProductNameA();
+
+  // The folder for temporary files, chosen once. Null when its name is too long.
+  static const char* GetTempDirectory();
+};
+
+// Bytes from the system's source of randomness, good enough for keys. Throws when there are none.
+void GetRandomBytes(void* buffer, size_t size);
+
+}  // namespace BSE

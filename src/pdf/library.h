@@ -1,0 +1,47 @@
+// Settings for the whole process: colour profiles, the colour engine and the font configuration.
+#pragma once
+
+#include "bse/ini_file.h"
+#include "bse/lock.h"
+#include "bse/stream/stream.h"
+
+#include <memory>
+#include <string>
+
+namespace DOC {
+class CCMS;
+class CColorProfile;
+}  // namespace DOC
+
+namespace PDF {
+
+class CLibrary {
+public:
+  static CLibrary& Get();
+
+  // Paths of ICC files for device colours; null or empty: the built-in profile. Any thread may set them.
+  void SetRGBProfile(const char* path);
+  void SetCMYKProfile(const char* path);
+  void SetCMSEngine(const char* name);  // empty or null: chosen by the engine factory
+
+  // A new engine with the configured profiles; the configured one when no name is given.
+  std::unique_ptr<DOC::CCMS> CreateColorManagement(const char* engine, bool blackPointCompensation);
+
+  // Writes the default profile as an ICC file: the configured one if it is good, else the built-in one.
+  bool WriteRGBProfile(BSE::IStream* stream);
+  bool WriteCMYKProfile(BSE::IStream* stream);
+
+  // The file fonts.ini, looked for once: in PDFFONTDIR, $HOME/.quill-mark/fonts or /etc/opt/quill-mark/fonts. May be null.
+  BSE::CIniFile* GetFontsIni();
+
+private:
+  CLibrary();
+  bool WriteProfile(BSE::IStream* stream, const DOC::CColorProfile* (DOC::CCMS::*getProfile)() const);
+
+  BSE::CCriticalSection m_lock;  // guards all below
+  std::string m_rgbProfile, m_cmykProfile, m_engine;
+  BSE::CObjectPtr<BSE::CIniFile> m_fontsIni;
+  bool m_lookedForFontsIni = false;
+};
+
+}  // namespace PDF
