@@ -1,13 +1,9 @@
 #include "bse/library.h"
 
 #include "bse/version.h"
-#include "bse/error.h"
 #include "bse/file/file.h"
 #include "bse/lock.h"
 #include "bse/trace.h"
-
-#include <cerrno>
-#include <sys/random.h>
 
 namespace BSE {
 namespace {
@@ -90,17 +86,6 @@ const char* CLibrary::GetTempDirectory() {
     return file;
   }();
   return directory->GetPath();
-}
-
-void GetRandomBytes(void* buffer, size_t size) {
-  auto bytes = static_cast<char*>(buffer);
-  while (size > 0) {
-    ssize_t count = getrandom(bytes, size, 0);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) Throw(new CErrnoError(errno));
-    bytes += count;
-    size -= count;
-  }
 }
 
 }  // namespace BSE

@@ -1,4 +1,4 @@
-// The process-wide state of the base library: modules that need starting and stopping, the product's name, random bytes.
+// The process-wide state of the base library: modules that need starting and stopping, and the product's name.
 #pragma once
 
 #include "bse/string.h"
@@ -44,8 +44,5 @@ public:
   // The folder for temporary files, chosen once. Null when its name is too long.
   static const char* GetTempDirectory();
 };
-
-// Bytes from the system's source of randomness, good enough for keys. Throws when there are none.
-void GetRandomBytes(void* buffer, size_t size);
 
 }  // namespace BSE

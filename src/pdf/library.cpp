@@ -1,0 +1,90 @@
+#include "pdf/library.h"
+
+#include "bse/file/file_stream.h"
+#include "bse/trace.h"
+#include "bse/version.h"
+#include "doc/cms/cms.h"
+
+#include <cstdlib>
+
+namespace PDF {
+namespace {
+
+std::string FindFontsIni() {
+  BSE::CFile file;
+  if (const char* folder = getenv("PDFFONTDIR")) {
+    file = BSE::CFile(BSE::CFile(folder), "fonts.ini");
+    if (file.Exists()) return file.GetPath();
+  }
+  if (const char* home = getenv("HOME")) {
+    file = BSE::CFile(BSE::CFile(home), ".quill-mark", "fonts", "fonts.ini");
+    if (file.Exists()) return file.GetPath();
+  }
+  return "/etc/opt/quill-mark/fonts/fonts.ini";
+}
+
+}  // namespace
+
+CLibrary& CLibrary::Get() {
+  static CLibrary* library = new CLibrary;  // never destroyed: documents may outlive the end of main
+  return *library;
+}
+
+CLibrary::CLibrary() {
+  const char* variable = getenv("PDF_ICC_PATH");
+  std::string folder = variable && *variable ? variable : ".";
+  if (!folder.ends_with('/')) folder += '/';
+  m_rgbProfile = folder + "sRGB Color Space Profile.icm";
+  m_cmykProfile = folder + "USWebCoatedSWOP.icc";
+  BSE::Trace("I", "libpdf", "Initialized Oakhollow PDF Library, version %s", VORLUX_VERSION_TEXT);
+}
+
+void CLibrary::SetRGBProfile(const char* path) {
+  BSE::CMonitor monitor(&m_lock);
+  m_rgbProfile = path ? path : "";
+}
+
+void CLibrary::SetCMYKProfile(const char* path) {
+  BSE::CMonitor monitor(&m_lock);
+  m_cmykProfile = path ? path : "";
+}
+
+void CLibrary::SetCMSEngine(const char* name) {
+  BSE::CMonitor monitor(&m_lock);
+  m_engine = name ? name : "";
+}
+
+std::unique_ptr<DOC::CCMS> CLibrary::CreateColorManagement(const char* engine, bool blackPointCompensation) {
+  std::string name, rgbProfile, cmykProfile;
+  {
+    BSE::CMonitor monitor(&m_lock);
+    name = engine ? engine : m_engine;
+    rgbProfile = m_rgbProfile;
+    cmykProfile = m_cmykProfile;
+  }
+  auto path = [](const std::string& text) { return text.empty() ? nullptr : text.c_str(); };
+  auto created = DOC::CCMS::Create(name.c_str(), path(rgbProfile), path(cmykProfile));
+  created->SetBlackPointCompensation(blackPointCompensation);
+  return created;
+}
+
+bool CLibrary::WriteProfile(BSE::IStream* stream, const DOC::CColorProfile* (DOC::CCMS::*getProfile)() const) {
+  auto engine = CreateColorManagement("lcms", true);
+  const DOC::CColorProfile* profile = (engine.get()->*getProfile)();
+  return profile && profile->IsValid() && profile->SaveToStream(stream);
+}
+
+bool CLibrary::WriteRGBProfile(BSE::IStream* stream) { return WriteProfile(stream, &DOC::CCMS::GetRGBProfile); }
+bool CLibrary::WriteCMYKProfile(BSE::IStream* stream) { return WriteProfile(stream, &DOC::CCMS::GetCMYKProfile); }
+
+BSE::CIniFile* CLibrary::GetFontsIni() {
+  BSE::CMonitor monitor(&m_lock);
+  if (!m_lookedForFontsIni) {
+    m_lookedForFontsIni = true;
+    BSE::CObjectPtr<BSE::IStream> stream = new BSE::CFileStream(FindFontsIni().c_str(), BSE::CFileStream::ForReading);
+    if (stream->IsValid()) m_fontsIni = BSE::CIniFile::Load(stream);
+  }
+  return m_fontsIni;
+}
+
+}  // namespace PDF
