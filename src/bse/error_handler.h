@@ -33,6 +33,7 @@ public:
   // Code of the last report, dropped ones included; 0 when nothing was reported.
   unsigned GetLastCode() const { return m_lastCode; }
   void SetLastCode(unsigned code) { m_lastCode = code; }
+  void SetFailure(unsigned code) { m_lastCode = code, m_codeBits |= code; }  // of an error that is not there to be reported
   unsigned GetCodeBits() const { return m_codeBits; }  // all codes since the last ClearCodes, or-ed
   void ClearCodes() { m_lastCode = m_codeBits = 0; }
 

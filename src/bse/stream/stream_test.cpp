@@ -5,6 +5,8 @@
 
 #include "bse/error_context.h"
 #include "bse/file/file_stream.h"
+#include "bse/stream/cached_stream.h"
+#include "bse/stream/compound_stream.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/filter.h"
 #include "bse/stream/memory_stream.h"
@@ -209,6 +211,48 @@ TEST(EmbeddedStream, IsAWindow) {
   auto window = MakeObject<CEmbeddedStream>(source.Get(), 100, 50);
   window->Seek(-5);
   EXPECT_EQ(window->Tell(), 15);
+}
+
+TEST(CompoundStream, JoinsItsParts) {
+  struct {
+    const char* separator;
+    std::string appended, inserted;
+  } cases[] = {{" ", "ab cd ef", "xy ab cd ef"}, {nullptr, "abcdef", "xyabcdef"}};
+  for (auto& c : cases) {
+    auto stream = MakeObject<CCompoundStream>(c.separator);
+    EXPECT_FALSE(stream->AddStream(nullptr));
+    for (const char* part : {"ab", "cd", "ef"}) EXPECT_TRUE(stream->AddStream(Memory(part)));
+    EXPECT_EQ(ReadAll(stream), c.appended);
+    EXPECT_TRUE(stream->AddStream(Memory("xy"), 0));
+    EXPECT_EQ(stream->GetLength(), static_cast<int64_t>(c.inserted.size()));
+    EXPECT_TRUE(stream->Rewind());
+    EXPECT_EQ(ReadAll(stream), c.inserted);
+    for (size_t place : {4, 1, 7, 0, 3}) {
+      ASSERT_TRUE(stream->Seek(place));
+      EXPECT_EQ(ReadAll(stream), c.inserted.substr(place));
+    }
+    EXPECT_FALSE(stream->Seek(100));
+  }
+}
+
+TEST(InterleaverStream, FillsShortComponentsWithZeros) {
+  auto stream = MakeObject<CInterleaverStream>();
+  for (const char* part : {"AAAA", "BB", "CCCC"}) EXPECT_TRUE(stream->AddStream(Memory(part), 8));
+  EXPECT_FALSE(stream->AddStream(Memory("x"), 16));
+  std::string pixels(14, 'x');
+  EXPECT_EQ(stream->Read(reinterpret_cast<unsigned char*>(pixels.data()), 14), 12u);
+  EXPECT_EQ(pixels, std::string("ABCABCA\0CA\0Cxx", 14));
+}
+
+TEST(CachedInput, MakesAPipeSeekable) {
+  auto stream = MakeObject<CCachedInputStream>(new CPipe("0123456789"));
+  EXPECT_TRUE(stream->Seek(9));
+  EXPECT_FALSE(stream->Seek(10));
+  EXPECT_EQ(stream->Tell(), 10);
+  EXPECT_TRUE(stream->Seek(7));
+  unsigned char buffer[5];
+  EXPECT_EQ(stream->Read(buffer, 5), 3u);
+  EXPECT_EQ(stream->GetLength(), 10);
 }
 
 TEST(FileStream, DuplicatesHaveTheirOwnPlace) {
