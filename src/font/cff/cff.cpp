@@ -1,0 +1,71 @@
+#include "font/cff/cff.h"
+
+#include <algorithm>
+
+#include "bse/trace.h"
+#include "font/cff/data.h"
+#include "font/cff/standard_strings.h"
+
+namespace CFF {
+
+int CDictionary::FindGlyph(uint16_t sid) const {
+  const auto found = std::ranges::find(charset, sid);
+  return found == charset.end() ? -1 : int(found - charset.begin());
+}
+
+bool CDictionary::CopyFrom(const CDictionary& source) {
+  CData topDict, privateDict;
+  source.WriteTopDict(topDict);
+  source.WritePrivateDict(privateDict);
+  CIndex subrs = source.Subrs;
+  Clear();
+  bool repaired = false;
+  const bool done = ParseDict(topDict.GetBytes(), repaired) && ParseDict(privateDict.GetBytes(), repaired);
+  Subrs = std::move(subrs);
+  return done;
+}
+
+void CCFF::Clear() {
+  for (auto& font : m_fonts) font.reset();
+  header[0] = header[3] = 1;
+  header[1] = 0;
+  header[2] = 4;
+  names = topDicts = strings = globalSubrs = CIndex();
+  m_sids.clear();
+  m_sidRevision = 0;
+  repaired = false;
+}
+
+CDictionary* CCFF::CreateFont(int i, std::string_view name) {
+  if (i < 0 || i >= MaxFonts) return nullptr;
+  if (names.GetCount() <= i) names.SetCount(i + 1);
+  names.Set(i, {reinterpret_cast<const unsigned char*>(name.data()), name.size()});
+  if (topDicts.GetCount() <= i) topDicts.SetCount(i + 1);
+  m_fonts[i] = std::make_unique<CDictionary>(this);
+  return m_fonts[i].get();
+}
+
+const char* CCFF::GetString(unsigned sid) const {
+  if (!sid) return nullptr;
+  if (sid < StandardStringCount) return GetStandardString(sid);
+  if (sid - StandardStringCount < unsigned(strings.GetCount())) return strings.GetText(sid - StandardStringCount);
+  BSE::Trace("E", "CFF", sid > 64999 ? "Invalid SID: %8d" : "String not defined: %8d", int(sid));
+  return nullptr;
+}
+
+uint16_t CCFF::GetSID(std::string_view text) {
+  if (text.empty()) return 0;
+  if (const int sid = FindStandardString(text); sid >= 0) return uint16_t(sid);
+  if (m_sidRevision != strings.GetRevision() || m_sids.size() > size_t(strings.GetCount())) {
+    m_sids.clear();
+    for (int i = 0; i < strings.GetCount(); ++i) m_sids.try_emplace(strings.GetText(i), uint16_t(StandardStringCount + i));
+    m_sidRevision = strings.GetRevision();
+  }
+  if (const auto found = m_sids.find(text); found != m_sids.end()) return found->second;
+  if (strings.GetCount() + StandardStringCount >= 65000) return 0;
+  const int added = strings.Add({reinterpret_cast<const unsigned char*>(text.data()), text.size()});
+  m_sidRevision = strings.GetRevision();
+  return m_sids[strings.GetText(added)] = uint16_t(StandardStringCount + added);
+}
+
+}  // namespace CFF

@@ -1,0 +1,42 @@
+#include "font/cff/data.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <new>
+
+#include "bse/stream/stream.h"
+
+namespace CFF {
+
+void CData::CFree::operator()(void* p) const { free(p); }
+
+void CData::Reserve(size_t capacity) {
+  if (m_bytes && capacity <= m_capacity) return;
+  void* p = realloc(m_bytes.get(), capacity + 1);
+  if (!p) throw std::bad_alloc();
+  (void)m_bytes.release();
+  m_bytes.reset(static_cast<unsigned char*>(p));
+  m_capacity = capacity;
+}
+
+void CData::SetSize(size_t size) {
+  Reserve(size);
+  m_size = size;
+  m_bytes[size] = 0;
+}
+
+void CData::Assign(FONT::CBytes bytes) {
+  SetSize(bytes.size());
+  if (!bytes.empty()) memcpy(m_bytes.get(), bytes.data(), bytes.size());
+}
+
+void CData::Clear() {
+  m_bytes.reset();
+  m_size = m_capacity = 0;
+}
+
+bool CData::Write(BSE::IStream* pStream) const {
+  return pStream && pStream->IsValid() && size_t(pStream->Write(m_bytes.get(), m_size)) == m_size;
+}
+
+}  // namespace CFF

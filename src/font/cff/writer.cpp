@@ -1,0 +1,366 @@
+// Writing of CFF font programs.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "bse/trace.h"
+#include "font/cff/cff.h"
+#include "font/cff/char_string_generator.h"
+#include "font/cff/data.h"
+#include "font/cff/standard_strings.h"
+
+namespace CFF {
+
+namespace {
+
+// Stands for an offset that is not known yet: as long as any offset can be.
+constexpr int64_t Placeholder = 32768;
+
+bool IsSet(double value) { return std::abs(value) > 1e-7; }
+
+class CDictWriter {
+public:
+  explicit CDictWriter(CData& output) : m_generator(output, CCharStringGenerator::Dict) {}
+
+  void Put(int op, double value) { m_generator.PutReal(value); m_generator.PutOperator(op); }
+  void PutInt(int op, int64_t value) { m_generator.PutOpnd(int(value)); m_generator.PutOperator(op); }
+  void PutIntIf(int op, int64_t value) { if (value) PutInt(op, value); }
+  template <int N> void PutAll(int op, const double (&values)[N]) {
+    for (double value : values) m_generator.PutReal(value);
+    m_generator.PutOperator(op);
+  }
+  template <int N> void PutDeltas(int op, const FONT::CNumbers<N>& values) {
+    if (!values.count) return;
+    double last = 0;
+    for (double value : values) m_generator.PutReal(value - last), last = value;
+    m_generator.PutOperator(op);
+  }
+  void PutOpnd(int64_t value) { m_generator.PutOpnd(int(value)); }
+  void Finish() { m_generator.Finish(); }
+
+private:
+  CCharStringGenerator m_generator;
+};
+
+// The codes of a name-keyed font's glyphs, as the file has them: one code for each of the first glyphs, and further codes.
+struct CEncodingTable {
+  std::vector<uint8_t> codes;                              // from glyph 1 on
+  std::vector<std::pair<uint8_t, uint16_t>> supplements;   // code and SID
+  size_t GetSize() const { return 2 + codes.size() + (supplements.empty() ? 0 : 1 + 3 * supplements.size()); }
+
+  explicit CEncodingTable(const CDictionary& font) {
+    if (font.GetGlyphCount() < 2) return;
+    // Codes by SID, in ascending order.
+    uint8_t sorted[256];
+    for (int i = 0; i < 256; ++i) sorted[i] = uint8_t(i);
+    std::ranges::stable_sort(sorted, {}, [&](int code) { return font.encoding[code]; });
+    const int count = std::min<int>(font.GetGlyphCount(), int(font.charset.size()));
+    int encoded = 0;
+    for (int glyph = 1; glyph < count; ++glyph) {
+      const uint16_t sid = font.charset[glyph];
+      if (!sid) continue;
+      const auto range = std::ranges::equal_range(sorted, sid, {}, [&](int code) { return font.encoding[code]; });
+      if (range.empty()) continue;
+      encoded = glyph;
+      auto code = range.begin();
+      if (glyph <= 255) {
+        codes.resize(glyph);
+        codes[glyph - 1] = *code++;
+      }
+      for (; code != range.end() && supplements.size() < 255; ++code) supplements.emplace_back(*code, sid);
+    }
+    if (encoded > 255) {
+      BSE::Trace("I", "CFF", "Number of encoded glyphs is %8d (greater than 255).", encoded);
+      codes.resize(255);
+    }
+    if (!supplements.empty())
+      BSE::Trace("I", "CFF", "No. of supplemental encodings is %8d (more than 0).", int(supplements.size()));
+  }
+};
+
+// What the layout needs to know of a font, and what is written at the offsets it finds.
+struct CFontParts {
+  CDictionary* font;
+  std::vector<uint8_t> encoding;   // empty for CID-keyed fonts and predefined encodings
+  int predefinedEncoding = -1;
+  size_t charStringsSize = 0;
+  struct CPrivate { CDictionary* font; CData dict; size_t subrsSize; };
+  std::vector<CPrivate> privates;
+  CIndex fontDicts;
+};
+
+std::vector<uint8_t> MakeEncoding(const CDictionary& font) {
+  const CEncodingTable table(font);
+  std::vector<uint8_t> bytes;
+  bytes.reserve(table.GetSize());
+  bytes.push_back(table.supplements.empty() ? 0 : 0x80);
+  bytes.push_back(uint8_t(table.codes.size()));
+  bytes.insert(bytes.end(), table.codes.begin(), table.codes.end());
+  if (!table.supplements.empty()) bytes.push_back(uint8_t(table.supplements.size()));
+  for (auto [code, sid] : table.supplements) bytes.insert(bytes.end(), {code, uint8_t(sid >> 8), uint8_t(sid)});
+  return bytes;
+}
+
+class CWriter {
+public:
+  explicit CWriter(CCFF& set) : m_set(set) {}
+
+  bool Write(CData& output) {
+    for (int i = 0; i < std::min<int>(m_set.topDicts.GetCount(), CCFF::MaxFonts); ++i)
+      if (CDictionary* font = m_set.GetFont(i)) Prepare(i, *font);
+    // Offsets get shorter as they become known, which moves what follows: until nothing moves any more.
+    int64_t total = INT32_MAX - 1;
+    for (;;) {
+      const int64_t size = Layout();
+      if (size >= total) break;
+      total = size;
+    }
+    if (total >= INT32_MAX - 1) return false;
+    output.SetSize(total);
+    m_start = m_next = output.GetData();
+    m_end = m_start + total;
+    return Write();
+  }
+
+private:
+  void Prepare(int i, CDictionary& font) {
+    CFontParts& parts = m_fonts.emplace_back();
+    parts.font = &font;
+    font.charset.resize(font.GetGlyphCount());
+    parts.charStringsSize = font.CharStrings.GetSize();
+    font.charsetOffset = font.CharStringsOffset = Placeholder;
+    font.EncodingOffset = font.PrivateSize = font.PrivateOffset = font.SubrsOffset = font.FDArrayOffset = font.FDSelectOffset = 0;
+    if (font.IsCIDKeyed()) {
+      if (font.FDArray.empty()) font.FDArray.emplace_back(font.owner);
+      font.FDSelect.resize(font.GetGlyphCount());
+      font.FDArrayOffset = font.FDSelectOffset = Placeholder;
+      for (CDictionary& dict : font.FDArray) parts.privates.push_back({&dict, {}, 0});
+      parts.fontDicts.SetCount(int(font.FDArray.size()));
+    } else {
+      for (int number : {0, 1})
+        if (parts.predefinedEncoding < 0 && std::ranges::equal(font.encoding, GetPredefinedEncoding(number)))
+          parts.predefinedEncoding = number;
+      if (parts.predefinedEncoding < 0) parts.encoding = MakeEncoding(font);
+      parts.privates.push_back({&font, {}, 0});
+    }
+    for (auto& part : parts.privates) {
+      part.font->PrivateOffset = part.font->PrivateSize = Placeholder;
+      part.font->SubrsOffset = part.font->Subrs.GetCount() ? Placeholder : 0;
+      part.subrsSize = part.font->Subrs.GetCount() ? part.font->Subrs.GetSize() : 0;
+    }
+    SetTopDict(i, font);
+  }
+
+  void SetTopDict(int i, const CDictionary& font) {
+    font.WriteTopDict(m_scratch);
+    m_set.topDicts.Set(i, m_scratch.GetBytes());
+  }
+
+  // Gives every part its offset and returns the size of the whole program.
+  int64_t Layout() {
+    int64_t position = m_set.header[2] + int64_t(m_set.names.GetSize()) + m_set.topDicts.GetSize() + m_set.strings.GetSize() +
+                       m_set.globalSubrs.GetSize();
+    for (CFontParts& parts : m_fonts) {
+      CDictionary& font = *parts.font;
+      const int64_t count = font.GetGlyphCount();
+      if (!font.IsCIDKeyed()) {
+        font.EncodingOffset = parts.predefinedEncoding >= 0 ? parts.predefinedEncoding : position;
+        position += parts.encoding.size();
+      }
+      font.charsetOffset = position;
+      position += std::max<int64_t>(2 * count - 1, 1);
+      if (font.IsCIDKeyed()) {
+        font.FDSelectOffset = position;
+        position += font.FDArray.size() == 1 ? 8 : 1 + count;
+      }
+      font.CharStringsOffset = position;
+      position += parts.charStringsSize;
+      if (font.IsCIDKeyed()) {
+        for (size_t i = 0; i < font.FDArray.size(); ++i) {
+          font.FDArray[i].WriteTopDict(m_scratch);
+          parts.fontDicts.Set(int(i), m_scratch.GetBytes());
+        }
+        font.FDArrayOffset = position;
+        position += parts.fontDicts.GetSize();
+      }
+      for (auto& part : parts.privates) position = LayoutPrivate(part, position);
+    }
+    int i = 0;
+    for (CFontParts& parts : m_fonts) {
+      while (m_set.GetFont(i) != parts.font) ++i;
+      SetTopDict(i, *parts.font);
+    }
+    return position;
+  }
+
+  static int64_t LayoutPrivate(CFontParts::CPrivate& part, int64_t position) {
+    CDictionary& font = *part.font;
+    font.PrivateOffset = position;
+    font.WritePrivateDict(part.dict);
+    if (part.subrsSize) {
+      // The subroutines follow the DICT that tells where they are. Its size depends on that number's size.
+      while (font.SubrsOffset != int64_t(part.dict.GetSize())) {
+        font.SubrsOffset = part.dict.GetSize();
+        font.WritePrivateDict(part.dict);
+      }
+    }
+    font.PrivateSize = part.dict.GetSize();
+    return position + (part.subrsSize ? font.SubrsOffset + int64_t(part.subrsSize) : font.PrivateSize);
+  }
+
+  bool Write() {
+    Put(m_set.header, 4);
+    if (!FillUpTo(m_set.header[2])) return false;
+    for (const CIndex* index : {&m_set.names, &m_set.topDicts, &m_set.strings, &m_set.globalSubrs}) Put(*index);
+    for (CFontParts& parts : m_fonts)
+      if (!Write(parts)) return false;
+    return FillUpTo(m_end - m_start);
+  }
+
+  bool Write(CFontParts& parts) {
+    CDictionary& font = *parts.font;
+    if (!parts.encoding.empty()) {
+      if (!FillUpTo(font.EncodingOffset)) return false;
+      Put(parts.encoding.data(), parts.encoding.size());
+    }
+    if (!FillUpTo(font.charsetOffset)) return false;
+    *m_next++ = 0;
+    for (int glyph = 1; glyph < font.GetGlyphCount(); ++glyph) PutUInt16(font.charset[glyph]);
+    if (font.IsCIDKeyed()) {
+      if (!FillUpTo(font.FDSelectOffset)) return false;
+      if (font.FDArray.size() == 1) {
+        Put(reinterpret_cast<const unsigned char*>("\3\0\1\0\0\0"), 6);
+        PutUInt16(font.GetGlyphCount());
+      } else {
+        *m_next++ = 0;
+        Put(font.FDSelect.data(), font.FDSelect.size());
+      }
+    }
+    if (!FillUpTo(font.CharStringsOffset)) return false;
+    Put(font.CharStrings);
+    if (font.IsCIDKeyed()) {
+      for (size_t i = 0; i < font.FDArray.size(); ++i) {
+        font.FDArray[i].WriteTopDict(m_scratch);
+        parts.fontDicts.Set(int(i), m_scratch.GetBytes());
+      }
+      if (!FillUpTo(font.FDArrayOffset)) return false;
+      Put(parts.fontDicts);
+    }
+    for (const auto& part : parts.privates) {
+      if (!FillUpTo(part.font->PrivateOffset)) return false;
+      Put(part.dict.GetData(), part.dict.GetSize());
+      if (!part.subrsSize) continue;
+      if (!FillUpTo(part.font->PrivateOffset + part.font->SubrsOffset)) return false;
+      Put(part.font->Subrs);
+    }
+    return true;
+  }
+
+  bool FillUpTo(int64_t position) {
+    const int64_t missing = position - (m_next - m_start);
+    if (missing < 0 || missing > m_end - m_next) {
+      BSE::Trace("E", "CFF", "Positioning error.");
+      return false;
+    }
+    memset(m_next, 0, missing);
+    m_next += missing;
+    return true;
+  }
+  void Put(const unsigned char* bytes, size_t size) {
+    if (size) memcpy(m_next, bytes, size);
+    m_next += size;
+  }
+  void Put(const CIndex& index) { m_next = index.Write(m_next); }
+  void PutUInt16(int value) {
+    *m_next++ = uint8_t(value >> 8);
+    *m_next++ = uint8_t(value);
+  }
+
+  CCFF& m_set;
+  std::vector<CFontParts> m_fonts;
+  CData m_scratch;
+  unsigned char* m_start = nullptr;
+  unsigned char* m_next = nullptr;
+  unsigned char* m_end = nullptr;
+};
+
+}  // namespace
+
+void CDictionary::WriteTopDict(CData& output) const {
+  CDictWriter dict(output);
+  if (IsCIDKeyed()) {
+    dict.PutOpnd(Registry);
+    dict.PutOpnd(Ordering);
+    dict.PutInt(0x0C1E, Supplement);
+  } else {
+    dict.PutIntIf(0x0C14, SyntheticBase);
+  }
+  dict.PutIntIf(0, version);
+  dict.PutIntIf(1, Notice);
+  dict.PutIntIf(0x0C00, Copyright);
+  dict.PutIntIf(2, FullName);
+  dict.PutIntIf(3, FamilyName);
+  dict.PutIntIf(4, Weight);
+  dict.PutIntIf(0x0C01, isFixedPitch);
+  if (IsSet(ItalicAngle)) dict.Put(0x0C02, ItalicAngle);
+  if (IsSet(UnderlinePosition + 100)) dict.Put(0x0C03, UnderlinePosition);
+  if (IsSet(UnderlineThickness - 50)) dict.Put(0x0C04, UnderlineThickness);
+  dict.PutIntIf(0x0C05, PaintType);
+  if (CharstringType != 2) dict.PutInt(0x0C06, CharstringType);
+  if (hasFontMatrix) dict.PutAll(0x0C07, FontMatrix);
+  dict.PutIntIf(13, UniqueID);
+  if (std::ranges::any_of(FontBBox, IsSet)) dict.PutAll(5, FontBBox);
+  if (IsSet(StrokeWidth)) dict.Put(0x0C08, StrokeWidth);
+  dict.PutIntIf(15, charsetOffset);
+  dict.PutIntIf(16, EncodingOffset);
+  dict.PutIntIf(17, CharStringsOffset);
+  if (!IsCIDKeyed()) {
+    dict.PutOpnd(PrivateSize);
+    dict.PutInt(18, PrivateOffset);
+  }
+  dict.PutIntIf(0x0C15, PostScript);
+  if (IsCIDKeyed()) {
+    dict.PutIntIf(0x0C1F, CIDFontVersion);
+    dict.PutIntIf(0x0C20, CIDFontRevision);
+    dict.PutIntIf(0x0C21, CIDFontType);
+    if (CIDCount != 8720) dict.PutInt(0x0C22, CIDCount);
+    dict.PutIntIf(0x0C23, UIDBase);
+    dict.PutInt(0x0C24, FDArrayOffset);
+    dict.PutInt(0x0C25, FDSelectOffset);
+  } else {
+    dict.PutInt(0x0C26, FontName);
+  }
+  dict.Finish();
+}
+
+void CDictionary::WritePrivateDict(CData& output) const {
+  CDictWriter dict(output);
+  dict.PutDeltas(6, BlueValues);
+  dict.PutDeltas(7, OtherBlues);
+  dict.PutDeltas(8, FamilyBlues);
+  dict.PutDeltas(9, FamilyOtherBlues);
+  if (BlueScale != 0.039625) dict.Put(0x0C09, BlueScale);
+  if (BlueShift != 7) dict.PutInt(0x0C0A, BlueShift);
+  if (BlueFuzz != 1) dict.PutInt(0x0C0B, BlueFuzz);
+  if (StdHW != 0) dict.Put(10, StdHW);
+  if (StdVW != 0) dict.Put(11, StdVW);
+  dict.PutDeltas(0x0C0C, StemSnapH);
+  dict.PutDeltas(0x0C0D, StemSnapV);
+  dict.PutIntIf(0x0C0E, ForceBold);
+  dict.PutIntIf(0x0C11, LanguageGroup);
+  if (ExpansionFactor != 0.06) dict.Put(0x0C12, ExpansionFactor);
+  dict.PutIntIf(0x0C13, initialRandomSeed);
+  dict.PutIntIf(19, SubrsOffset);
+  if (defaultWidthX != 0) dict.Put(20, defaultWidthX);
+  if (nominalWidthX != 0) dict.Put(21, nominalWidthX);
+  dict.Finish();
+}
+
+bool CCFF::Write(CData& output) { return CWriter(*this).Write(output); }
+
+bool CCFF::Write(BSE::IStream* pStream) {
+  CData program;
+  return Write(program) && program.Write(pStream);
+}
+
+}  // namespace CFF
