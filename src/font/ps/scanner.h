@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <memory>
 
+#include "bse/object.h"
 #include "font/font_data.h"
 
 namespace PS {
@@ -43,7 +44,7 @@ public:
   size_t ReadRaw(unsigned char* target, size_t size);   // bytes from where the last token ended; how many there were
   // Bytes that can still come, as far as that is known; otherwise a very large number.
   size_t GetRemaining() const;
-  bool IsAtEnd() { return m_next == m_end && !Refill(); }
+  bool IsAtEnd() const { return m_exhausted; }          // whether anything asked for more than there is
 
 private:
   int Peek() { return m_next != m_end || Refill() ? *m_next : -1; }
@@ -64,7 +65,8 @@ private:
   const unsigned char* m_next = nullptr;
   const unsigned char* m_end = nullptr;
   const unsigned char* m_start = nullptr;   // of an input in memory
-  BSE::IStream* m_stream = nullptr;
+  BSE::CObjectPtr<BSE::IStream> m_stream;
+  bool m_exhausted = false;
   std::unique_ptr<unsigned char[]> m_buffer;
   unsigned char m_short[256];
   std::unique_ptr<unsigned char[]> m_long;

@@ -14,6 +14,9 @@ namespace PDF { class CObject; }
 
 namespace PFB {
 
+// The one text of this name that all fonts share.
+inline constexpr const char* NotDefName = ".notdef";
+
 class CPFB {
 public:
   struct CGlyph {
@@ -125,6 +128,7 @@ private:
   FONT::CBytes Decrypt(FONT::CBytes stored);
   void EmptyDamagedGlyphs();
   unsigned char* Allocate(size_t size);
+  bool Run(FONT::CBytes program);
 
   std::vector<std::unique_ptr<unsigned char[]>> m_blocks;
   unsigned char* m_free = nullptr;

@@ -1,0 +1,71 @@
+// Runs the PostScript text of a font program far enough to collect the data that it defines.
+//
+// Values become PDF objects: names, strings, numbers, booleans, arrays (also procedures) and dictionaries; null and marks
+// are null pointers. Procedures are not run, control operators drop their operands. What is specific to a kind of program
+// is left to ExecuteOperator.
+#pragma once
+
+#include "font/ps/scanner.h"
+#include "pdf/object/object.h"
+
+namespace PS {
+
+class CParser {
+public:
+  // The stream, or the bytes, outlive the parser.
+  explicit CParser(BSE::IStream* pStream) : m_scanner(pStream) {}
+  explicit CParser(FONT::CBytes program) : m_scanner(program) {}
+  virtual ~CParser();
+  CParser(const CParser&) = delete;
+  CParser& operator=(const CParser&) = delete;
+
+  // Runs the program from its start. False when it uses a name that nobody knows.
+  bool Parse();
+
+protected:
+  // Called for executable names that are no operators (PS::ExecutableName) and for operators that are not implemented
+  // here. Returns whether it was handled. May use the stacks and read from the scanner.
+  virtual bool ExecuteOperator(int code, const char* name) = 0;
+  // Empties the stacks. Called on every way out of Parse; a derived class may take its results before that.
+  virtual void Clear();
+
+  // A full stack ignores what is pushed, an empty one gives null.
+  void Push(const PDF::CObjectPtr& object);
+  PDF::CObjectPtr Pop();
+  void PushDict(const PDF::CObjectPtr& dictionary);
+  PDF::CObjectPtr PopDict();
+
+  CScanner m_scanner;
+  PDF::CObjectPtr m_pCurrentDict;   // where "def" puts things
+  PDF::CObjectPtr m_pFontDict;      // was current when /FontName came first
+  PDF::CObjectPtr m_pPrivateDict;   // was current when /BlueValues came first
+
+private:
+  static constexpr int MaxOperands = 50;
+  static constexpr int MaxDicts = 20;
+  static constexpr int MaxArray = 65536;
+  static constexpr int MaxNesting = 100;
+
+  bool ParseProgram();
+  bool ExecuteBuiltIn(int code);
+  void CheckFontKeys();
+  bool SkipSharedDict();
+  PDF::CObjectPtr ReadObject();
+  PDF::CObjectPtr ReadArray(int close);
+  PDF::CObjectPtr ReadDictionary();
+  void Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);
+  void ExecuteIndex();
+  void ExecutePut();
+  void ExecuteWhere();
+  void ExecuteSystemDict();
+  void ExecuteName();
+
+  PDF::CObjectPtr m_operands[MaxOperands];
+  PDF::CObjectPtr m_dicts[MaxDicts];
+  int m_operandCount = 0;
+  int m_dictCount = 0;
+  int m_nesting = 0;
+  bool m_indexDone = false;
+};
+
+}  // namespace PS

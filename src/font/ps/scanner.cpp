@@ -1,0 +1,359 @@
+#include "font/ps/scanner.h"
+
+#include <array>
+#include <cmath>
+#include <cstring>
+
+#include "bse/stream/stream.h"
+#include "font/ps/operators.h"
+
+namespace PS {
+
+namespace {
+
+constexpr size_t BufferSize = 8192;
+constexpr int MaxString = 65535;
+
+enum EClass : unsigned char { Regular, White, Delimiter };
+
+constexpr auto Classes = [] {
+  std::array<unsigned char, 256> classes{};
+  for (int c : {0, 9, 10, 12, 13, 32}) classes[c] = White;
+  for (char c : std::string_view("()<>[]{}/%")) classes[(unsigned char)c] = Delimiter;
+  return classes;
+}();
+
+bool IsRegular(int c) { return c >= 0 && Classes[c] == Regular; }
+bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+
+int GetHexDigit(int c) {
+  if (IsDigit(c)) return c - '0';
+  c |= 0x20;
+  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
+
+// Where the operators with a first byte begin in the table.
+constexpr auto FirstBytes = [] {
+  std::array<unsigned short, 129> starts{};
+  int c = 0;
+  for (size_t i = 0; i < std::size(OperatorNames); ++i)
+    while (c <= OperatorNames[i][0]) starts[c++] = (unsigned short)i;
+  while (c < 129) starts[c++] = (unsigned short)std::size(OperatorNames);
+  return starts;
+}();
+
+int FindOperator(std::string_view name) {
+  const unsigned char first = name[0];
+  if (first >= 128 || name.size() < 2) return ExecutableName;
+  const auto* const end = OperatorNames + FirstBytes[first + 1];
+  const auto* const found = std::lower_bound(OperatorNames + FirstBytes[first], end, name);
+  return found != end && *found == name ? FirstOperator + int(found - OperatorNames) : ExecutableName;
+}
+
+}  // namespace
+
+CScanner::CScanner(BSE::IStream* pStream) : string(m_short), m_stream(pStream) {
+  name[0] = 0;
+  m_short[0] = 0;
+}
+
+CScanner::CScanner(FONT::CBytes bytes)
+    : string(m_short), m_next(bytes.data()), m_end(bytes.data() + bytes.size()), m_start(bytes.data()) {
+  name[0] = 0;
+  m_short[0] = 0;
+}
+
+CScanner::~CScanner() = default;
+
+bool CScanner::Refill() {
+  if (m_stream && !m_exhausted) {
+    if (!m_buffer) m_buffer = std::make_unique_for_overwrite<unsigned char[]>(BufferSize);
+    const size_t size = m_stream->Read(m_buffer.get(), BufferSize);
+    m_next = m_buffer.get();
+    m_end = m_next + size;
+    if (size) return true;
+  }
+  m_exhausted = true;
+  return false;
+}
+
+bool CScanner::Rewind() {
+  m_exhausted = false;
+  if (!m_stream) {
+    m_next = m_start;
+    return true;
+  }
+  m_next = m_end = nullptr;
+  return m_stream->Rewind();
+}
+
+size_t CScanner::ReadRaw(unsigned char* target, size_t size) {
+  size_t done = 0;
+  while (done < size && (m_next != m_end || Refill())) {
+    const size_t part = std::min<size_t>(size - done, m_end - m_next);
+    memcpy(target + done, m_next, part);
+    m_next += part;
+    done += part;
+  }
+  return done;
+}
+
+size_t CScanner::GetRemaining() const {
+  const size_t here = m_end - m_next;
+  if (!m_stream) return here;
+  const int64_t length = m_stream->GetLength();
+  return length < 0 ? SIZE_MAX : here + size_t(std::max<int64_t>(length - m_stream->Tell(), 0));
+}
+
+bool CScanner::GetToken() {
+  integer = 0;
+  real = 0;
+  stringLength = 0;
+  for (;;) {
+    kind = Invalid;
+    const int c = Peek();
+    if (c < 0) {
+      kind = EndOfInput;
+      return false;
+    }
+    switch (c) {
+    case 0: case 9: case 10: case 12: case 13: case 32: ++m_next; continue;
+    case '%': SkipComment(); continue;
+    case '[': ++m_next; kind = OpenArray; return true;
+    case ']': ++m_next; kind = CloseArray; return true;
+    case '{': ++m_next; kind = OpenProcedure; return true;
+    case '}': ++m_next; kind = CloseProcedure; return true;
+    case '>':
+      ++m_next;
+      if (Peek() == '>') ++m_next, kind = CloseDictionary;
+      return true;
+    case '<':
+      ++m_next;
+      switch (Peek()) {
+      case '<': ++m_next; kind = OpenDictionary; break;
+      case '~': ++m_next; ReadBase85String(); break;
+      default: ReadHexString();
+      }
+      return true;
+    case '(': ReadLiteralString(); return true;
+    case '/': ReadLiteralName(); return true;
+    case '+': case '-': case '.':
+    case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
+      ReadNumber();
+      return true;
+    default: ReadExecutableName(); return true;
+    }
+  }
+}
+
+void CScanner::SkipComment() {
+  for (int c = Get(); c >= 0; c = Get()) {
+    if (c == '\n') return;
+    if (c == '\r') {
+      if (Peek() == '\n') ++m_next;
+      return;
+    }
+  }
+}
+
+void CScanner::ReadExecutableName() {
+  nameLength = 0;
+  PutName(Get());   // also a ")" without its partner
+  while (IsRegular(Peek())) PutName(*m_next++);
+  name[nameLength] = 0;
+  kind = FindOperator({name, size_t(nameLength)});
+}
+
+void CScanner::ReadLiteralName() {
+  kind = LiteralName;
+  nameLength = 0;
+  ++m_next;
+  for (int c = Peek(); IsRegular(c); c = Peek()) {
+    ++m_next;
+    if (c == '#') {
+      const int high = GetHexDigit(Get()), low = GetHexDigit(Get());
+      if (high < 0 || low < 0) kind = Invalid;
+      c = std::max(high, 0) << 4 | std::max(low, 0);
+    }
+    PutName(c);
+  }
+  name[nameLength] = 0;
+}
+
+void CScanner::ReadNumber() {
+  kind = Integer;
+  nameLength = 0;
+  bool negative = false;
+  int c = Peek();
+  if (c == '+' || c == '-') {
+    negative = c == '-';
+    PutName(c);
+    ++m_next;
+    c = Peek();
+  }
+  // Most are plain integers.
+  unsigned value = 0;
+  for (; IsDigit(c); c = Peek()) {
+    value = value * 10 + (c - '0');
+    PutName(c);
+    ++m_next;
+  }
+
+  unsigned radix = 10;
+  double scale = 1;
+  int exponent = 0;
+  bool inExponent = false, negativeExponent = false, exponentBegins = false;
+  for (; IsRegular(c); c = Peek()) {
+    PutName(c);
+    ++m_next;
+    if (kind == ExecutableName) continue;
+    const int digit = GetHexDigit(c);
+    if (c == '.') {
+      kind = Real;
+      real = int(value);
+      scale = 1;
+    } else if (c == '#') {
+      radix = value;
+      value = 0;
+    } else if ((c | 0x20) == 'e' && radix <= 10) {
+      if (kind == Integer) real = int(value);
+      kind = Real;
+      exponent = 0;
+      negativeExponent = false;
+      inExponent = exponentBegins = true;
+      continue;
+    } else if (inExponent) {
+      if (exponentBegins && (c == '-' || c == '+')) negativeExponent = c == '-';
+      else if (IsDigit(c)) exponent = std::min(exponent * 10 + digit, 9999);
+      else kind = ExecutableName;
+      exponentBegins = false;
+    } else if (digit >= 0 && (digit < 10 || radix > 10)) {
+      if (kind == Integer) {
+        value = value * radix + digit;
+      } else {
+        scale /= radix;
+        real += digit * scale;
+      }
+    } else {
+      kind = ExecutableName;
+    }
+  }
+  name[nameLength] = 0;
+  if (kind == ExecutableName) {
+    real = 0;
+    return;
+  }
+  integer = int(negative ? 0u - value : value);
+  if (kind == Integer) {
+    real = integer;
+    return;
+  }
+  if (exponent) real *= std::pow(10.0, negativeExponent ? -exponent : exponent);
+  if (negative) real = -real;
+}
+
+bool CScanner::GrowString() {
+  if (m_stringRoom >= MaxString) return false;
+  const int room = std::min(4 * m_stringRoom, MaxString);
+  auto bytes = std::make_unique_for_overwrite<unsigned char[]>(room + 1);
+  memcpy(bytes.get(), m_string, stringLength);
+  m_long = std::move(bytes);
+  m_string = m_long.get();
+  m_stringRoom = room;
+  return true;
+}
+
+void CScanner::EndString() {
+  m_string[stringLength] = 0;
+  string = m_string;
+}
+
+void CScanner::ReadLiteralString() {
+  kind = String;
+  ++m_next;
+  int depth = 1;
+  for (int c = Get(); c >= 0; c = Get()) {
+    if (c == '(') {
+      ++depth;
+    } else if (c == ')') {
+      if (!--depth) break;
+    } else if (c == '\r') {
+      if (Peek() == '\n') ++m_next;
+      c = '\n';
+    } else if (c == '\\') {
+      c = Get();
+      if (c < 0) break;
+      if (c >= '0' && c <= '7') {
+        int value = c - '0';
+        for (int i = 0; i < 2 && Peek() >= '0' && Peek() <= '7'; ++i) value = value * 8 + Get() - '0';
+        c = value;
+      } else if (c == '\n') {
+        continue;
+      } else if (c == '\r') {
+        if (Peek() == '\n') ++m_next;
+        continue;
+      } else if (const char* escape = strchr("nrtbf", c); escape && c) {
+        c = "\n\r\t\b\f"[escape - strchr("nrtbf", 'n')];
+      }
+    }
+    PutString(c);
+  }
+  EndString();
+}
+
+void CScanner::ReadHexString() {
+  kind = String;
+  int high = -1, c;
+  while ((c = Get()) >= 0 && c != '>') {
+    const int digit = GetHexDigit(c);
+    if (digit >= 0) {
+      if (high < 0) {
+        high = digit;
+      } else {
+        PutString(high << 4 | digit);
+        high = -1;
+      }
+    } else if (c == 0 || Classes[c] != White) {
+      // Filled up with "#" or "0" it still counts.
+      while ((c = Get()) >= 0 && c != '>')
+        if (c != '#' && c != '0') kind = Invalid;
+      break;
+    }
+  }
+  if (high >= 0) PutString(high << 4);
+  EndString();
+}
+
+void CScanner::ReadBase85String() {
+  kind = String;
+  uint64_t group = 0;
+  int count = 0, c;
+  auto put = [&](int bytes) {
+    if (group > UINT32_MAX) kind = Invalid;
+    for (int i = 0; i < bytes; ++i) PutString(int(group >> (24 - 8 * i) & 0xFF));
+    group = count = 0;
+  };
+  while ((c = Get()) >= 0 && c != '~') {
+    if (c <= 32) continue;
+    if (c == 'z') {
+      if (count) kind = Invalid;
+      else put(4);
+    } else if (c >= '!' && c <= 'u') {
+      group = group * 85 + (c - '!');
+      if (++count == 5) put(4);
+    } else {
+      kind = Invalid;
+      return EndString();
+    }
+  }
+  if (c == '~' && Peek() == '>') ++m_next;
+  if (count == 1) kind = Invalid;
+  if (count > 1) {
+    const int bytes = count - 1;
+    for (; count < 5; ++count) group = group * 85 + 84;
+    put(bytes);
+  }
+  EndString();
+}
+
+}  // namespace PS
