@@ -30,6 +30,8 @@ public:
 
   // Writes every table of the directory; false when the stream does not take all of it.
   bool Write(BSE::IStream* pStream);
+  // The same into memory; empty when the font exceeds 4 GiB.
+  FONT::CFontData Build();
 
   // The table of a tag, or null.
   CTable* FindTable(uint32_t tag) const;

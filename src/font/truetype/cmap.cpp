@@ -1,0 +1,210 @@
+#include "font/truetype/cmap.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "bse/trace.h"
+
+namespace TTF {
+
+namespace {
+
+// Records may share a subtable; what they decode to together is kept within this many times the table.
+constexpr size_t MaxGrowth = 16;
+
+uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
+  const uint32_t at = format == 14 ? 2 : 4;
+  if (format < 8 || format > 14 || uint64_t(offset) + at + 4 > table.GetLength()) return 0;
+  const unsigned char* p = table.GetData() + offset + at;
+  const uint32_t length = uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3];
+  return std::min(length, table.GetLength() - offset);
+}
+
+uint32_t GetSize(const CCMapSubTable& t) {
+  switch (t.format) {
+  case 0: return 262;
+  case 2: return uint32_t(6 + 512 + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
+  case 4: return uint32_t(16 + 8 * t.segments.size() + 2 * t.glyphs.size());
+  case 6: return uint32_t(10 + 2 * t.glyphs.size());
+  default: return uint32_t(t.bytes.GetSize());
+  }
+}
+
+}  // namespace
+
+bool CCMap::Parse(CTTF*) {
+  subTables.clear();
+  if (!GetLength()) return false;
+  position = 0;
+  version = ReadUInt16();
+  for (int count = ReadUInt16(); count; --count) {
+    CSubTable subTable;
+    subTable.platformID = ReadUInt16();
+    subTable.encodingID = ReadUInt16();
+    subTable.offset = ReadUInt32();
+    if (position >= GetLength()) {
+      BSE::Trace("E", "TTF", "Invalid cmap table, no cmaps.");
+      subTables.clear();
+      return true;
+    }
+    if (uint64_t(subTable.offset) + 2 < GetLength()) subTables.push_back(std::move(subTable));
+    else BSE::Trace("E", "TTF", "Encoding offset points outside of cmap table.");
+  }
+  size_t size = 0;
+  for (size_t i = 0; i < subTables.size(); ++i) {
+    ParseSubTable(subTables[i]);
+    if (subTables[i].bytes) continue;   // refers to the font's bytes
+    size += GetSize(subTables[i]);
+    if (size <= MaxGrowth * GetLength() + 65536) continue;
+    subTables.resize(i);
+    break;
+  }
+  return true;
+}
+
+bool CCMap::ParseSubTable(CSubTable& t) {
+  position = t.offset;
+  t.format = ReadUInt16();
+  if (t.format != 0 && t.format != 2 && t.format != 4 && t.format != 6) {
+    const uint32_t length = GetRawLength(*this, t.offset, t.format);
+    if (length) t.bytes = FONT::CFontData::Copy(GetBytes().subspan(t.offset, length));
+    return false;
+  }
+  t.length = ReadUInt16();
+  t.language = ReadUInt16();
+  switch (t.format) {
+  case 0:
+    t.glyphs.resize(256);
+    for (uint16_t& glyph : t.glyphs) glyph = GetByte();
+    break;
+  case 2: ParseFormat2(t); break;
+  case 4: ParseFormat4(t); break;
+  default:
+    t.firstCode = ReadUInt16();
+    t.glyphs.resize(ReadUInt16());
+    for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
+  }
+  return true;
+}
+
+void CCMap::ParseFormat2(CSubTable& t) {
+  t.subHeaderKeys.resize(256);
+  for (uint16_t& key : t.subHeaderKeys) key = ReadUInt16();
+  const int count = *std::ranges::max_element(t.subHeaderKeys) / 8 + 1;
+  const int used = 6 + 512 + 8 * count;
+  if (used >= t.length) return;
+  t.subHeaders.resize(count);
+  int glyphCount = 0;
+  for (int i = 0; i < count; ++i) {
+    CSubTable::CSubHeader& header = t.subHeaders[i];
+    header = {ReadUInt16(), ReadUInt16(), ReadInt16(), ReadUInt16()};
+    const int first = (header.idRangeOffset + 6 + 8 * (i - count)) / 2;
+    glyphCount = std::max(glyphCount, first + header.entryCount);
+  }
+  if (2 * glyphCount > t.length - used) return;
+  t.glyphs.resize(glyphCount);
+  for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
+}
+
+void CCMap::ParseFormat4(CSubTable& t) {
+  size_t count = ReadUInt16() / 2;
+  position += 6;   // search values, which follow from the count
+  if (!count) {
+    t.reservedPad = ReadUInt16();
+    return;
+  }
+  const uint32_t length = GetLength();
+  count = std::min<size_t>(count, position < length ? (length - position) / 2 : 0);
+  t.segments.resize(count);
+  for (auto& segment : t.segments) segment.endCode = ReadUInt16();
+  t.reservedPad = ReadUInt16();
+  size_t read = 0;
+  for (; read < count && position < length; ++read) t.segments[read].startCode = ReadUInt16();
+  t.segments.resize(read);
+  for (auto& segment : t.segments) segment.idDelta = ReadInt16();
+  for (auto& segment : t.segments) segment.idRangeOffset = ReadUInt16();
+  if (position < length) {
+    const uint32_t used = position - t.offset;
+    const uint32_t left = std::min(length - position, t.length > used ? t.length - used : 0);
+    t.glyphs.resize(left / 2);
+    for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
+  }
+  if (t.segments.empty() || t.segments.back().endCode < 0xFFFF) {
+    // The range offsets count from their own place to the glyphs behind the last segment.
+    for (auto& segment : t.segments)
+      if (segment.idRangeOffset && segment.idRangeOffset != 0xFFFF) segment.idRangeOffset += 2;
+    t.segments.push_back({0xFFFF, 0xFFFF, 1, 0});
+  }
+}
+
+bool CCMap::Serialize(CTTF*) {
+  std::vector<CSubTable*> written;
+  for (CSubTable& t : subTables) {
+    if (GetSize(t)) written.push_back(&t);
+    else BSE::Trace("E", "TTF", "Unable to serialize format %d cmap.", t.format);
+  }
+  uint64_t offset = 4 + 8 * written.size();
+  for (CSubTable* t : written) {
+    const uint32_t size = GetSize(*t);
+    if (!t->bytes) t->length = uint16_t(std::min<uint32_t>(size, 0xFFFF));
+    t->offset = uint32_t(offset);
+    offset += size;
+  }
+  if (offset > UINT32_MAX) return false;
+  SetLength(uint32_t(offset));
+  position = 0;
+  WriteUInt16(version);
+  WriteUInt16(uint16_t(written.size()));
+  for (const CSubTable* t : written) {
+    WriteUInt16(t->platformID);
+    WriteUInt16(t->encodingID);
+    WriteUInt32(t->offset);
+  }
+  for (const CSubTable* p : written) {
+    const CSubTable& t = *p;
+    position = t.offset;
+    if (t.bytes) {
+      std::ranges::copy(t.bytes.GetBytes(), GetWritableData() + position);
+      continue;
+    }
+    WriteUInt16(t.format);
+    WriteUInt16(t.length);
+    WriteUInt16(t.language);
+    switch (t.format) {
+    case 0:
+      for (size_t code = 0; code < 256; ++code) {
+        const int glyph = code < t.glyphs.size() ? t.glyphs[code] : 0;
+        if (glyph > 255) BSE::Trace("E", "TTF", "Byte overflow in format 0 cmap (CID %d, GID %d).", int(code), glyph);
+        PutByte(uint8_t(glyph));
+      }
+      continue;
+    case 2:
+      for (size_t i = 0; i < 256; ++i) WriteUInt16(i < t.subHeaderKeys.size() ? t.subHeaderKeys[i] : 0);
+      for (const auto& header : t.subHeaders)
+        for (int field : {int(header.firstCode), int(header.entryCount), int(header.idDelta), int(header.idRangeOffset)})
+          WriteUInt16(uint16_t(field));
+      break;
+    case 4: {
+      const uint32_t count = uint32_t(t.segments.size());
+      const uint32_t power = std::bit_floor(count);
+      WriteUInt16(uint16_t(2 * count));
+      WriteUInt16(uint16_t(2 * power));
+      WriteUInt16(uint16_t(power ? std::bit_width(power) - 1 : 0));
+      WriteUInt16(uint16_t(2 * (count - power)));
+      for (const auto& segment : t.segments) WriteUInt16(segment.endCode);
+      WriteUInt16(t.reservedPad);
+      for (const auto& segment : t.segments) WriteUInt16(segment.startCode);
+      for (const auto& segment : t.segments) WriteUInt16(uint16_t(segment.idDelta));
+      for (const auto& segment : t.segments) WriteUInt16(segment.idRangeOffset);
+      break;
+    }
+    default:
+      WriteUInt16(t.firstCode);
+      WriteUInt16(uint16_t(t.glyphs.size()));
+    }
+    for (uint16_t glyph : t.glyphs) WriteUInt16(glyph);
+  }
+  return true;
+}
+
+}  // namespace TTF

@@ -1,0 +1,195 @@
+#include <algorithm>
+#include <string_view>
+
+#include "bse/string.h"
+#include "bse/trace.h"
+#include "font/encoding/glyph_list.h"
+#include "font/encoding/simple_encoding.h"
+#include "font/truetype/tables.h"
+
+namespace TTF {
+
+namespace {
+
+constexpr int FamilyID = 1, SubfamilyID = 2, FullNameID = 4, PostScriptNameID = 6;
+constexpr uint32_t RecordSize = 12;
+
+// Blanks do not count when names of fonts are compared.
+int CompareNames(const BSE::CWString& a, const BSE::CWString& b) {
+  size_t i = 0, j = 0;
+  for (;;) {
+    while (a[i] == ' ') ++i;
+    while (b[j] == ' ') ++j;
+    if (a[i] != b[j] || !a[i]) return int(a[i]) - int(b[j]);
+    ++i, ++j;
+  }
+}
+
+bool Equals(const BSE::CWString& text, std::u16string_view other) {
+  return std::ranges::equal(text.GetView(), other);
+}
+
+}  // namespace
+
+bool CName::Parse(CTTF*) {
+  records.clear();
+  m_strings = {};
+  if (!GetLength()) return false;
+  position = 0;
+  format = ReadUInt16();
+  const int count = ReadUInt16();
+  m_stringOffset = ReadUInt16();
+  for (int i = 0; i < count; ++i) {
+    CRecord record;
+    for (uint16_t* field : {&record.platformID, &record.encodingID, &record.languageID, &record.nameID, &record.length, &record.offset})
+      *field = ReadUInt16();
+    if (position >= GetLength()) {
+      BSE::Trace("E", "TTF", "Invalid name table, no names.");
+      records.clear();
+      return true;
+    }
+    if (record.offset >= GetLength()) {
+      BSE::Trace("E", "TTF", "Name record offset points outside of name table.");
+      continue;
+    }
+    const uint32_t start = std::min(uint32_t(m_stringOffset) + record.offset, GetLength());
+    record.length = uint16_t(std::min<uint32_t>(record.length, GetLength() - start));
+    records.push_back(std::move(record));
+  }
+  m_strings = FONT::CFontData::Copy(GetBytes());
+  return true;
+}
+
+std::vector<unsigned short> CName::GetUnits(const CRecord& record) const {
+  if (!record.text.empty()) return record.text;
+  const FONT::CFontData bytes = m_strings.GetPart(size_t(m_stringOffset) + record.offset, record.length);
+  std::vector<unsigned short> units;
+  if (record.platformID == 1) {
+    units.assign(bytes.GetData(), bytes.GetData() + bytes.GetSize());
+  } else {
+    units.reserve(bytes.GetSize() / 2);
+    for (size_t i = 0; i + 1 < bytes.GetSize(); i += 2) units.push_back(uint16_t(bytes.GetData()[i] << 8 | bytes.GetData()[i + 1]));
+  }
+  return units;
+}
+
+bool CName::Serialize(CTTF*) {
+  // Records that share their text in the file go on sharing it, so that the table does not grow beyond its offsets.
+  struct CText { uint16_t length, offset; const CRecord* record; };
+  std::vector<CText> texts;
+  std::vector<uint16_t> offsets;
+  uint32_t size = 0;
+  size_t count = 0;
+  for (const CRecord& record : records) {
+    const auto same = std::ranges::find_if(texts, [&](const CText& text) {
+      return record.text.empty() && text.record->text.empty() && text.record->offset == record.offset && text.length == record.length &&
+             (text.record->platformID == 1) == (record.platformID == 1);
+    });
+    if (same != texts.end()) {
+      offsets.push_back(same->offset);
+    } else {
+      if (size + record.length > 0xFFFF) break;
+      texts.push_back({record.length, uint16_t(size), &record});
+      offsets.push_back(uint16_t(size));
+      size += record.length;
+    }
+    ++count;
+  }
+  const uint32_t stringOffset = uint32_t(6 + RecordSize * count);
+  if (stringOffset > 0xFFFF) return false;
+  SetLength(stringOffset + size);
+  position = 0;
+  WriteUInt16(format);
+  WriteUInt16(uint16_t(count));
+  WriteUInt16(uint16_t(stringOffset));
+  for (size_t i = 0; i < count; ++i) {
+    const CRecord& r = records[i];
+    for (uint16_t field : {r.platformID, r.encodingID, r.languageID, r.nameID, r.length, offsets[i]}) WriteUInt16(field);
+  }
+  for (const CText& text : texts) {
+    position = stringOffset + text.offset;
+    for (unsigned short unit : GetUnits(*text.record)) {
+      if (text.record->platformID == 1) PutByte(uint8_t(unit));
+      else WriteUInt16(unit);
+    }
+  }
+  return true;
+}
+
+BSE::CWString CName::FindName(int nameID, int platformID) const {
+  for (const CRecord& record : records)
+    if (record.nameID == nameID && record.platformID == platformID && record.languageID == 1033) {
+      const auto units = GetUnits(record);
+      return BSE::CWString(units.data(), units.size());
+    }
+  return {};
+}
+
+bool CName::GetRecordText(BSE::CWString& text, const CRecord& record) const {
+  const bool macRoman = record.platformID == 1 && record.encodingID == 0;
+  if (!macRoman && record.platformID != 0 && !(record.platformID == 3 && record.encodingID <= 1)) return false;
+  std::vector<unsigned short> units = GetUnits(record);
+  if (macRoman) {
+    const uint16_t* glyphs = PDF::GetEncodingTable(PDF::EEncodingTable::MacRoman);
+    for (unsigned short& unit : units) unit = PDF::GetGlyphListUnicode(glyphs[unit & 0xFF]);
+  }
+  const auto end = std::ranges::find(units, 0);
+  text = BSE::CWString(units.data(), end - units.begin());
+  return !text.IsEmpty();
+}
+
+void CName::AddName(int platformID, int nameID, const unsigned short* text) {
+  if (!text) return;
+  CRecord record;
+  record.platformID = uint16_t(platformID);
+  record.nameID = uint16_t(nameID);
+  record.text.assign(text, text + BSE::StrLen(text));
+  if (platformID == 1) {
+    for (unsigned short& unit : record.text) unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
+  } else {
+    record.languageID = 1033;
+  }
+  record.length = uint16_t(std::min<size_t>(record.text.size() * (platformID == 1 ? 1 : 2), 0xFFFE));
+  records.push_back(std::move(record));
+}
+
+bool CName::GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWString& primary,
+                     std::vector<BSE::CWString>& alternatives) const {
+  family.Empty();
+  subfamily.Empty();
+  primary.Empty();
+  alternatives.clear();
+  for (const CRecord& record : records)
+    if (record.nameID == SubfamilyID && GetRecordText(subfamily, record) && record.IsEnglish()) break;
+
+  BSE::CWString text;
+  auto add = [&](bool english) {
+    if (english && primary.IsEmpty()) primary = text;
+    else alternatives.push_back(text);
+  };
+  for (const CRecord& record : records)
+    if (record.nameID == PostScriptNameID && GetRecordText(text, record)) add(record.IsEnglish());
+  for (const CRecord& record : records) {
+    if (record.nameID == FamilyID && GetRecordText(text, record)) {
+      if (family.IsEmpty() && record.IsEnglish()) family = text;
+      if (!subfamily.IsEmpty() && !Equals(subfamily, u"Regular") && !Equals(subfamily, u"Normal")) {
+        text += ',';
+        text += subfamily;
+      }
+      add(record.IsEnglish());
+    } else if (record.nameID == FullNameID && GetRecordText(text, record)) {
+      alternatives.push_back(text);
+    }
+  }
+  std::ranges::sort(alternatives, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
+  const auto same = std::ranges::unique(alternatives, [](const auto& a, const auto& b) { return CompareNames(a, b) == 0; });
+  alternatives.erase(same.begin(), same.end());
+  std::erase_if(alternatives, [&](const auto& name) { return CompareNames(name, primary) == 0; });
+  if (primary.IsEmpty() && !alternatives.empty()) {
+    primary = alternatives.front();
+    alternatives.erase(alternatives.begin());
+  }
+  return !primary.IsEmpty();
+}
+
+}  // namespace TTF
