@@ -208,7 +208,7 @@ bool SplitText(FONT::CBytes file, CParts& parts) {
 }
 
 // The whole program in clear.
-std::vector<unsigned char> Decrypt(const CParts& parts) {
+std::vector<unsigned char> DecryptProgram(const CParts& parts) {
   std::vector<unsigned char> program;
   program.resize(parts.clearText.size() + 1 + parts.GetEncryptedLength());
   unsigned char* p = program.data();
@@ -248,7 +248,7 @@ bool CPFB::Read(const FONT::CFontData& file, bool validate) {
   if (!readAsPFB && !SplitText(file.GetBytes(), parts)) return false;
   eexecHex = parts.hex;
 
-  const std::vector<unsigned char> program = Decrypt(parts);
+  const std::vector<unsigned char> program = DecryptProgram(parts);
   if (!Run(program)) {
     BSE::Trace("E", "PFB", "Error while parsing PostScript.");
     return false;
