@@ -53,6 +53,7 @@ void CCharStringGenerator::PutOpnd(int v) {
 }
 
 void CCharStringGenerator::PutReal(double v) {
+  if (std::abs(v) < 32768 && v == int(v)) return PutOpnd(int(v));   // nearly always
   if (!(std::abs(v) <= 1e300)) v = 0;   // not a number
   const double r = std::floor(v + 0.5);
   if (std::abs(v - r) < Tolerance && (m_mode != Dict || std::abs(v) <= INT32_MAX)) {

@@ -132,7 +132,7 @@ public:
   bool WriteChanges();
   void SetLinearizationOptions(bool linearize, bool disableAutomatically);
 
-  void OnReport(BSE::IError& error) override;  // adds "File"
+  void OnReport(BSE::IError* error) override;  // adds "File"
 
 protected:
   bool SetInputStream(BSE::IStream* stream, bool duplicate);

@@ -129,7 +129,7 @@ public:
   // Errors reported to a numbered object reach its file's handler with the object number; other objects drop them.
   BSE::CErrorHandler* GetErrorHandler() override;
   void Report(BSE::IError* error) override;
-  void OnReport(BSE::IError& error) override;
+  void OnReport(BSE::IError* error) override;
 };
 
 // Counted pointer to an object. Unlike other pointers it may be used when it is null: it then answers as the null object.
