@@ -129,6 +129,7 @@ public:
   // Errors reported to a numbered object reach its file's handler with the object number; other objects drop them.
   BSE::CErrorHandler* GetErrorHandler() override;
   void Report(BSE::IError* error) override;
+  void ReportMessage(unsigned code, va_list arguments) override;
   void OnReport(BSE::IError* error) override;
 };
 
