@@ -1,24 +1,20 @@
 // Makes every kind of paint that the page renderer needs.
 #pragma once
 
+#include <memory>
+
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "render/raster/image_span_generator.h"
-
-namespace DOC {
-class CColor;
-class IColorSpace;
-}
-namespace PDF {
-class CFunction;
-}
+#include "render/raster/shading_generators.h"
+#include "render/raster/span_generator.h"
 
 namespace EREI {
 
 class CShadingStream;
 
-// A paint: shared by reference, and good for the surface whose factory made it and for all of the same colour space. It
-// keeps the rasters that it paints alive.
+// A paint: shared by reference, and good for all surfaces with the colour space of the one whose factory made it. It keeps the
+// rasters that it paints alive.
 class CColGen : public BSE::CObject {
 public:
   explicit CColGen(REN::ISpanGenerator* generator) : m_generator(generator) {}
@@ -32,17 +28,11 @@ private:
 };
 
 using CColGenPtr = BSE::CObjectPtr<CColGen>;
-
-// The colours of an axial or radial shading at 256 steps of its domain, as pixels of the target surface: made with
-// REN::CColorTransform::ConvertColor.
-struct SColorTable {
-  unsigned char pixels[256][4] = {};
-};
+using SColorTable = PDF::SColorTable;
 
 class CColGenFactory : public BSE::CObject {
 public:
-  // The factory of a drawing surface; the surface outlives it.
-  explicit CColGenFactory(const REN::ISurface& target) : m_target(target) {}
+  explicit CColGenFactory(const REN::ISurface* target) : m_target(const_cast<REN::ISurface*>(target)) {}
 
   CColGenPtr CreateSolid(const DOC::CColor& color, DOC::IColorSpace* colorSpace);
 
@@ -54,13 +44,15 @@ public:
   CColGenPtr CreateUncoloredImage(const REN::ISurface* image, const REN::CSpanInterpolator& map, unsigned mode);
   CColGenPtr CreateUncoloredPatternImage(const REN::ISurface* cell, const REN::SPatternMap& map, unsigned mode);
 
-  // A colour seen through a mask. Both names do the same: alpha and shape are multiplied by the mask.
+  // A colour seen through a mask. Both do the same: alpha and shape are multiplied by the mask.
   CColGenPtr CreateMasked(CColGen* color, CColGen* mask);
   CColGenPtr CreateShaped(CColGen* color, CColGen* shape) { return CreateMasked(color, shape); }
 
-  // Soft-mask values from a drawn group. `transfer` is used only during the call and may be null.
-  CColGenPtr CreateLuminosity(const REN::ISurface* group, const REN::CSpanInterpolator& map, PDF::CFunction* transfer, const double* backdrop);
-  CColGenPtr CreateAlpha(const REN::ISurface* group, const REN::CSpanInterpolator& map, PDF::CFunction* transfer);
+  // Soft-mask values from a drawn group. `transfer` is used only during the call and may be null. The backdrop has the group's
+  // components, 1 being light also for four of them.
+  CColGenPtr CreateLuminosity(const REN::ISurface* group, const REN::CSpanInterpolator& map, const PDF::CFunction* transfer,
+                              const double* backdrop);
+  CColGenPtr CreateAlpha(const REN::ISurface* group, const REN::CSpanInterpolator& map, const PDF::CFunction* transfer);
 
   // A drawn group, its first pixel at device pixel (x, y).
   CColGenPtr CreateXObject(const REN::ISurface* bitmap, int x, int y);
@@ -68,20 +60,20 @@ public:
   // A mask of one byte for each pixel at a device position (CTransparentSurface::FillMask paints glyphs faster).
   CColGenPtr CreateGlyph(const REN::ISurface* bitmap, double x, double y);
 
-  // Shadings. Matrices map device pixels to shading space for types 1 to 3, and shading space to the device for the meshes.
-  // A background without components is none. The function passes to the generator.
+  // Shadings. `toShading` maps device pixels to shading space. A background without components is none.
   CColGenPtr CreateType1Shading(DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
-                                const double* domain, PDF::CFunction* function);
+                                const double* domain, std::unique_ptr<PDF::CFunction> function);
   CColGenPtr CreateType2Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
                                 const DOC::CColor& background, const double* coords, const bool* extend, const SColorTable& colors);
   CColGenPtr CreateType3Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
                                 const DOC::CColor& background, const double* coords, const bool* extend, const SColorTable& colors);
-  // Types 4 to 7: the mesh is drawn once, within `area` (shading space), which should hold no more than can be seen.
+  // Types 4 to 7. The mesh is drawn once, as far as it lies in `area` (shading space) and on the surface. `toDevice` maps shading
+  // space to device pixels. Null when there is nothing to see.
   CColGenPtr CreateMeshShading(int type, DOC::IColorSpace* colorSpace, const BSE::CRect& area, const BSE::CTransformMatrix& toDevice,
                                const DOC::CColor& background, CShadingStream& stream, int verticesPerRow = 0);
 
 private:
-  const REN::ISurface& m_target;
+  BSE::CObjectPtr<REN::ISurface> m_target;
 };
 
 }  // namespace EREI

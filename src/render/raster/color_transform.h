@@ -1,14 +1,15 @@
 // Converts rows of samples from any colour space into the colours of a surface.
 #pragma once
 
+#include <compare>
 #include <map>
 #include <memory>
-#include <utility>
 
 #include "bse/object.h"
 
 namespace DOC {
 class CColor;
+class CColorSpace;
 class IColorSpace;
 }
 
@@ -16,16 +17,16 @@ namespace REN {
 
 class CColorTransform {
 public:
-  virtual ~CColorTransform() = default;
+  virtual ~CColorTransform();
 
   // `count` pixels of the source space's components become pixels of a surface in the destination space. The rows may not
   // overlap.
   virtual void Convert(const unsigned char* source, unsigned char* destination, int count) = 0;
 
-  // The samples are already what the surface stores: no need to call Convert.
+  // The samples are already what the surface stores: there is no need to call Convert.
   virtual bool IsIdentity() const { return false; }
 
-  // One colour, brought into the ranges of the source space.
+  // One colour, brought into the ranges of the source space. Room for 4 bytes.
   void ConvertColor(const DOC::CColor& color, unsigned char* pixel);
 
   int GetSourceComponents() const { return m_sourceComponents; }
@@ -33,8 +34,11 @@ public:
 
 protected:
   friend class CColorTransformCache;
+  CColorTransform() = default;
+
   int m_sourceComponents = 0;
   int m_destinationComponents = 0;
+  // Whoever uses the transform may outlive the document's own references to the spaces.
   BSE::CObjectPtr<DOC::IColorSpace> m_source;
   BSE::CObjectPtr<DOC::IColorSpace> m_destination;
 };
@@ -46,11 +50,11 @@ public:
   CColorTransformCache();
   ~CColorTransformCache();
 
-  // The cache owns the result, which lives until Clear. `additive` tells that the samples come from a transparent surface
-  // (ISurface::IsAdditive). Never null: spaces that cannot be converted give white.
+  // The cache owns the result, which lives until Clear. `additive` tells that the samples come from a painted surface
+  // (ISurface::IsAdditive). Never null: a missing space counts as the other one, and colours without a way give white.
   CColorTransform* GetTransform(DOC::IColorSpace* source, DOC::IColorSpace* destination, bool additive = false);
 
-  void Clear();
+  void Clear() { m_transforms.clear(); }
 
 private:
   struct SKey {

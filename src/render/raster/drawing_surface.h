@@ -28,7 +28,7 @@ public:
   CColGenFactory& GetFactory() { return *m_factory; }
 
   // Valid for all fills that follow. Nothing but the clip is kept alive.
-  void SetClip(const REN::CClipPath* clip) { m_clip = clip; }  // null: the whole surface
+  void SetClip(REN::CClipPath* clip) { m_clip = clip; }  // null: the whole surface
   void SetAntiAliasing(bool antiAliasing) { m_antiAliasing = antiAliasing; }
   bool GetAntiAliasing() const { return m_antiAliasing; }
   void SetAlpha(double alpha);
@@ -46,11 +46,12 @@ public:
   bool FillMask(const REN::ISurface& coverage, int x, int y, CColGen* generator);
 
 private:
+  void Sweep(CColGen& generator);
   void Paint(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
 
   BSE::CObjectPtr<REN::CTransparentSurface> m_surface;
   BSE::CObjectPtr<CColGenFactory> m_factory;
-  BSE::CObjectPtr<const REN::CClipPath> m_clip;
+  BSE::CObjectPtr<REN::CClipPath> m_clip;
   bool m_antiAliasing = true;
   REN::SCompositing m_compositing;
   REN::CRasterizer m_rasterizer;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
 #include "bse/geometry.h"
@@ -19,7 +20,7 @@ class IVertexSource;
 class CRasterizer {
 public:
   // Pixels outside [0, width) x [0, height) are never reported.
-  void SetSize(unsigned width, unsigned height);
+  void SetSize(int width, int height) { m_width = width, m_height = height; }
   void SetEvenOdd(bool evenOdd) { m_evenOdd = evenOdd; }
 
   // Without anti-aliasing a pixel is fully covered when its coverage exceeds the threshold, else not at all.
@@ -29,34 +30,68 @@ public:
   // Limits the next paths to a region; null for none. The clip must live until they are swept.
   void SetClip(const CClipPath* clip) { m_clip = clip; }
 
-  // Replaces the previous path. Curves may still be curves. Subpaths that are open are filled as if closed; a vertex that is
-  // not a finite number ends its subpath.
-  void AddPath(IVertexSource& source);
+  // Replaces the previous path. Curves may still be curves. Open subpaths are filled as if closed; vertices that are no finite
+  // numbers are left out. False when nothing of the path can be seen.
+  bool AddPath(IVertexSource& source);
+  bool AddRect(const BSE::CRect& rect);
 
-  // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty.
-  // Paint is any callable.
+  // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty. The
+  // bytes of a span's mask are followed by at least 15 more that may be read.
   template <class Paint> void Sweep(Paint&& paint) {
-    Sweep([](void* context, int y, const SSpan& span) { (*static_cast<Paint*>(context))(y, span); }, &paint);
+    Run([](void* context, int y, const SSpan& span) { (*static_cast<std::remove_reference_t<Paint>*>(context))(y, span); }, &paint);
   }
 
 private:
   using FPaint = void (*)(void* context, int y, const SSpan& span);
 
-  // A segment in 24.8 fixed point, its upper end first, cut to the clip box.
+  // A segment in 24.8 fixed point with y1 < y2, and the direction it had.
   struct SEdge {
     int32_t x1, y1, x2, y2;
     int32_t winding;
   };
 
-  void Sweep(FPaint paint, void* context);
+  // The area that can be painted, in device pixels. Parts of a path to the left of it still count for the winding.
+  BSE::CRect GetLimits() const;
+  void AddLine(double x1, double y1, double x2, double y2);
+  void AddEdge(double x1, double y1, double x2, double y2, int winding);
 
-  unsigned m_width = 0;
-  unsigned m_height = 0;
+  void Run(FPaint paint, void* context);
+  void SweepRect();
+  void SweepEdges();
+  void SortEdges(int rowsInBand, int bands);
+  void Accumulate(const SEdge& edge, int top, int bottom);
+  template <bool EvenOdd> void SweepRow(int y, int32_t* cells, uint64_t* groups);
+  void Emit(int y, SSpan span);
+  void EmitClipped(int y, const SSpan& span);
+  void Finish(int y, SSpan& span);
+
+  int m_width = 0;
+  int m_height = 0;
   bool m_evenOdd = false;
   bool m_antiAliasing = true;
   unsigned m_threshold = 64;
   const CClipPath* m_clip = nullptr;
+
+  BSE::CRect m_limits;
+  bool m_isRect = false;  // the path is m_rect, and there are no edges
+  BSE::CRect m_rect;
   std::vector<SEdge> m_edges;
+  int32_t m_minX = 0, m_maxX = 0, m_minY = 0, m_maxY = 0;  // around the edges
+
+  // The band being accumulated: rows of m_stride cells, all 0 between paths.
+  int m_left = 0;
+  int m_stride = 0;
+  int m_words = 0;  // of bits for each row
+  std::vector<int32_t> m_cells;
+  std::vector<uint64_t> m_groups;
+  std::vector<uint32_t> m_order;
+  std::vector<size_t> m_bandStarts;
+  std::vector<uint32_t> m_active;
+
+  std::vector<unsigned char> m_mask;     // of the run being swept
+  std::vector<unsigned char> m_clipped;  // the same after clipping
+  FPaint m_paint = nullptr;
+  void* m_context = nullptr;
 };
 
 }  // namespace REN

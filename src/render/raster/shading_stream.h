@@ -1,50 +1,54 @@
 // Reads the vertices of a mesh shading (types 4 to 7): flags, points and colours packed as bits.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
-#include "bse/geometry.h"
 #include "bse/object.h"
 #include "bse/stream/stream.h"
+#include "pdf/object/object.h"
 
 namespace DOC {
 class CColor;
 class IColorSpace;
 }
+
 namespace PDF {
 class CFunction;
-class CObject;
 }
 
 namespace EREI {
 
 class CShadingStream {
 public:
-  // `data` is the decoded stream of the shading, `shading` its dictionary. Type 5 has no flags.
-  CShadingStream(BSE::IStream* data, PDF::CObject* shading, DOC::IColorSpace* colorSpace, bool hasFlags);
+  // `data` is the decoded stream of the shading, `shading` the object itself. Type 5 has no flags.
+  CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shading, DOC::IColorSpace* colorSpace, bool hasFlags);
   ~CShadingStream();
 
   // False when the entries make no sense: the area is then painted gray.
   bool IsValid() const { return m_valid; }
 
-  // Each returns false at the end of the data. A colour has the components of the colour space, through the shading's function
-  // if it has one.
+  // Each returns false at the end of the data.
   bool ReadFlag(unsigned& flag);
   bool ReadPoint(double& x, double& y);
+  // With a function (HasFunction) the colour is its one input, to be interpolated before Evaluate makes a colour of it;
+  // otherwise it has the components of the colour space.
   bool ReadColor(DOC::CColor& color);
-  // In meshes each vertex of types 4 and 5 starts on a whole byte.
-  void AlignToByte() { m_bitCount = 0; }
+  // Flags begin on whole bytes, and so does each vertex of a lattice.
+  void AlignToByte() { m_bitCount -= m_bitCount % 8; }
 
-  int GetComponentCount() const { return m_components; }
+  bool HasFunction() const { return m_function != nullptr; }
+  void GetFunctionRange(double& low, double& high) const { low = m_decode[4], high = m_decode[5]; }
+  void Evaluate(double t, DOC::CColor& color) const;
 
 private:
   bool ReadBits(int count, uint32_t& value);
 
   BSE::CObjectPtr<BSE::IStream> m_data;
   unsigned char m_buffer[8192];
-  int m_filled = 0;
-  int m_position = 0;
-  uint64_t m_bits = 0;
+  int64_t m_filled = 0;
+  int64_t m_position = 0;
+  uint64_t m_bits = 0;  // the last m_bitCount bits are still to be read
   int m_bitCount = 0;
 
   bool m_valid = false;

@@ -1,4 +1,6 @@
 // What passes between the rasterizer, the colour generators and the surfaces: runs of pixels in one row.
+//
+// Inner loops work in blocks of 16 pixels: behind the end of every buffer named here at least 64 bytes must be readable.
 #pragma once
 
 namespace REN {
@@ -13,10 +15,10 @@ struct SSpan {
 
 // The paint for a span, without the span's coverage. Colours have the components of the surface that is painted.
 struct SPixels {
-  const unsigned char* colors = nullptr;  // length * components bytes; only one pixel when `solid`
+  const unsigned char* colors = nullptr;  // length * components bytes; `solid`: 16 equal pixels for any length
   const unsigned char* alpha = nullptr;   // one byte for each pixel, null when all are opaque
   const unsigned char* shape = nullptr;   // the same without opacity, null when equal to alpha
-  bool solid = false;                     // one colour for the whole span
+  bool solid = false;
 };
 
 }  // namespace REN

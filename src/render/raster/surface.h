@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 #include "bse/object.h"
 
@@ -67,7 +68,8 @@ protected:
 // A raster filled by whoever makes it: a decoded image, a mask, a glyph. Zero at first.
 class CSurface : public ISurface {
 public:
-  // Without `components` the colour space tells their number. The colour space is kept alive, the cache is not.
+  // Without `components` the colour space tells their number. The colour space is kept alive, the cache is not. Check
+  // HasPixels.
   CSurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, int width, int height, int components = 0);
 
   unsigned char* GetRow(int y) { return m_data + y * m_stride; }
@@ -77,7 +79,7 @@ public:
   size_t GetByteCount() const { return m_stride * m_height; }
 };
 
-// Number of colour components that a surface in this colour space has; 0 for spaces that no surface can have.
+// Number of colour components (1, 3 or 4) of a page or group in this colour space; 0 for spaces that cannot be painted in.
 int GetSurfaceComponents(const DOC::IColorSpace* colorSpace);
 
 }  // namespace REN

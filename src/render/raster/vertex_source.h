@@ -12,7 +12,7 @@ namespace REN {
 
 // x, y and a command: 0 move, 1 line, 2 quadratic point (two in a row), 3 cubic point (three in a row); bit 0x80 on a
 // subpath's last vertex closes it.
-using SVertex = BSE::CPath::SVertex;
+using SVertex = BSE::CVertex;
 
 class IVertexSource {
 public:
@@ -79,6 +79,9 @@ class CFillPath : public CPathStream {
 public:
   explicit CFillPath(const BSE::CPath& path);
 };
+
+// Whether a path is nothing but an upright rectangle, and which.
+bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 
 // A path taken apart, one recording for each subpath.
 class CSubPaths {

@@ -1,0 +1,71 @@
+#include "render/raster/clip_path.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "render/raster/composite.h"
+#include "render/raster/rasterizer.h"
+#include "render/raster/vertex_source.h"
+
+namespace REN {
+
+BSE::CObjectPtr<CClipPath> CClipPath::Create(const BSE::CRect& rect) { return new CClipPath(rect); }
+
+BSE::CObjectPtr<CClipPath> CClipPath::Intersect(const BSE::CRect& rect) {
+  if (IsEmpty()) return this;
+  if (rect.x1 <= m_box.x1 && rect.y1 <= m_box.y1 && rect.x2 >= m_box.x2 && rect.y2 >= m_box.y2) return this;
+  if (IsRectangle()) return Create(m_box.Intersect(rect));
+  CPathStream path;
+  path.AddRect(rect);
+  return Rasterize(path, false);
+}
+
+BSE::CObjectPtr<CClipPath> CClipPath::Intersect(IVertexSource& path, bool evenOdd) {
+  if (IsEmpty()) return this;
+  CPathStream recording;
+  const BSE::CPath* vertices = path.GetRecording();
+  if (!vertices) {
+    recording.Append(path);
+    vertices = &recording;
+  }
+  BSE::CRect rect;
+  if (IsUprightRect(*vertices, rect)) return Intersect(rect);
+  CPathVertexSource source(*vertices);
+  return Rasterize(source, evenOdd);
+}
+
+BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOdd) {
+  BSE::CObjectPtr<CClipPath> clip(new CClipPath(BSE::CRect()));
+  CRasterizer rasterizer;
+  rasterizer.SetSize(static_cast<int>(std::ceil(m_box.x2)), static_cast<int>(std::ceil(m_box.y2)));
+  rasterizer.SetClip(this);
+  rasterizer.SetEvenOdd(evenOdd);
+  if (!rasterizer.AddPath(path)) return clip;
+
+  int left = INT32_MAX, right = 0;
+  rasterizer.Sweep([&](int y, const SSpan& span) {
+    if (clip->m_rows.empty()) clip->m_top = y;
+    while (clip->m_top + clip->m_rows.size() <= size_t(y)) clip->m_rows.push_back(clip->m_runs.size());
+    int64_t mask = -1;
+    if (span.mask) {
+      mask = clip->m_mask.size();
+      clip->m_mask.insert(clip->m_mask.end(), span.mask, span.mask + span.length);
+    }
+    clip->m_runs.push_back({span.x, span.length, int32_t(span.coverage), mask});
+    left = std::min(left, span.x);
+    right = std::max(right, span.x + span.length);
+  });
+  if (clip->m_rows.empty()) return clip;
+  clip->m_box = BSE::CRect(left, clip->m_top, right, clip->m_top + double(clip->m_rows.size()));
+  clip->m_rows.push_back(clip->m_runs.size());
+  clip->m_mask.resize(clip->m_mask.size() + kRowPadding);
+  return clip;
+}
+
+std::span<const CClipPath::SRun> CClipPath::GetRuns(int y) const {
+  size_t row = size_t(int64_t(y) - m_top);
+  if (m_rows.empty() || row + 1 >= m_rows.size()) return {};
+  return {m_runs.data() + m_rows[row], m_rows[row + 1] - m_rows[row]};
+}
+
+}  // namespace REN

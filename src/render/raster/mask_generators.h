@@ -1,0 +1,38 @@
+// Soft-mask values from a drawn group: its alpha, or the luminosity of its colours over a backdrop.
+#pragma once
+
+#include "render/raster/image_span_generator.h"
+
+namespace PDF {
+
+class CFunction;
+
+class CMaskValueSpanGenerator : public REN::ISpanGenerator {
+public:
+  // `transfer` is used only here and may be null.
+  CMaskValueSpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer);
+
+protected:
+  unsigned char m_transfer[256];
+  REN::CImageSpanGenerator m_sampler;
+  unsigned char m_values[MaxLength + REN::kRowPadding];
+};
+
+class CAlphaSpanGenerator : public CMaskValueSpanGenerator {
+public:
+  using CMaskValueSpanGenerator::CMaskValueSpanGenerator;
+  bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
+};
+
+class CLuminositySpanGenerator : public CMaskValueSpanGenerator {
+public:
+  // The backdrop has the group's components, 0 to 1 each, 1 being light (also for four components).
+  CLuminositySpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer, const double* backdrop);
+  bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
+
+private:
+  int m_components;
+  unsigned char m_backdrop[4] = {};
+};
+
+}  // namespace PDF

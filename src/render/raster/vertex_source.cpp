@@ -1,0 +1,90 @@
+#include "render/raster/vertex_source.h"
+
+namespace REN {
+
+bool CPathStream::GetVertex(SVertex& vertex) {
+  const auto& vertices = GetVertices();
+  if (static_cast<size_t>(m_position) >= vertices.size()) return false;
+  vertex = vertices[m_position++];
+  return true;
+}
+
+void CPathStream::Clear() {
+  m_position = 0;
+  ClearVertices();
+}
+
+void CPathStream::Assign(IVertexSource& source) {
+  if (source.GetRecording() == this) return;
+  Clear();
+  Append(source);
+}
+
+void CPathStream::Append(IVertexSource& source) {
+  auto& vertices = GetVertices();
+  if (const BSE::CPath* path = source.GetRecording()) {
+    size_t count = path->GetVertices().size();  // the path may be this one
+    vertices.reserve(vertices.size() + count);
+    for (size_t i = 0; i < count; ++i) vertices.push_back(path->GetVertices()[i]);
+    return;
+  }
+  source.Rewind();
+  SVertex vertex;
+  while (source.GetVertex(vertex)) vertices.push_back(vertex);
+}
+
+bool CPathVertexSource::GetVertex(SVertex& vertex) {
+  const auto& vertices = m_path.GetVertices();
+  if (static_cast<size_t>(m_position) >= vertices.size()) return false;
+  vertex = vertices[m_position++];
+  return true;
+}
+
+void CVertexTransformer::Rewind() {
+  if (m_source) m_source->Rewind();
+}
+
+bool CVertexTransformer::GetVertex(SVertex& vertex) {
+  if (!m_source || !m_source->GetVertex(vertex)) return false;
+  BSE::CPoint point = m_matrix.Transform(vertex.x, vertex.y);
+  vertex.x = point.x;
+  vertex.y = point.y;
+  return true;
+}
+
+CFillPath::CFillPath(const BSE::CPath& path) {
+  const auto& vertices = path.GetVertices();
+  size_t count = vertices.size();
+  while (count > 0 && (vertices[count - 1].command & 0x7F) == SVertex::Move) --count;
+  GetVertices().reserve(count);
+  for (size_t i = 0; i < count; ++i) {
+    if (vertices[i].command == SVertex::Move) ClosePath();
+    AddPoint(vertices[i]);
+  }
+  ClosePath();
+}
+
+bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) {
+  const auto& v = path.GetVertices();
+  size_t n = v.size();
+  if (n < 4 || n > 5 || (v[0].command & 0x7F) != SVertex::Move) return false;
+  for (size_t i = 1; i < n; ++i)
+    if ((v[i].command & 0x7F) != SVertex::Line || (i + 1 < n && v[i].command & SVertex::Closes)) return false;
+  if (n == 5 && (v[4].x != v[0].x || v[4].y != v[0].y)) return false;
+  bool upright = v[0].x == v[1].x ? v[1].y == v[2].y && v[2].x == v[3].x && v[3].y == v[0].y
+                                  : v[0].y == v[1].y && v[1].x == v[2].x && v[2].y == v[3].y && v[3].x == v[0].x;
+  if (!upright || !std::isfinite(v[0].x + v[0].y + v[2].x + v[2].y)) return false;
+  rect = BSE::CRect(v[0].x, v[0].y, v[2].x, v[2].y);
+  return true;
+}
+
+CSubPaths::CSubPaths(IVertexSource& source) {
+  source.Rewind();
+  SVertex vertex;
+  while (source.GetVertex(vertex)) {
+    if (m_paths.empty() || (vertex.command & 0x7F) == SVertex::Move) m_paths.push_back(std::make_unique<CPathStream>());
+    m_paths.back()->AddPoint(vertex);
+  }
+}
+
+}  // namespace REN
