@@ -3,6 +3,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/semantic_page.h"
 #include "pdf/file/file.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
@@ -39,10 +40,7 @@ CDocument* CAnnotation::GetDocument() const {
   return file ? file->GetDocument() : nullptr;
 }
 
-BSE::CRect CAnnotation::GetRect() const {
-  CObjectPtr rect = m_object["Rect"];
-  return BSE::CRect(rect[0]->GetRealValue(), rect[1]->GetRealValue(), rect[2]->GetRealValue(), rect[3]->GetRealValue());
-}
+BSE::CRect CAnnotation::GetRect() const { return PDF::GetRect(m_object["Rect"]); }
 
 DOC::CColor CAnnotation::GetColor() const {
   CObjectPtr color = m_object["C"];

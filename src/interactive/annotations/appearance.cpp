@@ -1,22 +1,11 @@
 // Which form shows an annotation, and where on the page it goes.
 #include "interactive/annotations/annotation.h"
 #include "pdf/document/semantic_page.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
 namespace {
-
-BSE::CRect ReadRect(const CObjectPtr& array) {
-  return BSE::CRect(array[0]->GetRealValue(), array[1]->GetRealValue(), array[2]->GetRealValue(), array[3]->GetRealValue());
-}
-
-// Missing elements keep the identity's values.
-BSE::CMatrix ReadMatrix(const CObjectPtr& array) {
-  BSE::CMatrix matrix;
-  double* const fields[] = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.e, &matrix.f};
-  for (int i = 0; i < 6 && i < array->GetSize(); ++i) *fields[i] = array[i]->GetRealValue();
-  return matrix;
-}
 
 // Turns the content back within its own box.
 void CounterRotate(BSE::CMatrix& matrix, int rotation, double width, double height) {
@@ -52,11 +41,11 @@ void CAnnotation::GetAppearancePlacement(BSE::CMatrix& form, BSE::CMatrix& place
                                          const BSE::CRect& rect, int rotation, int flags) {
   rotation = BSE::NormalizeDegrees(rotation);
   if (flags & NoRotate) CounterRotate(form, rotation, rect.GetWidth(), rect.GetHeight());
-  form.Append(ReadMatrix(stream["Matrix"]));
+  form.Append(GetMatrix(stream["Matrix"]));
   drawn = GetDrawRect(rect, rotation, flags);
 
   CObjectPtr bbox = stream["BBox"];
-  BSE::CRect box = bbox->IsArray() ? ReadRect(bbox) : BSE::CRect(0, 0, drawn.GetWidth(), drawn.GetHeight());
+  BSE::CRect box = bbox->IsArray() ? PDF::GetRect(bbox) : BSE::CRect(0, 0, drawn.GetWidth(), drawn.GetHeight());
   form.TransformRect(box);
   const double sx = box.GetWidth() ? drawn.GetWidth() / box.GetWidth() : 0;
   const double sy = box.GetHeight() ? drawn.GetHeight() / box.GetHeight() : 0;
