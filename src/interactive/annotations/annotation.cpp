@@ -7,12 +7,6 @@
 
 namespace PDF {
 
-BSE::CDate ReadDate(const CObjectPtr& text) {
-  BSE::CDate date;
-  if (!date.Parse(CTextString(text->GetStringValue()).GetUnicode(), BSE::eDateFormatPDF)) date.Clear();
-  return date;
-}
-
 DOC::CColor ReadColor(const CObjectPtr& array) {
   DOC::CColor color;
   if (array->IsArray())
@@ -47,7 +41,7 @@ DOC::CColor CAnnotation::GetColor() const {
   return color->IsReal() ? DOC::CColor{color->GetRealValue()} : ReadColor(color);
 }
 
-BSE::CDate CAnnotation::GetModDate() const { return ReadDate(m_object["M"]); }
+BSE::CDate CAnnotation::GetModDate() const { return PDF::GetDate(m_object["M"]); }
 
 void CAnnotation::SetAppearanceState(const char* name) {
   m_bHasState = name;

@@ -107,8 +107,6 @@ public:
   BSE::CObjectPtr<CMarkupAnnotation> GetParent() const;  // null when it is missing or not a note
 };
 
-// The text of a date in a dictionary; not set when it is missing or no date.
-BSE::CDate ReadDate(const CObjectPtr& text);
 // An array of numbers as a colour; no components for anything else.
 DOC::CColor ReadColor(const CObjectPtr& array);
 
