@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bse/geometry.h"
+#include "bse/stream/stream.h"
 #include "pdf/object/semantic_object.h"
 
 namespace PDF {
