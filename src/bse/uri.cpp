@@ -1,0 +1,216 @@
+#include "bse/uri.h"
+
+#include "bse/bit_vector.h"
+#include "bse/file/file_finder.h"
+#include "bse/hash.h"
+#include "bse/path_text.h"
+#include "bse/random.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+
+namespace BSE {
+namespace {
+
+// Cuts the text at the first of the characters and returns what stood before it.
+std::string_view TakeUntil(std::string_view& text, std::string_view characters) {
+  std::string_view part = text.substr(0, text.find_first_of(characters));
+  text.remove_prefix(part.size());
+  return part;
+}
+
+std::string ToLower(std::string text) {
+  StrLwr(text.data());
+  return text;
+}
+
+std::string FormatBits(CBitVector& bits) {
+  std::string text = bits.ToText(4).GetData();
+  for (size_t place : {20, 16, 12, 8}) text.insert(place, "-");
+  return text;
+}
+
+// Marks 128 bits as a UUID of a version.
+void SetVersion(CBitVector& bits, unsigned version) {
+  bits.SetBits(64, 2, 2);
+  bits.SetBits(48, 4, version);
+}
+
+}  // namespace
+
+CURIAuthority::CURIAuthority(std::string_view host, unsigned port, std::string_view userInfo)
+    : host(host), port(port), userInfo(userInfo) {}
+
+void CURIAuthority::Assign(std::string_view text) {
+  size_t at = text.find('@');
+  userInfo = at == std::string_view::npos ? "" : text.substr(0, at);
+  if (at != std::string_view::npos) text.remove_prefix(at + 1);
+  size_t colon = text.find(':', text.starts_with('[') ? std::min(text.find(']'), text.size()) : 0);
+  host = text.substr(0, colon);
+  port = 0;
+  if (colon != std::string_view::npos) std::from_chars(text.data() + colon + 1, text.data() + text.size(), port);
+}
+
+std::string CURIAuthority::GetText() const {
+  return (userInfo.empty() ? "" : userInfo + "@") + host + (port ? ":" + std::to_string(port) : "");
+}
+
+void CURIAuthority::Normalize(unsigned defaultPort) {
+  if (port == defaultPort) port = 0;
+  host = ToLower(host);
+}
+
+CURIAuthority::EHostType CURIAuthority::GetHostType() const {
+  if (host.starts_with('[')) return IPLiteral;
+  const char *place = host.data(), *end = place + host.size();
+  for (int group = 0; group < 4; ++group) {
+    unsigned value;
+    auto [next, error] = std::from_chars(place, end, value);
+    if (error != std::errc() || value > 255 || next - place > 3) return Name;
+    if (group == 3) return next == end ? IPv4 : Name;
+    if (next == end || *next != '.') return Name;
+    place = next + 1;
+  }
+  return Name;
+}
+
+void CURI::Assign(std::string_view text) {
+  size_t colon = text.find_first_of(":/?#");
+  hasScheme = colon != std::string_view::npos && text[colon] == ':';
+  scheme = hasScheme ? text.substr(0, colon) : "";
+  if (hasScheme) text.remove_prefix(colon + 1);
+  hasAuthority = text.starts_with("//");
+  if (hasAuthority) text.remove_prefix(2);
+  authority.Assign(hasAuthority ? TakeUntil(text, "/?#") : "");
+  path = TakeUntil(text, "?#");
+  hasQuery = text.starts_with('?');
+  query = hasQuery ? TakeUntil(text, "#").substr(1) : "";
+  hasFragment = text.starts_with('#');
+  fragment = hasFragment ? text.substr(1) : "";
+}
+
+std::string CURI::GetText() const {
+  return (hasScheme ? scheme + ":" : "") + (hasAuthority ? "//" + authority.GetText() : "") + path +
+         (hasQuery ? "?" + query : "") + (hasFragment ? "#" + fragment : "");
+}
+
+void CURI::Normalize(unsigned defaultPort, bool root) {
+  scheme = ToLower(scheme);
+  authority.Normalize(defaultPort);
+  if (root && path.empty()) path = "/";
+  CString text(path.c_str());
+  PathRemoveDotSegments(text);
+  path = text.GetData();
+}
+
+void CURI::Resolve(const CURI& base) {
+  if (hasScheme) return;
+  scheme = base.scheme;
+  hasScheme = base.hasScheme;
+  if (hasAuthority) return;
+  authority = base.authority;
+  hasAuthority = base.hasAuthority;
+  if (path.empty()) {
+    path = base.path;
+    if (!hasQuery) {
+      query = base.query;
+      hasQuery = base.hasQuery;
+    }
+    return;
+  }
+  CString resolved(path.c_str());
+  PathResolve(resolved, CString(!authority.IsEmpty() && base.path.empty() ? "/" : base.path.c_str()));
+  path = resolved.GetData();
+}
+
+bool IsQueryChar(unsigned char c) {
+  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || (c && strchr("~!$_'()*+,-.:@", c));
+}
+
+std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char)) {
+  static constexpr char Digits[] = "0123456789ABCDEF";
+  std::string result;
+  for (unsigned char c : text) {
+    if (keep(c)) result += static_cast<char>(c);
+    else (result += '%') += {Digits[c >> 4], Digits[c & 15]};
+  }
+  return result;
+}
+
+bool PercentDecode(std::string_view text, std::string& result) {
+  result.clear();
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '%') {
+      result += text[i];
+      continue;
+    }
+    if (i + 2 >= text.size()) return false;
+    int high = DigitValue(text[i + 1]), low = DigitValue(text[i + 2]);  // of base 32, which takes I for 1 and O for 0
+    if (high < 0 || high > 15 || low < 0 || low > 15) return false;
+    result += static_cast<char>(high << 4 | low);
+    i += 2;
+  }
+  return true;
+}
+
+std::string FormatQuery(const CQuery& query) {
+  std::string text;
+  for (const auto& [name, value] : query) {
+    if (!text.empty()) text += '&';
+    text += PercentEncode(name);
+    if (!value.empty()) text += '=' + PercentEncode(value);
+  }
+  return text;
+}
+
+CQuery ParseQuery(std::string_view text) {
+  CQuery query;
+  while (!text.empty()) {
+    std::string_view pair = TakeUntil(text, "&");
+    if (!text.empty()) text.remove_prefix(1);
+    size_t equals = pair.find('=');
+    std::string name, value;
+    if (!PercentDecode(pair.substr(0, equals), name) || name.empty()) continue;
+    if (equals != std::string_view::npos && (!PercentDecode(pair.substr(equals + 1), value) || value.empty())) continue;
+    auto found = std::find_if(query.begin(), query.end(), [&name](const auto& entry) { return entry.first == name; });
+    if (found == query.end()) query.emplace_back(name, value);
+    else found->second = value;
+  }
+  return query;
+}
+
+std::string CreateUUID() {
+  unsigned char bytes[16];
+  GetRandomBytes(bytes, sizeof bytes);
+  CBitVector bits(bytes, 128);
+  SetVersion(bits, 4);
+  return FormatBits(bits);
+}
+
+std::string CreateNameUUID(std::string_view namespaceUUID, std::string_view name) {
+  CBitVector space;
+  space.AppendHexDigits(std::string(namespaceUUID).c_str());
+  CHashSHA1 hash;
+  unsigned char digest[20];
+  hash.Update(space.GetBytes(), space.GetSize() / 8);
+  hash.Update(name.data(), name.size());
+  hash.Final(digest);
+  CBitVector bits(digest, 128);
+  SetVersion(bits, 5);
+  return FormatBits(bits);
+}
+
+std::string FormatUUID(std::string_view text) {
+  CBitVector bits;
+  bits.AppendHexDigits(std::string(text).c_str());
+  return bits.GetSize() == 128 ? FormatBits(bits) : "";
+}
+
+bool RemoveMatchingFiles(const CFile& directory) {
+  bool isDone = true;
+  for (CFileFinder finder(directory, true); finder.HasFile(); finder.FindNext()) isDone &= finder.GetFile().Remove();
+  return isDone;
+}
+
+}  // namespace BSE
