@@ -39,6 +39,7 @@ public:
 
   // Reports pass when their severity bits (0x80008000) reach this value; at first only errors do.
   void SetThreshold(unsigned threshold) { m_threshold = threshold; }
+  unsigned GetThreshold() const { return m_threshold; }
 
 protected:
   std::string GetIndentation() const { return std::string(2 * m_indentation, ' '); }

@@ -13,8 +13,9 @@
 #include "pdfdoc/graphics_state.h"
 
 namespace PDF {
+class CImage;
 class CResources;
-}
+}  // namespace PDF
 
 namespace PDFDOC {
 
@@ -51,27 +52,39 @@ protected:
 
 private:
   bool Prepare(IGraphicsOperators& painter, unsigned options);
+  int Dispatch(int op);
+  // Report a fault that ends the content; all answer -1.
   int Fail(unsigned code);
   int FailWithName(unsigned code, const char* name);
   int FailWithValue(double value);
+  // The last operand when it is a name, else null.
+  const char* GetNameOperand() const;
   bool IsVisible() const { return m_hiddenLevel == 0; }
 
-  // Graphics state, paths and colours.
+  // Graphics state, paths and colours (content_painting.cpp).
   void SaveState();
   bool RestoreState();
   int SetMatrix();
   int SetLineParameter(int op);
   int SetDash();
-  int SetExtGState();
   int ConstructPath(int op);
-  int PaintPath(int op);
+  int PaintPath(bool fill, bool stroke, bool evenOdd, bool close);
   int SetColorSpace(bool stroke);
   int SetDeviceColor(bool stroke, int kind, int count);
   int SetColor(bool stroke, bool patterns);
-  const CPaintParameters& GetPaint(bool stroke) const;
+  // What paints: the state's paint, black in uncoloured content, or nothing.
+  const CPaintParameters& GetPaint(bool stroke, bool wanted) const;
+  const CLineParameters& GetLine(bool wanted) const;
   double GetSmoothness(const CPaintParameters& fill, const CPaintParameters& stroke) const;
 
-  // Text.
+  // Parameter dictionaries (content_ext_gstate.cpp).
+  int SetExtGState();
+  bool SetExtGStateFont(const PDF::CObjectPtr& value);
+  void SetExtGStateSoftMask(const PDF::CObjectPtr& value);
+  void SetTransferFunction(const PDF::CObjectPtr& value);
+  void ReportUnsupported(const char* feature);
+
+  // Text (content_text.cpp).
   void BeginText();
   void EndText();
   int SetTextParameter(int op);
@@ -80,10 +93,11 @@ private:
   void MoveLine(double x, double y);
   int ShowText(int op);
   void Show(const PDF::COperand* elements, int count);
-  void Advance(const PDF::COperand* elements, int count);
 
-  // XObjects, images, shadings, marked content.
+  // XObjects, images, shadings, marked content (content_objects.cpp).
   int PaintXObject();
+  void PaintForm(const PDF::CObjectPtr& form);
+  void PaintImage(PDF::CImage& image, bool inlineImage);
   int PaintInlineImage();
   int PaintShading();
   int BeginMarkedContent(bool properties, bool point);

@@ -138,6 +138,8 @@ public:
   // colour space. Null when there is no colour space yet.
   DOC::CColor* SetFillPattern(PDF::CObjectPtr pattern);
   DOC::CColor* SetStrokePattern(PDF::CObjectPtr pattern);
+  // Colour space and colour in one step, without a pattern.
+  void SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count);
   void SetFillAlpha(double alpha) { Set(kFillAlpha), m_fill.alpha = alpha; }
   void SetStrokeAlpha(double alpha) { Set(kStrokeAlpha), m_stroke.alpha = alpha; }
   void SetFillOverprint(bool on) { Set(kFillOverprint), m_fill.overprint = on; }

@@ -58,8 +58,4 @@ public:
   explicit CDeviceCMYKColorSpace(CDocument* document);
 };
 
-// The document's standard space of a kind: 0 DeviceGray, 1 DeviceRGB, 2 DeviceCMYK, 5 Lab with default parameters, 9
-// Pattern without a space below; null for other kinds. For CDocument::GetStandardColorSpace, which keeps the result.
-BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind);
-
 }  // namespace PDF

@@ -66,6 +66,7 @@ protected:
 
 private:
   bool Grow();
+  void ReleaseTexts();
   // The number of entries from the opening bracket to the closing one on top.
   int64_t GetSpan(uint32_t opening) const;
 

@@ -30,6 +30,11 @@ public:
   uint32_t Next(COperand& token);
   // Forgets the texts of all tokens so far.
   void ReleaseTexts();
+  // Whether that would be worth while.
+  bool HasManyTexts() const;
+
+  // Neither white space nor a delimiter.
+  static bool IsRegular(int byte);
 
   // Single bytes, for the data of inline images; -1 at the end.
   int PeekByte() { return m_cursor == m_end && !Refill() ? -1 : static_cast<unsigned char>(*m_cursor); }
@@ -41,9 +46,11 @@ public:
 private:
   class CArena;
 
-  bool Refill() { return RefillKeeping(m_cursor); }
-  // Reads on while the bytes from `start` to the end of the window stay; false at the end of the data.
-  bool RefillKeeping(const char* start);
+  // Reads on behind what is left of the window; false when nothing more came. Moves the window.
+  bool Refill();
+  // The same for a token that reaches the end of the window. False when it is to be taken as it stands: the data has
+  // ended, or the token is as long as the window.
+  bool Extend();
   uint32_t ScanNumber(COperand& token);
   uint32_t ScanWord(COperand& token);
   uint32_t ScanName(COperand& token);

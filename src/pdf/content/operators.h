@@ -1,6 +1,7 @@
 // The operators of content streams: their codes, names and groups.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace PDF {

@@ -26,6 +26,8 @@ public:
   int GetInputCount() const { return m_inputs; }
   int GetOutputCount() const { return m_outputs; }
   const CObjectPtr& GetObject() const { return m_object; }
+  // False while a function turns out to be faulty as it is built; Create gives none of these out.
+  bool IsUsable() const { return m_usable; }
   // Minimum and maximum of an input or output; -100000 and 100000 where the file gives none.
   const double* GetDomainMin() const { return m_domainMin; }
   const double* GetDomainMax() const { return m_domainMax; }
@@ -49,6 +51,7 @@ protected:
   CObjectPtr m_object;
   int m_inputs = 1;
   int m_outputs = 1;
+  bool m_usable = true;
   double m_domainMin[kMaxOutputs], m_domainMax[kMaxOutputs];
   double m_rangeMin[kMaxOutputs], m_rangeMax[kMaxOutputs];
 };

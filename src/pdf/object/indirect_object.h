@@ -88,7 +88,8 @@ public:
 
   BSE::CErrorHandler* GetErrorHandler() override;
   void Report(BSE::IError* error) override;
-  void OnReport(BSE::IError& error) override;
+  void ReportMessage(unsigned code, va_list arguments) override;
+  void OnReport(BSE::IError* error) override;
 
 protected:
   void OnRelease(int count) override;

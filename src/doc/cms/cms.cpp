@@ -1,0 +1,94 @@
+#include "doc/cms/cms.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+
+#include "doc/cms/default_cms.h"
+#include "doc/cms/lcms.h"
+
+namespace DOC {
+namespace {
+
+// Up to 16 lines "r, g, b". False only when there is no such file.
+bool ReadInks(const char* path, CNeugebauerTable& inks) {
+  std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path, "r"), std::fclose);
+  if (!file) return false;
+  char line[160];
+  for (auto& row : inks.rows) {
+    if (!std::fgets(line, sizeof line, file.get())) break;
+    float values[3];
+    const char *text = line, *end = line + std::strlen(line);
+    for (int i = 0; i < 3; ++i) {
+      if (i > 0 && *text++ != ',') return true;
+      text += std::strspn(text, " \t");
+      auto [rest, error] = std::from_chars(text, end, values[i]);
+      if (error != std::errc()) return true;
+      text = rest;
+    }
+    std::copy(values, values + 3, row);
+  }
+  return true;
+}
+
+}  // namespace
+
+CCMS::~CCMS() = default;
+
+std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePath, const char* cmykProfilePath) {
+  auto createLcms = [&]() -> std::unique_ptr<CCMS> {
+    auto lcms = std::make_unique<Clcms>(rgbProfilePath, cmykProfilePath);
+    return lcms->IsValid() ? std::move(lcms) : nullptr;
+  };
+  if (engine && *engine) {
+    std::string name(engine, strnlen(engine, 39));
+    for (char& c : name)
+      if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    if (name == "lcms" || name == "msicm")
+      if (auto lcms = createLcms()) return lcms;
+    CNeugebauerTable inks;
+    if (ReadInks(engine, inks)) return std::make_unique<CDefaultCMS>(inks);
+    if (name == "neugebauer") return std::make_unique<CDefaultCMS>(kOffsetInks);
+    if (name == "none") return std::make_unique<CDefaultCMS>();
+  }
+  if (auto lcms = createLcms()) return lcms;
+  return std::make_unique<CDefaultCMS>();
+}
+
+const CColorProfile* CCMS::GetDefaultProfile(ESampleFormat format) const {
+  switch (format) {
+    case kFormatGray: return m_gray.get();
+    case kFormatRGB: case kFormatBGRA: return m_rgb.get();
+    case kFormatCMYK: return m_cmyk.get();
+    case kFormatXYZ: return m_xyz.get();
+    default: return nullptr;
+  }
+}
+
+const CColorTransform* CCMS::GetTransform(std::unique_ptr<CColorTransform>& cached, const CColorProfile* source,
+                                          const CColorProfile* target, ESampleFormat from, ESampleFormat to) {
+  if (!cached) cached = CreateTransform(source, target, from, to, kRelativeColorimetric, m_blackPointCompensation, true);
+  return cached.get();
+}
+
+const CColorTransform* CCMS::GetRGBToCMYKTransform() {
+  return GetTransform(m_rgbToCmyk, m_rgb.get(), m_cmyk.get(), kFormatRGB, kFormatCMYK);
+}
+const CColorTransform* CCMS::GetCMYKToRGBTransform() {
+  return GetTransform(m_cmykToRgb, m_cmyk.get(), m_rgb.get(), kFormatCMYK, kFormatRGB);
+}
+const CColorTransform* CCMS::GetBGRAToCMYKTransform() {
+  return GetTransform(m_bgraToCmyk, m_rgb.get(), m_cmyk.get(), kFormatBGRA, kFormatCMYK);
+}
+const CColorTransform* CCMS::GetCMYKToBGRATransform() {
+  return GetTransform(m_cmykToBgra, m_cmyk.get(), m_rgb.get(), kFormatCMYK, kFormatBGRA);
+}
+
+void CCMS::SetBlackPointCompensation(bool on) {
+  if (on == m_blackPointCompensation) return;
+  m_cmykToBgra.reset();
+  m_blackPointCompensation = on;
+}
+
+}  // namespace DOC

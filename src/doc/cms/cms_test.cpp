@@ -1,0 +1,162 @@
+#include "doc/cms/cms.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <vector>
+
+#include "bse/stream/memory_stream.h"
+#include "doc/cms/lcms.h"
+#include "doc/color_space.h"
+
+namespace DOC {
+namespace {
+
+using CBytes = std::vector<int>;
+
+CBytes Convert(CCMS& cms, const CColorProfile* from, const CColorProfile* to, ESampleFormat source, ESampleFormat target,
+               std::vector<unsigned char> pixel) {
+  auto transform = cms.CreateTransform(from, to, source, target, kRelativeColorimetric, true, true);
+  if (!transform) return {};
+  unsigned char result[8] = {};
+  transform->Transform(pixel.data(), result, 1);
+  const int size = target == kFormatGray ? 1 : target == kFormatXYZ ? 6 : target == kFormatRGB || target == kFormatLab ? 3 : 4;
+  return CBytes(result, result + size);
+}
+
+TEST(DefaultCMS, ConvertsPlainColorsExactly) {
+  auto cms = CCMS::Create("none", nullptr, nullptr);
+  const struct {
+    ESampleFormat from, to;
+    std::vector<unsigned char> pixel;
+    CBytes expected;
+  } cases[] = {
+      {kFormatRGB, kFormatGray, {255, 255, 255}, {255}},
+      {kFormatRGB, kFormatCMYK, {0, 0, 0}, {255, 255, 255, 255}},
+      {kFormatRGB, kFormatCMYK, {255, 0, 0}, {0, 255, 255, 0}},
+      {kFormatBGRA, kFormatCMYK, {0, 0, 255, 9}, {0, 255, 255, 0}},
+      {kFormatCMYK, kFormatRGB, {0, 0, 0, 255}, {0, 0, 0}},
+      {kFormatCMYK, kFormatRGB, {255, 0, 0, 0}, {0, 255, 255}},
+      {kFormatCMYK, kFormatBGRA, {0, 0, 255, 0}, {0, 255, 255, 255}},
+      {kFormatGray, kFormatCMYK, {100}, {0, 0, 0, 155}},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(Convert(*cms, cms->GetDefaultProfile(c.from), cms->GetDefaultProfile(c.to), c.from, c.to, c.pixel), c.expected);
+  EXPECT_EQ(cms->CreateTransform(cms->GetGrayProfile(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB, kRelativeColorimetric,
+                                 true, true), nullptr);
+}
+
+TEST(DefaultCMS, WhiteInXYZIsD50) {
+  auto cms = CCMS::Create("none", nullptr, nullptr);
+  unsigned char white[3] = {255, 255, 255};
+  uint16_t xyz[3];
+  auto transform = cms->CreateTransform(cms->GetRGBProfile(), cms->GetXYZProfile(), kFormatRGB, kFormatXYZ,
+                                        kRelativeColorimetric, true, true);
+  ASSERT_TRUE(transform->Transform(white, reinterpret_cast<unsigned char*>(xyz), 1));
+  EXPECT_NEAR(xyz[0], 0.9642 * 65535, 5);
+  EXPECT_NEAR(xyz[1], 65535, 5);
+  EXPECT_NEAR(xyz[2], 0.8251 * 65535, 5);
+}
+
+TEST(CMSFactory, ChoosesTheEngineByNameOrFile) {
+  const std::string path = std::filesystem::temp_directory_path() / "vorlux_inks_test.txt";
+  FILE* file = std::fopen(path.c_str(), "w");
+  std::fputs("1, 1, 1\n0.5, 0.25, 0\nx\n1, 0, 0\n", file);
+  std::fclose(file);
+  const struct {
+    const char* name;
+    CBytes cyan;  // empty: the ICC engine
+  } cases[] = {{"none", {0, 255, 255}}, {"NeuGebauer", {0, 174, 239}}, {path.c_str(), {127, 63, 0}}, {"MsICM", {}}, {"", {}}};
+  for (const auto& c : cases) {
+    auto cms = CCMS::Create(c.name, nullptr, nullptr);
+    CBytes cyan = Convert(*cms, cms->GetCMYKProfile(), cms->GetRGBProfile(), kFormatCMYK, kFormatRGB, {255, 0, 0, 0});
+    EXPECT_EQ(dynamic_cast<Clcms*>(cms.get()) != nullptr, c.cyan.empty()) << c.name;
+    if (c.cyan.empty()) continue;
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(cyan[i], c.cyan[i], 1) << c.name;
+  }
+  std::filesystem::remove(path);
+}
+
+// What offset inks look like; the built-in profile must not make paper grey or text brown.
+TEST(Lcms, BuiltInCMYKLooksLikeInkOnPaper) {
+  Clcms cms(nullptr, "/no/such/profile");
+  ASSERT_TRUE(cms.IsValid());
+  const struct {
+    std::vector<unsigned char> inks;
+    int rgb[3], tolerance;
+  } cases[] = {{{0, 0, 0, 0}, {255, 255, 255}, 0}, {{0, 0, 0, 255}, {35, 31, 32}, 12}, {{255, 0, 0, 0}, {0, 174, 239}, 12},
+               {{0, 255, 0, 0}, {236, 0, 140}, 12}, {{0, 0, 255, 0}, {255, 242, 0}, 12}, {{255, 255, 255, 255}, {0, 0, 0}, 6},
+               {{0, 0, 0, 128}, {146, 146, 147}, 10}};
+  for (const auto& c : cases) {
+    CBytes rgb = Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, c.inks);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(rgb[i], c.rgb[i], c.tolerance) << testing::PrintToString(c.inks) << i;
+  }
+}
+
+TEST(Lcms, BuiltProfilesAreTheSameOnEveryRunAndReadBack) {
+  auto srgb = Clcms::CreateSRGBProfile();
+  BSE::CObjectPtr<BSE::IStream> stream = new BSE::CMemoryStream;
+  ASSERT_TRUE(srgb->SaveToStream(stream));
+  unsigned char header[36];
+  stream->Rewind();
+  ASSERT_EQ(stream->Read(header, sizeof header), sizeof header);
+  const unsigned char date[12] = {0x07, 0xE5, 0, 7, 0, 7, 0, 14, 0, 13, 0, 15};
+  EXPECT_TRUE(std::equal(date, date + 12, header + 24));
+  EXPECT_EQ(header[8], 2);
+  ClcmsProfile read(stream);
+  EXPECT_TRUE(read.IsEqual(srgb.get()));
+  EXPECT_EQ(read.GetDescription(), "sRGB IEC61966-2.1");
+  EXPECT_FALSE(read.IsEqual(Clcms::CreateGrayProfileImpl().get()));
+
+  BSE::CObjectPtr<BSE::IStream> garbage = new BSE::CMemoryStream("no profile", 10);
+  EXPECT_FALSE(ClcmsProfile(garbage).IsValid());
+}
+
+// CalRGB with the parameters of sRGB, and Lab white, come out as themselves in both engines.
+TEST(CMS, CalibratedProfilesAgreeBetweenEngines) {
+  const double white[3] = {0.9505, 1, 1.089}, gamma[3] = {2.2, 2.2, 2.2};
+  const double matrix[9] = {0.4124, 0.2126, 0.0193, 0.3576, 0.7152, 0.1192, 0.1805, 0.0722, 0.9505};
+  for (const char* engine : {"none", "lcms"}) {
+    auto cms = CCMS::Create(engine, nullptr, nullptr);
+    auto rgb = cms->CreateCalRGBProfile(white, matrix, gamma);
+    CBytes result = Convert(*cms, rgb.get(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB, {200, 100, 50});
+    EXPECT_NEAR(result[0], 200, 3) << engine;
+    EXPECT_NEAR(result[1], 100, 3) << engine;
+    EXPECT_NEAR(result[2], 50, 5) << engine;
+    auto lab = cms->CreateLabProfile(white);
+    result = Convert(*cms, lab.get(), cms->GetRGBProfile(), kFormatLab, kFormatRGB, {136, 178, 128});
+    EXPECT_NEAR(result[0], 203, 3) << engine;
+    EXPECT_NEAR(result[1], 90, 4) << engine;
+    EXPECT_NEAR(result[2], 127, 4) << engine;
+  }
+}
+
+TEST(DeviceColorSpaces, ConvertWithoutTheEngineWhereTheyCan) {
+  BSE::CObjectPtr<CColorSpace> gray = new CDeviceGrayColorSpace(nullptr), rgb = new CDeviceRGBColorSpace(nullptr);
+  double value = 0.25, cmyk[4], color[3] = {1.2, -0.1, 0.5}, clamped[3];
+  EXPECT_TRUE(gray->ToCMYK(&value, cmyk));
+  EXPECT_EQ(cmyk[3], 0.75);
+  EXPECT_TRUE(rgb->ToRGB(color, clamped));
+  EXPECT_EQ(clamped[0], 1.0);
+  EXPECT_EQ(clamped[1], 0.0);
+  EXPECT_FALSE(rgb->ToCMYK(color, cmyk));  // needs an engine
+  unsigned char byte = 64, pixel[4];
+  EXPECT_TRUE(gray->SamplesToRGB(&byte, pixel, 1, kFormatBGRA));
+  EXPECT_EQ(CBytes(pixel, pixel + 4), CBytes({64, 64, 64, 255}));
+  EXPECT_EQ(rgb->GetComponentName(3), nullptr);
+}
+
+TEST(Color, PacksWithoutWrapping) {
+  CColor color;
+  color.SetRGB(255);
+  EXPECT_EQ(color, CColor({1, 0, 0}));
+  EXPECT_EQ(CColor({1.5, -1, 0.5}).GetRGB(), 0x7F00FFu);
+  EXPECT_EQ(CColor({1, 0, 0, 0.5}).GetCMYK(), 0xFF00007Fu);
+  color.SetCount(1000);
+  EXPECT_EQ(color.GetCount(), 32);
+}
+
+}  // namespace
+}  // namespace DOC

@@ -1,0 +1,61 @@
+// What a document keeps for its colours: the engine and the spaces that everybody uses.
+#include "doc/cms/cms.h"
+#include "pdf/color/calibrated_color_space.h"
+#include "pdf/color/pattern_color_space.h"
+#include "pdf/document/document.h"
+#include "pdf/document/resources.h"
+#include "pdf/library.h"
+
+namespace PDF {
+namespace {
+
+BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind) {
+  switch (kind) {
+    case DOC::kDeviceGray: return new CDeviceGrayColorSpace(document);
+    case DOC::kDeviceRGB: return new CDeviceRGBColorSpace(document);
+    case DOC::kDeviceCMYK: return new CDeviceCMYKColorSpace(document);
+    case DOC::kLab: return new CLabColorSpace(document, nullptr);
+    case DOC::kPattern: return new CPatternColorSpace(document, nullptr);
+    default: return nullptr;
+  }
+}
+
+}  // namespace
+
+CColorSpace* CDocument::GetStandardColorSpace(int kind) {
+  if (kind < 0 || kind >= static_cast<int>(m_standardColorSpaces.size())) return nullptr;
+  CColorSpace*& space = m_standardColorSpaces[kind];
+  if (!space) {
+    auto created = CreateStandardColorSpace(this, kind);
+    if (created) Hold(static_cast<DOC::CColorSpace*>(created.Get()));
+    space = created;
+  }
+  return space;
+}
+
+DOC::CCMS* CDocument::GetColorManagement(bool detach) {
+  if (!m_colorManagement) m_colorManagement = CLibrary::Get().CreateColorManagement(nullptr, true);
+  return detach ? m_colorManagement.release() : m_colorManagement.get();
+}
+
+void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) { m_colorManagement = std::move(engine); }
+
+void CDocument::RecreateColorManagement(const char* engine) {
+  bool compensation = m_colorManagement && m_colorManagement->GetBlackPointCompensation();
+  m_colorManagement = CLibrary::Get().CreateColorManagement(engine, compensation);
+}
+
+CColorSpace* CResources::GetColorSpace(CDocument* document, const char* name) {
+  if (!name) return nullptr;
+  auto known = m_colorSpaces.find(name);
+  if (known != m_colorSpaces.end()) return known->second;
+  CColorSpace* space = nullptr;
+  const std::string_view text = name;
+  if (text != "DeviceGray" && text != "DeviceRGB" && text != "DeviceCMYK")
+    space = CColorSpace::Create(document, Lookup("ColorSpace", name));
+  if (!space) space = CColorSpace::GetDeviceColorSpace(document, name);
+  if (space) m_colorSpaces.emplace(name, space);
+  return space;
+}
+
+}  // namespace PDF

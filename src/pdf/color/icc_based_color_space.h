@@ -1,0 +1,50 @@
+// A space with an ICC profile of its own. Where the profile can't be used, the alternate space converts in its place.
+#pragma once
+
+#include "pdf/color/color_space.h"
+
+namespace PDF {
+
+class CICCBasedColorSpace : public CColorSpace, public virtual DOC::IICCBasedColorSpace {
+public:
+  CICCBasedColorSpace(CDocument* document, const CObjectPtr& object);
+
+  DOC::EColorFamily GetFamily() const override { return DOC::kICCBased; }
+  const char* GetName() const override { return "ICCBased"; }
+  int GetNumberOfComponents() const override { return m_components; }
+  const char* GetComponentName(int index) const override {
+    return m_alternate ? m_alternate->GetComponentName(index) : nullptr;
+  }
+  bool IsGray() const override { return m_components == 1; }
+  bool IsColor() const override { return m_components > 1; }
+  std::span<const double> GetRanges() const override {
+    return m_alternate ? m_alternate->GetRanges() : DOC::CColorSpace::GetRanges();
+  }
+
+  const DOC::CColorProfile* GetProfile() const override;
+  BSE::CObjectPtr<BSE::IStream> GetProfileStream() const override;
+  CColorSpace* GetAlternateColorSpace() const override { return m_alternate; }
+  void SetAlternateColorSpace(CColorSpace* space);
+
+  bool GetColor(const unsigned char* samples, DOC::CColor& color) const override {
+    return m_alternate && m_alternate->GetColor(samples, color);
+  }
+  bool ToRGB(const double* color, double* rgb) override;
+  bool ToCMYK(const double* color, double* cmyk) override;
+  bool ToGray(const double* color, double* gray) override;
+  bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) override;
+  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, DOC::ESampleFormat format) override;
+  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
+  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) override;
+
+private:
+  void ReadProfile(const CObjectPtr& stream);
+  // The space that converts to the format in place of this one; null when the profile does it.
+  CColorSpace* GetStandIn(DOC::ESampleFormat format);
+
+  int m_components = 0;
+  CColorSpace* m_alternate = nullptr;
+  CColorSpace* m_device = nullptr;  // the device space that has the very same profile
+};
+
+}  // namespace PDF

@@ -1,0 +1,227 @@
+#include "pdfdoc/graphics_state.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "bse/trace.h"
+#include "pdf/color/color_space.h"
+#include "pdf/document/document.h"
+
+namespace PDFDOC {
+namespace {
+
+constexpr const char* kIntents[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
+constexpr const char* kBlendModes[] = {"Normal",     "Multiply",  "Screen",     "Overlay",   "Darken", "Lighten",
+                                       "ColorDodge", "ColorBurn", "HardLight",  "SoftLight", "Difference", "Exclusion",
+                                       "Hue",        "Saturation", "Color",     "Luminosity"};
+
+template <size_t N> int Find(const char* const (&names)[N], const char* name) {
+  for (size_t i = 0; name && i < N; ++i)
+    if (!std::strcmp(names[i], name)) return static_cast<int>(i);
+  return -1;
+}
+
+DOC::CColor* SetPattern(CPaintParameters& paint, PDF::CObjectPtr pattern) {
+  if (!paint.colorSpace) return nullptr;
+  paint.pattern = std::move(pattern);
+  paint.color.SetCount(paint.colorSpace->GetNumberOfComponents());
+  return &paint.color;
+}
+
+void SetSpace(CPaintParameters& paint, PDF::CColorSpace* space) {
+  paint.pattern = nullptr;
+  paint.colorSpace = space;
+  paint.color = GetInitialColor(space);
+}
+
+}  // namespace
+
+DOC::CColor GetInitialColor(const PDF::CColorSpace* space) {
+  DOC::CColor color;
+  if (!space) return color;
+  const DOC::CColorSpace* basic = space;
+  if (space->GetFamily() == DOC::kPattern) basic = space->GetBaseColorSpace();
+  if (!basic) return color;
+  color.SetCount(basic->GetNumberOfComponents());
+  switch (basic->GetFamily()) {
+    case DOC::kDeviceCMYK: color.Set(3, 1.0); break;
+    case DOC::kSeparation: case DOC::kDeviceN:
+      std::fill_n(color.GetComponents(), color.GetCount(), 1.0);
+      break;
+    default: break;
+  }
+  return color;
+}
+
+void CGraphicsState::Reset(PDF::CDocument* document, uint32_t groups) {
+  Set(groups);
+  auto has = [groups](uint32_t group) { return (groups & group) != 0; };
+  const CLineParameters line;
+  const CTextParameters text;
+  PDF::CColorSpace* gray =
+      has(kFillColorSpace | kStrokeColorSpace) && document ? document->GetStandardColorSpace(DOC::kDeviceGray) : nullptr;
+  if (has(kFlatness)) m_flatness = 1.0;
+  if (has(kIntent)) m_rendering.intent = DOC::kRelativeColorimetric;
+  if (has(kBlendMode)) m_rendering.blendMode = kNormal;
+  if (has(kSmoothness)) m_smoothness = -1.0;
+  if (has(kFillColorSpace)) m_fill.colorSpace = gray;
+  if (has(kFillColor)) m_fill.pattern = nullptr, m_fill.color = GetInitialColor(m_fill.colorSpace);
+  if (has(kFillAlpha)) m_fill.alpha = 1.0;
+  if (has(kFillOverprint)) m_fill.overprint = false;
+  if (has(kStrokeColorSpace)) m_stroke.colorSpace = gray;
+  if (has(kStrokeColor)) m_stroke.pattern = nullptr, m_stroke.color = GetInitialColor(m_stroke.colorSpace);
+  if (has(kStrokeAlpha)) m_stroke.alpha = 1.0;
+  if (has(kStrokeOverprint)) m_stroke.overprint = false;
+  if (has(kLineWidth)) m_line.width = line.width;
+  if (has(kLineCap)) m_line.cap = line.cap;
+  if (has(kLineJoin)) m_line.join = line.join;
+  if (has(kMiterLimit)) m_line.miterLimit = line.miterLimit;
+  if (has(kDash)) m_line.dash.clear(), m_line.dashPhase = 0.0;
+  if (has(kStrokeAdjustment)) m_line.strokeAdjustment = false;
+  if (has(kCharSpacing)) m_text.charSpacing = text.charSpacing;
+  if (has(kWordSpacing)) m_text.wordSpacing = text.wordSpacing;
+  if (has(kHorizontalScaling)) m_text.horizontalScaling = text.horizontalScaling;
+  if (has(kLeading)) m_leading = 0.0;
+  if (has(kFont)) m_text.font = nullptr;
+  if (has(kFontSize)) m_text.fontSize = 0.0;
+  if (has(kRenderMode)) m_renderMode = 0;
+  if (has(kTextRise)) m_text.rise = 0.0;
+  if (has(kTextKnockout)) m_textKnockout = true;
+  if (has(kOverprintMode)) m_rendering.overprintMode = 0;
+  if (has(kAlphaIsShape)) m_rendering.alphaIsShape = false;
+  if (has(kSoftMask)) m_rendering.softMask = nullptr, m_rendering.softMaskMatrix = BSE::CMatrix();
+  if (has(kTransfer)) m_rendering.transferFunctions = {};
+}
+
+void CGraphicsState::SetRenderingIntent(const char* name) {
+  Set(kIntent);
+  int intent = Find(kIntents, name);
+  if (intent < 0) BSE::Trace("E", "cnv graphics state", "Invalid rendering intent '%s'", name ? name : "(null)");
+  m_rendering.intent = intent < 0 ? DOC::kRelativeColorimetric : static_cast<DOC::ERenderingIntent>(intent);
+}
+
+bool CGraphicsState::SetBlendMode(const char* name) {
+  SetBlendMode(kNormal);
+  if (name && !std::strcmp(name, "Compatible")) return true;
+  int mode = Find(kBlendModes, name);
+  if (mode < 0) {
+    BSE::Trace("E", "cnv graphics state", "Invalid blend mode '%s'", name ? name : "(null)");
+    return false;
+  }
+  SetBlendMode(static_cast<EBlendMode>(mode));
+  return true;
+}
+
+void CGraphicsState::SetBlendMode(const PDF::CObjectPtr& object) {
+  if (!object->IsArray()) {
+    SetBlendMode(object->GetName());
+    return;
+  }
+  SetBlendMode(kNormal);
+  for (int i = 0; i < object->GetSize(); ++i)
+    if (SetBlendMode(object[i]->GetName())) return;
+}
+
+void CGraphicsState::SetOverprintMode(int mode) {
+  Set(kOverprintMode);
+  if (mode == 0 || mode == 1) m_rendering.overprintMode = mode;
+  else BSE::Trace("E", "cnv graphics state", "Invalid overprint mode '%d'", mode);
+}
+
+void CGraphicsState::SetSoftMask(PDF::CObjectPtr softMask) {
+  Set(kSoftMask);
+  m_rendering.softMask = std::move(softMask);
+  m_rendering.softMaskMatrix = BSE::CMatrix();
+}
+
+void CGraphicsState::ConcatSoftMaskMatrix(const BSE::CMatrix& matrix) {
+  if (m_rendering.softMask) m_rendering.softMaskMatrix.Concat(matrix);
+}
+
+void CGraphicsState::SetTransferFunctions(std::array<PDF::CObjectPtr, 4> functions) {
+  Set(kTransfer);
+  m_rendering.transferFunctions = std::move(functions);
+}
+
+void CGraphicsState::SetFillColorSpace(PDF::CColorSpace* space) {
+  Set(kFillColorSpace | kFillColor);
+  SetSpace(m_fill, space);
+}
+
+void CGraphicsState::SetStrokeColorSpace(PDF::CColorSpace* space) {
+  Set(kStrokeColorSpace | kStrokeColor);
+  SetSpace(m_stroke, space);
+}
+
+DOC::CColor* CGraphicsState::SetFillPattern(PDF::CObjectPtr pattern) {
+  Set(kFillColor);
+  return SetPattern(m_fill, std::move(pattern));
+}
+
+DOC::CColor* CGraphicsState::SetStrokePattern(PDF::CObjectPtr pattern) {
+  Set(kStrokeColor);
+  return SetPattern(m_stroke, std::move(pattern));
+}
+
+void CGraphicsState::SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count) {
+  Set(stroke ? kStrokeColorSpace | kStrokeColor : kFillColorSpace | kFillColor);
+  CPaintParameters& paint = stroke ? m_stroke : m_fill;
+  paint.colorSpace = space;
+  if (paint.pattern) paint.pattern = nullptr;
+  paint.color.SetCount(count);
+  std::copy_n(components, paint.color.GetCount(), paint.color.GetComponents());
+}
+
+double* CGraphicsState::SetDash(int count, double phase) {
+  Set(kDash);
+  m_line.dashPhase = phase;
+  if (count < 0) return nullptr;
+  m_line.dash.assign(count, 0.0);
+  return m_line.dash.data();
+}
+
+void CGraphicsState::MergeFrom(const CGraphicsState& other) {
+  const uint32_t groups = other.m_set;
+  auto take = [groups](uint32_t group, auto& mine, const auto& theirs) {
+    if (groups & group) mine = theirs;
+  };
+  Set(groups);
+  take(kFlatness, m_flatness, other.m_flatness);
+  take(kSmoothness, m_smoothness, other.m_smoothness);
+  take(kIntent, m_rendering.intent, other.m_rendering.intent);
+  take(kBlendMode, m_rendering.blendMode, other.m_rendering.blendMode);
+  take(kOverprintMode, m_rendering.overprintMode, other.m_rendering.overprintMode);
+  take(kAlphaIsShape, m_rendering.alphaIsShape, other.m_rendering.alphaIsShape);
+  take(kSoftMask, m_rendering.softMask, other.m_rendering.softMask);
+  take(kSoftMask, m_rendering.softMaskMatrix, other.m_rendering.softMaskMatrix);
+  take(kTransfer, m_rendering.transferFunctions, other.m_rendering.transferFunctions);
+  take(kFillColorSpace, m_fill.colorSpace, other.m_fill.colorSpace);
+  take(kFillColor, m_fill.color, other.m_fill.color);
+  take(kFillColor, m_fill.pattern, other.m_fill.pattern);
+  take(kFillAlpha, m_fill.alpha, other.m_fill.alpha);
+  take(kFillOverprint, m_fill.overprint, other.m_fill.overprint);
+  take(kStrokeColorSpace, m_stroke.colorSpace, other.m_stroke.colorSpace);
+  take(kStrokeColor, m_stroke.color, other.m_stroke.color);
+  take(kStrokeColor, m_stroke.pattern, other.m_stroke.pattern);
+  take(kStrokeAlpha, m_stroke.alpha, other.m_stroke.alpha);
+  take(kStrokeOverprint, m_stroke.overprint, other.m_stroke.overprint);
+  take(kLineWidth, m_line.width, other.m_line.width);
+  take(kLineCap, m_line.cap, other.m_line.cap);
+  take(kLineJoin, m_line.join, other.m_line.join);
+  take(kMiterLimit, m_line.miterLimit, other.m_line.miterLimit);
+  take(kDash, m_line.dash, other.m_line.dash);
+  take(kDash, m_line.dashPhase, other.m_line.dashPhase);
+  take(kStrokeAdjustment, m_line.strokeAdjustment, other.m_line.strokeAdjustment);
+  take(kCharSpacing, m_text.charSpacing, other.m_text.charSpacing);
+  take(kWordSpacing, m_text.wordSpacing, other.m_text.wordSpacing);
+  take(kHorizontalScaling, m_text.horizontalScaling, other.m_text.horizontalScaling);
+  take(kLeading, m_leading, other.m_leading);
+  take(kFont, m_text.font, other.m_text.font);
+  take(kFontSize, m_text.fontSize, other.m_text.fontSize);
+  take(kRenderMode, m_renderMode, other.m_renderMode);
+  take(kTextRise, m_text.rise, other.m_text.rise);
+  take(kTextKnockout, m_textKnockout, other.m_textKnockout);
+}
+
+}  // namespace PDFDOC
