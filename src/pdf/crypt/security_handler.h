@@ -20,7 +20,6 @@ public:
 
   // Tries a password as the user's and as the owner's. Strings and streams are decrypted once it has been accepted.
   virtual bool Authenticate(const CTextString& password) = 0;
-  virtual CObjectPtr CreateEncryptDictionary(CFile* file) = 0;
   virtual bool IsValid() const;
   bool IsAuthenticated() const { return m_bAuthenticated && !m_nSuspended; }
 

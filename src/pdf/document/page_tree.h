@@ -1,7 +1,8 @@
 // The tree under the catalog whose leaves are the pages.
 //
-// Finds pages by number and numbers by page. What a walk passes is remembered, so that fetching all pages in order passes
-// each node once. Nodes that a damaged tree lists twice or within themselves count once.
+// Finds pages by number and numbers by page. The way to the last page that was found is kept, so that fetching all pages
+// in order passes each node once, however many pages lie side by side. Numbers of pages below a node ("Count") are trusted
+// until a page is missing: then the tree is counted and mended. Nodes that a damaged tree lists twice count once.
 #pragma once
 
 #include <unordered_map>
@@ -21,22 +22,44 @@ public:
   CBTree(CFile* file, const CConformance* conformance);
 
   int GetPageCount();
-  CObjectPtr GetPage(int number);  // from 1; null when there is no such page
+  CObjectPtr GetPage(int number);             // from 1; null when there is no such page
   int GetPageNumber(const CObjectPtr& page);  // 0 when it is no page of this tree
 
   CObjectPtr NewPageObject();
   CObjectPtr NewPageObject(const CObjectPtr& source);  // stands for a page of another file
   int AddPage(const CObjectPtr& page);                 // at the end; 0 when writing it out failed
-  bool ReleaseNodes();
-
-  bool LoadAllPages();    // learns the place of every page
-  bool BuildPageIndex();  // by which GetPageNumber finds pages at once
+  bool ReleaseNodes();                                 // writes out the nodes that were made
 
 private:
+  // A node on the way to a page. `starts` holds the first page of each kid, as far as they are known.
+  struct SLevel {
+    CObjectPtr node, kids;
+    int first, count;
+    std::vector<int> starts;
+  };
+
+  CObjectPtr GetRoot() const;
+  bool EnterNode(const CObjectPtr& node, const CObjectPtr& parent, int first);
+  CObjectPtr FindPage(int number);
+  int FindKid(SLevel& level, int number);
+  int CountPages(const CObjectPtr& kid);
+  int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited, int depth);
+  void Repair();
+  void BuildPageIndex();
+
+  CObjectPtr InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level);
+  CObjectPtr NewNode(const CObjectPtr& parent);
+  void ReleaseNode(const CObjectPtr& node);
+
   CFile* m_pFile;
   const CConformance* m_pConformance;
-  int m_nCount = -1;
-  std::vector<int> m_pages;  // object numbers by page number, 0 while not known
+  int m_nCount = -1;  // of all pages; -1 while not known
+  bool m_bRepaired = false;
+  std::vector<SLevel> m_path;
+  int m_nDirectStart = 0;  // first page of the kid that FindKid has found
+  std::unordered_set<const CObject*> m_entered;  // nodes whose parent has been settled
+  std::unordered_map<int, int> m_index;          // page numbers by object number, made when first asked for
+  int m_nDepth = 1;                              // of the nodes that get new pages
 };
 
 }  // namespace PDF

@@ -12,9 +12,9 @@ class CIndirectObject;
 
 class CXRefTable {
 public:
-  enum EType : unsigned char { Free, InUse, Compressed };
+  enum EType : unsigned char { Missing, Free, InUse, Compressed };
   struct SEntry {
-    EType type = Free;
+    EType type = Missing;
     uint64_t field1 = 0;  // offset; number of the object stream; next free number
     unsigned field2 = 0;  // generation; index in the object stream; generation
   };
@@ -29,7 +29,7 @@ public:
   // One more than the highest number that was ever set.
   int GetSize() const { return m_nSize; }
   bool IsObject0Free() const { return m_bObject0Free; }
-  SEntry Lookup(int number) const;  // free for any number that is not there
+  SEntry Lookup(int number) const;
 
   // The object of that number, null when it is free or missing. A wrong generation is only reported.
   CObjectPtr GetObject(int number, int generation);
@@ -44,11 +44,17 @@ public:
   int GetIndex(int number) const;
   void FreeObject(int number);  // removes an object for good
 
+  // Drops the objects that were only referred to so far. True when none remains in the table.
+  bool RemoveUnplaced();
+  // Makes objects be read again when they are next needed; changed and locked ones stay.
+  void UnloadAll();
+
 private:
   static constexpr int BlockSize = 256;
   struct SBlock;
 
   SBlock& GetOrCreateBlock(int number);
+  template <class Function> void ForEachObject(Function function);
 
   CFile* m_pOwner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;

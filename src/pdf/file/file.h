@@ -15,6 +15,7 @@
 #include "bse/event.h"
 #include "pdf/file/conformance.h"
 #include "pdf/file/cross_reference_table.h"
+#include "pdf/object/file_link.h"
 #include "pdf/object/object.h"
 #include "pdf/object/string.h"
 
@@ -32,13 +33,6 @@ class CFileEventListener : public BSE::CEventListener<CFileEventListener> {
 public:
   virtual void OnLoadObject(CFile* file, int number, int generation) {}
   virtual void OnXRefChanged(CFile* file) {}
-};
-
-// Leads to a file as long as it is open. Held by what may outlive the file.
-class CFileLink : public BSE::CObject {
-public:
-  explicit CFileLink(CFile* file) : m_pFile(file) {}
-  CFile* m_pFile;
 };
 
 // Numbers of the copies of another file's objects, in pages of 2048.
@@ -107,6 +101,7 @@ public:
   const char* GetFileName() const;  // null when neither the file nor its stream has one
   void SetFileName(const char* name);
   const std::array<CString, 2>& GetID();  // made when the file has none
+  const CString& GetStoredID() const { return m_id[0]; }
   uint64_t GetIDHash();
 
   // Earlier states of a file that was changed by appending; 0 is the oldest.
@@ -144,22 +139,28 @@ private:
   friend class CObjectStream;
 
   struct SSection;
+  struct SFindings;
+  struct SSource;
 
   // file_open
   void ProbeLinearization();
-  bool ReadXRefs();
   bool WalkSections(std::vector<SSection>& sections);
   bool ReadSections(const std::vector<SSection>& sections);
   void TakeTrailer(const CObjectPtr& trailer, bool first);
   bool HasRoot() const;
+  bool RepairIfNeeded(bool complete);
   void CompleteOpening();
   void UpdateVersion();
 
   // file_repair
   bool RecoverXRefTable(bool keep, bool needRoot);
-  void ScanObjects(bool keep, bool needRoot, bool& foundTrailer);
-  void RecordFoundObject(int number, int generation, int64_t position, bool keep);
-  bool TakeTrailersFromStreams();
+  void FindObjects(bool keep, bool needRoot, SFindings& findings);
+  void RecordFoundObject(int number, int generation, int64_t position, bool keep, std::vector<bool>& checked);
+  bool IsEntryRight(int number, const CXRefTable::SEntry& entry);
+  void ReplaceTrailer(const CObjectPtr& trailer);
+  void IndexObjectStreams();
+  bool HasUsableRoot() const;
+  void FindRoot(const SFindings& findings);
   bool RecoverObject(int number);
 
   // file_load
@@ -170,6 +171,8 @@ private:
   void ReleaseLater(CObjectPtr&& value);
   void XRefsChanged();
 
+  SSource* FindSource(const CFile* source) const;
+
   CStreamPtr m_input, m_source;
   std::unique_ptr<CParser> m_parser;
   BSE::CObjectPtr<CFileLink> m_link;
@@ -177,6 +180,7 @@ private:
 
   CXRefTable m_table;   // what the file says
   CXRefTable m_found;   // what a full search found where the file is wrong
+  std::vector<int> m_foundStreams;  // object streams that the search met and nobody has looked into
   CObjectPtr m_trailer, m_root, m_encrypt, m_info, m_linearization;
   std::array<CString, 2> m_id;
   std::unique_ptr<CSecurityHandler> m_securityHandler;
@@ -204,6 +208,7 @@ private:
   std::vector<CObjectPtr> m_releases;
   bool m_bReleasing = false;
   int m_nReferenceDepth = 0;  // references to references that are being followed
+  int m_nLoadDepth = 0;       // objects that are being read because others need them
 
   struct SSource {
     CFile* file;

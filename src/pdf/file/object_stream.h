@@ -22,6 +22,8 @@ public:
   bool IsLoaded() const { return m_parser != nullptr; }
   // Forgets the decoded data.
   void Unload();
+  bool HasObject(int number, int index);
+  std::vector<int> GetObjNumbers();  // of the objects in it, in order
   // Reads the value of an object that the cross references place at `index`. False when it is not there.
   bool ReadObject(CIndirectObject* object, int index);
 
@@ -34,8 +36,7 @@ private:
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
   int64_t m_nFirst = 0;
-  std::unique_ptr<CParser> m_parser;  // over the decoded data
-  bool m_bFailed = false;
+  std::shared_ptr<CParser> m_parser;  // over the decoded data
 };
 
 }  // namespace PDF

@@ -23,7 +23,7 @@ public:
   CParser(CFile* file, BSE::CBufferedInputStream* stream);  // over any data; the file may be null
   ~CParser() override;
 
-  void OnReport(BSE::IError& error) override;  // adds "Object No."
+  void OnReport(BSE::IError* error) override;  // adds "Object No."
 
   virtual CObjectPtr ParseObject();
   virtual CObjectPtr ParseArray();
@@ -61,9 +61,12 @@ protected:
 private:
   bool ReadXRefSubsections(CXRefTable& table, bool& severalSubsections);
   bool ReadXRefTokens(CXRefTable& table);
+  bool PositionAtHeader(CIndirectObject* object);
   bool ReadObjectHeader(CIndirectObject* object);
   CObjectPtr ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary);
-  void SkipNested();
+  void CheckStreamDictionary(const CObjectPtr& dictionary);
+  CObjectPtr SkipNested();
+  bool IsPdfA() const { return m_scanner->IsPdfA(); }
 
   CFile* m_pFile;
   std::unique_ptr<CScanner> m_scanner;

@@ -7,12 +7,8 @@
 #include <cstdint>
 #include <string>
 
-#include "bse/object.h"
+#include "bse/error_context.h"
 #include "bse/stream/buffered_stream.h"
-
-namespace BSE {
-class IErrorContext;
-}
 
 namespace PDF {
 
@@ -76,6 +72,8 @@ public:
   int64_t SkipOneWhiteSpace();  // a space, LF or CR; returns the position
   int64_t SkipToWhiteSpace();
   int64_t SkipEOLAfterStream();  // returns where the data of a stream begins
+  // Reads "endstream" as the next token, or nothing: there may be any data instead.
+  bool TakeEndStream();
   // Goes to the next "endstream"; -1 when there is none.
   int64_t FindEndStream();
 
@@ -98,16 +96,13 @@ public:
   bool IsPdfA() const { return m_bPdfA; }
 
 private:
-  int Peek();  // the next byte without consuming it, -1 at the end
-  int Get();
-  bool SkipWhiteSpace();
+  int SkipWhiteSpace();
   void SkipComment();
   void ScanNumber(int first);
   void ScanLiteral();
   void ScanHex();
   void ScanName();
   void ScanKeyword(int first);
-  void SkipRegular();
   void CheckLimit(int64_t limit, unsigned warning);
   void Warn(unsigned code);
 

@@ -58,7 +58,7 @@ public:
   unsigned GetLength() const override { return m_value.GetLength(); }
   const CString& GetStringValue() const override { return m_value; }
 
-private:
+protected:
   CString m_value;
 };
 
@@ -117,9 +117,10 @@ private:
     bool used;
   };
   int Find(const char* key) const;
+  void AddToIndex(int position);
 
   std::vector<SEntry> m_entries;  // in the order of adding; deleted ones stay as holes
-  mutable std::vector<int> m_index;  // positions by hash, -1 for free places; empty for short dictionaries
+  std::vector<int> m_index;         // positions by hash, -1 for free places; empty for short dictionaries
   int m_nCount = 0;
   BSE::IObject* m_pSemanticObject = nullptr;
 };

@@ -4,6 +4,7 @@
 // Changing anything through it marks it for writing and keeps it in memory until then.
 #pragma once
 
+#include "pdf/object/file_link.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -62,7 +63,7 @@ public:
 
   int GetObjNumber() const override { return m_nNumber; }
   int GetGenNumber() const override { return m_nGeneration; }
-  CFile* GetFile() const override { return m_pFile; }
+  CFile* GetFile() const override { return m_file ? m_file->m_pFile : nullptr; }
   int64_t Tell() const override { return m_nPosition; }
   void Seek(int64_t position) override;
   CObjectPtr GetValueObject() const override;
@@ -109,11 +110,13 @@ private:
   // What reading found; does not mark the object as changed. References to references are cut when they never end.
   void SetLoaded(const CObjectPtr& value, const CObjectPtr& stream);
   CObject* ValueToChange(EObjectType kind);
+  // Whether references to references lead to a value.
+  bool EndsSomewhere(const CObjectPtr& value) const;
   void ReleaseValue();
-  void Detach();  // the file is closing
+  void ForgetEncoding();
 
   int m_nNumber, m_nGeneration;
-  CFile* m_pFile;  // not counted; null when the file has been closed
+  BSE::CObjectPtr<CFileLink> m_file;
   int64_t m_nPosition;  // above 0 in the file, 0 unknown (in an object stream), -1 changed in memory
   mutable CObjectPtr m_value;
   mutable CObjectPtr m_stream;

@@ -118,8 +118,8 @@ public:
 private:
   void DropCaches();
 
-  mutable std::u16string m_unicode;
-  mutable std::string m_utf8;
+  mutable BSE::CWString m_unicode;  // empty until they are asked for
+  mutable BSE::CString m_utf8;
 };
 
 // Converts a narrow text: UTF-8 when it is valid, else WinAnsiEncoding, else the locale's encoding. The output is always

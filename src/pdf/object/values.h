@@ -1,10 +1,13 @@
 // Rectangles, matrices and dates from PDF objects and back.
 #pragma once
 
-#include "bse/date.h"
 #include "bse/geometry.h"
 #include "pdf/object/object.h"
 #include "pdf/object/string.h"
+
+namespace BSE {
+class CDate;
+}
 
 namespace PDF {
 

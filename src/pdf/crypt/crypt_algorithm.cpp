@@ -1,0 +1,151 @@
+#include "pdf/crypt/crypt_algorithm.h"
+
+#include <openssl/evp.h>
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "bse/memory.h"
+#include "bse/random.h"
+#include "pdf/crypt/security_handler.h"
+
+namespace PDF {
+
+namespace {
+
+class CRC4CryptAlgorithm final : public CCryptAlgorithm {
+public:
+  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CRC4CryptAlgorithm>(); }
+  const char* GetName() const override { return "V2"; }
+  int64_t GetEncryptedLength(int64_t length) const override { return length; }
+  int BeginEncrypt(CSecurityHandler& handler) override { return BeginDecrypt(handler); }
+  int BeginDecrypt(CSecurityHandler& handler) override {
+    unsigned char key[32];
+    int length = handler.GetObjectKey(false, key);
+    SetDecryptKey(key, length);
+    return 0;
+  }
+  void SetEncryptKey(const unsigned char* key, int length) override { SetDecryptKey(key, length); }
+  void SetDecryptKey(const unsigned char* key, int length) override {
+    m_nKeyLength = std::clamp(length, 1, 16);
+    memcpy(m_key, key, m_nKeyLength);
+    Reset();
+  }
+  bool Reset() override {
+    for (int i = 0; i < 256; ++i) m_state[i] = static_cast<unsigned char>(i);
+    unsigned char j = 0;
+    for (int i = 0; i < 256; ++i) {
+      j += m_state[i] + m_key[i % m_nKeyLength];
+      std::swap(m_state[i], m_state[j]);
+    }
+    m_i = m_j = 0;
+    return true;
+  }
+  void GenerateIV(unsigned char* output) override {}
+  void SetIV(const unsigned char* input) override {}
+  size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
+    return DecryptUpdate(input, output, length);
+  }
+  size_t DecryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
+    unsigned char i = m_i, j = m_j;
+    for (size_t n = 0; n < length; ++n) {
+      unsigned char a = m_state[++i];
+      j += a;
+      unsigned char b = m_state[j];
+      m_state[i] = b;
+      m_state[j] = a;
+      output[n] = input[n] ^ m_state[static_cast<unsigned char>(a + b)];
+    }
+    m_i = i;
+    m_j = j;
+    return length;
+  }
+  size_t EncryptFinal(const unsigned char* input, unsigned char* output, size_t length) override { return 0; }
+  size_t DecryptFinal(const unsigned char* input, unsigned char* output) override { return 0; }
+
+private:
+  unsigned char m_state[256];
+  unsigned char m_key[16] = {};
+  int m_nKeyLength = 1;
+  unsigned char m_i = 0, m_j = 0;
+};
+
+// 16 bytes of key: "AESV2", with a key for each object. 32 bytes: "AESV3", with the file's key for all.
+class CAESCryptAlgorithm final : public CCryptAlgorithm {
+public:
+  explicit CAESCryptAlgorithm(int keyLength) : m_nKeyLength(keyLength), m_context(EVP_CIPHER_CTX_new()) {
+    if (!m_context) BSE::ThrowOutOfMemory();
+  }
+  ~CAESCryptAlgorithm() override { EVP_CIPHER_CTX_free(m_context); }
+
+  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_nKeyLength); }
+  const char* GetName() const override { return m_nKeyLength == 16 ? "AESV2" : "AESV3"; }
+  int64_t GetEncryptedLength(int64_t length) const override { return (length & ~int64_t(15)) + 32; }
+  int BeginEncrypt(CSecurityHandler& handler) override { return Begin(handler, true); }
+  int BeginDecrypt(CSecurityHandler& handler) override { return Begin(handler, false); }
+  void SetEncryptKey(const unsigned char* key, int length) override { SetKey(key, length, true); }
+  void SetDecryptKey(const unsigned char* key, int length) override { SetKey(key, length, false); }
+  bool Reset() override { return true; }  // the initialisation vector starts anew
+  void GenerateIV(unsigned char* output) override {
+    BSE::GetRandomBytes(output, 16);
+    SetIV(output);
+  }
+  void SetIV(const unsigned char* input) override {
+    const EVP_CIPHER* cipher = m_nKeyLength == 16 ? EVP_aes_128_cbc() : EVP_aes_256_cbc();
+    m_bReady = EVP_CipherInit_ex(m_context, cipher, nullptr, m_key, input, m_bEncrypt) == 1;
+    EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
+  }
+  size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override { return Update(input, output, length); }
+  size_t DecryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override { return Update(input, output, length); }
+  size_t EncryptFinal(const unsigned char* input, unsigned char* output, size_t length) override {
+    unsigned char block[16];
+    memset(block, static_cast<int>(16 - length), 16);
+    if (length) memcpy(block, input, length);
+    return Update(block, output, 16);
+  }
+  size_t DecryptFinal(const unsigned char* input, unsigned char* output) override {
+    size_t length = Update(input, output, 16);
+    unsigned char padding = length ? output[15] : 0;
+    return padding <= 16 ? length - padding : length;
+  }
+
+private:
+  int Begin(CSecurityHandler& handler, bool encrypt) {
+    unsigned char key[32];
+    SetKey(key, handler.GetObjectKey(true, key), encrypt);
+    return 16;
+  }
+  void SetKey(const unsigned char* key, int length, bool encrypt) {
+    memcpy(m_key, key, std::min(length, m_nKeyLength));
+    m_bEncrypt = encrypt;
+    static constexpr unsigned char Zero[16] = {};
+    SetIV(Zero);
+  }
+  size_t Update(const unsigned char* input, unsigned char* output, size_t length) {
+    length &= ~size_t(15);
+    size_t done = 0;
+    while (m_bReady && done < length) {
+      int written = 0, part = static_cast<int>(std::min<size_t>(length - done, 1 << 30));
+      if (EVP_CipherUpdate(m_context, output + done, &written, input + done, part) != 1 || written <= 0) break;
+      done += written;
+    }
+    return done;
+  }
+
+  int m_nKeyLength;
+  unsigned char m_key[32] = {};
+  bool m_bEncrypt = false, m_bReady = false;
+  EVP_CIPHER_CTX* m_context;
+};
+
+}  // namespace
+
+std::unique_ptr<CCryptAlgorithm> CCryptAlgorithm::Create(const char* method) {
+  if (!method || !*method || strcmp(method, "V2") == 0 || strcmp(method, "RC4") == 0) return std::make_unique<CRC4CryptAlgorithm>();
+  if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>(16);
+  if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESCryptAlgorithm>(32);
+  return nullptr;
+}
+
+}  // namespace PDF

@@ -1,0 +1,56 @@
+// Streams that decrypt what is read through them and encrypt what is written.
+#pragma once
+
+#include <memory>
+
+#include "bse/stream/filter.h"
+#include "pdf/crypt/crypt_algorithm.h"
+
+namespace PDF {
+
+class CSecurityHandler;
+
+// Lies directly on the stored data of a stream; GetStream gives that data as it is.
+class CDecryptFilter final : public BSE::CDecodeFilter {
+public:
+  // Takes the key of the handler's current object.
+  CDecryptFilter(BSE::IStream* source, const CCryptAlgorithm& algorithm, CSecurityHandler& handler);
+
+  int64_t GetLength() override { return m_nBlockSize ? -1 : m_stream->GetLength(); }
+  bool Rewind() override;
+  size_t Read(unsigned char* buffer, size_t count) override;
+
+private:
+  static constexpr size_t ChunkSize = 65536;
+  bool Refill();
+
+  std::unique_ptr<CCryptAlgorithm> m_algorithm;
+  int m_nBlockSize;
+  std::unique_ptr<unsigned char[]> m_encrypted, m_plain;
+  size_t m_nHeld = 0;  // the last block read: only the end of the data tells whether it has padding
+  size_t m_nBegin = 0, m_nEnd = 0;  // what is left of m_plain
+  bool m_bStarted = false, m_bLast = false;
+};
+
+class CEncryptFilter final : public BSE::CEncodeFilter {
+public:
+  CEncryptFilter(BSE::IStream* target, const CCryptAlgorithm& algorithm, CSecurityHandler& handler);
+  ~CEncryptFilter() override;
+
+  size_t Write(const unsigned char* buffer, size_t count) override;
+
+protected:
+  bool OnFinish() override;  // the last block with its padding
+
+private:
+  static constexpr size_t ChunkSize = 8192;
+  bool Start();
+
+  std::unique_ptr<CCryptAlgorithm> m_algorithm;
+  int m_nBlockSize;
+  unsigned char m_rest[16];  // too little for a block so far
+  size_t m_nRest = 0;
+  bool m_bStarted = false;
+};
+
+}  // namespace PDF

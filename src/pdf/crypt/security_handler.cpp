@@ -1,0 +1,114 @@
+#include "pdf/crypt/security_handler.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "bse/hash.h"
+#include "bse/trace.h"
+#include "pdf/crypt/crypt_filter.h"
+#include "pdf/crypt/standard_security_handler.h"
+#include "pdf/file/file.h"
+#include "pdf/object/error.h"
+
+namespace PDF {
+
+std::unique_ptr<CSecurityHandler> CSecurityHandler::Create(CFile* file) {
+  const CObjectPtr& encrypt = file->GetEncrypt();
+  if (!encrypt) return nullptr;
+  unsigned problem = 0x80410118;
+  if (EqualsName(encrypt["Filter"], "Standard")) {
+    auto handler = std::make_unique<CStandardSecurityHandler>(file);
+    if (handler->IsValid()) return handler;
+  } else {
+    for (const char* publicKey : {"adbe.pkcs7.s3", "adbe.pkcs7.s4", "adbe.pkcs7.s5"})
+      if (EqualsName(encrypt["SubFilter"], publicKey)) problem = 0x80410119;
+  }
+  file->Report(new CError(problem));
+  return nullptr;
+}
+
+bool CSecurityHandler::IsValid() const {
+  bool length = m_nV == 1 ? m_nKeyLength == 5 : m_nV == 2 ? m_nKeyLength >= 5 && m_nKeyLength <= 16 : m_nV == 4 ? m_nKeyLength == 16 : m_nV == 5 && m_nKeyLength == 32;
+  return length && m_stringAlgorithm && m_streamAlgorithm && strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0;
+}
+
+void CSecurityHandler::SetObject(int number, int generation) {
+  m_nObjNumber = number;
+  m_nGenNumber = generation;
+}
+
+int CSecurityHandler::GetObjectKey(bool aes, unsigned char key[32]) const {
+  memcpy(key, m_key, 32);
+  if (m_nKeyLength == 32) return 32;
+  unsigned char input[32 + 5 + 4];
+  int length = m_nKeyLength;
+  memcpy(input, m_key, length);
+  for (int i = 0; i < 3; ++i) input[length++] = static_cast<unsigned char>(m_nObjNumber >> (8 * i));
+  for (int i = 0; i < 2; ++i) input[length++] = static_cast<unsigned char>(m_nGenNumber >> (8 * i));
+  if (aes)
+    for (char c : {'s', 'A', 'l', 'T'}) input[length++] = static_cast<unsigned char>(c);
+  BSE::CHashMD5().Compute(input, length, key);
+  return aes ? 16 : std::min(m_nKeyLength + 5, 16);
+}
+
+int64_t CSecurityHandler::GetEncryptedStreamLength(int64_t length) const {
+  return m_streamAlgorithm ? m_streamAlgorithm->GetEncryptedLength(length) : length;
+}
+
+int64_t CSecurityHandler::GetEncryptedStringLength(int64_t length) const {
+  return m_stringAlgorithm ? m_stringAlgorithm->GetEncryptedLength(length) : length;
+}
+
+CString CSecurityHandler::EncryptString(const CString& input) {
+  if (!m_stringAlgorithm) return input;
+  CString output;
+  int block = m_stringAlgorithm->BeginEncrypt(*this);
+  output.SetLength(static_cast<unsigned>(m_stringAlgorithm->GetEncryptedLength(input.GetLength())));
+  if (output.IsEmpty()) return output;
+  unsigned char* data = output.GetData();
+  m_stringAlgorithm->GenerateIV(data);
+  size_t done = m_stringAlgorithm->EncryptUpdate(input.GetData(), data + block, input.GetLength());
+  if (block) m_stringAlgorithm->EncryptFinal(input.GetData() + done, data + block + done, input.GetLength() - done);
+  return output;
+}
+
+CString CSecurityHandler::DecryptString(const CString& input) {
+  if (!m_stringAlgorithm || input.IsEmpty()) return input;
+  CString output;
+  int block = m_stringAlgorithm->BeginDecrypt(*this);
+  if (input.GetLength() < block) return output;
+  output.SetLength(input.GetLength() - block);
+  if (output.IsEmpty()) return output;
+  m_stringAlgorithm->SetIV(input.GetData());
+  size_t length = m_stringAlgorithm->DecryptUpdate(input.GetData() + block, output.GetData(), output.GetLength());
+  if (block) {
+    size_t padding = length ? output.GetData()[length - 1] : 0;
+    if (padding > 16) {
+      BSE::Trace("E", "PDF Security Handler", "Error in AES decrypt of string");
+      padding = 16;
+    }
+    length -= padding;
+  }
+  output.SetLength(static_cast<unsigned>(length));
+  return output;
+}
+
+CStreamPtr CSecurityHandler::CreateDecryptFilter(BSE::IStream* source, int number, int generation) {
+  if (!m_streamAlgorithm) return source;
+  int oldNumber = m_nObjNumber, oldGeneration = m_nGenNumber;
+  SetObject(number, generation);
+  CStreamPtr filter(new CDecryptFilter(source, *m_streamAlgorithm, *this));
+  SetObject(oldNumber, oldGeneration);
+  return filter;
+}
+
+CStreamPtr CSecurityHandler::CreateEncryptFilter(BSE::IStream* target, const CObject* streamObject) {
+  if (!m_streamAlgorithm) return target;
+  int oldNumber = m_nObjNumber, oldGeneration = m_nGenNumber;
+  SetObject(streamObject);
+  CStreamPtr filter(new CEncryptFilter(target, *m_streamAlgorithm, *this));
+  SetObject(oldNumber, oldGeneration);
+  return filter;
+}
+
+}  // namespace PDF

@@ -1,0 +1,215 @@
+#include "pdf/crypt/standard_security_handler.h"
+
+#include <openssl/evp.h>
+
+#include <cstring>
+#include <vector>
+
+#include "bse/convert.h"
+#include "bse/hash.h"
+#include "pdf/file/file.h"
+
+namespace PDF {
+
+namespace {
+
+// Fills up passwords that are shorter.
+constexpr char Padding[] =
+    "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A";
+
+std::string Pad(std::string_view password) {
+  std::string padded(password.substr(0, 32));
+  return padded.append(Padding, 32 - padded.size());
+}
+
+void RC4(const unsigned char* key, int keyLength, int mask, unsigned char* data, int length) {
+  unsigned char masked[16];
+  for (int i = 0; i < keyLength; ++i) masked[i] = key[i] ^ static_cast<unsigned char>(mask);
+  auto algorithm = CCryptAlgorithm::Create("V2");
+  algorithm->SetDecryptKey(masked, keyLength);
+  algorithm->DecryptUpdate(data, data, length);
+}
+
+// The method that a crypt filter of the Encrypt dictionary names.
+std::unique_ptr<CCryptAlgorithm> GetAlgorithm(const CObjectPtr& encrypt, const char* entry) {
+  CObjectPtr filters = encrypt["CF"];
+  const char* name = encrypt[entry]->GetName();
+  if (!filters->IsDictionary() || !name) return CCryptAlgorithm::Create("V2");
+  CObjectPtr method = filters[name]["CFM"];
+  return method->IsName() ? CCryptAlgorithm::Create(method->GetName()) : nullptr;
+}
+
+// The stronger hash of revision 6: 64 rounds or more of AES over ever new keys.
+void Harden(unsigned char hash[32], std::string_view password, std::string_view userKey) {
+  unsigned char k[64];
+  int length = 32;
+  memcpy(k, hash, 32);
+  std::vector<unsigned char> input, output;
+  EVP_CIPHER_CTX* context = EVP_CIPHER_CTX_new();
+  for (int round = 0;;) {
+    size_t unit = password.size() + length + userKey.size();
+    input.resize(64 * unit);
+    output.resize(64 * unit + 16);
+    memcpy(input.data(), password.data(), password.size());
+    memcpy(input.data() + password.size(), k, length);
+    memcpy(input.data() + password.size() + length, userKey.data(), userKey.size());
+    for (size_t done = unit; done < input.size(); done *= 2) memcpy(input.data() + done, input.data(), done);
+
+    int written = 0;
+    EVP_EncryptInit_ex(context, EVP_aes_128_cbc(), nullptr, k, k + 16);
+    EVP_CIPHER_CTX_set_padding(context, 0);
+    EVP_EncryptUpdate(context, output.data(), &written, input.data(), static_cast<int>(input.size()));
+
+    int sum = 0;
+    for (int i = 0; i < 16; ++i) sum += output[i];
+    switch (sum % 3) {
+      case 0: BSE::CHashSHA256().Compute(output.data(), input.size(), k); break;
+      case 1: BSE::CHashSHA384().Compute(output.data(), input.size(), k); break;
+      case 2: BSE::CHashSHA512().Compute(output.data(), input.size(), k); break;
+    }
+    length = 32 + 16 * (sum % 3);
+    if (++round >= 64 && output[input.size() - 1] <= round - 32) break;
+  }
+  EVP_CIPHER_CTX_free(context);
+  memcpy(hash, k, 32);
+}
+
+std::string ToMultiByte(const CTextString& password) {
+  const char* text = password.GetUtf8();
+  return text ? text : "";
+}
+
+}  // namespace
+
+CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
+  const CObjectPtr& encrypt = file->GetEncrypt();
+  m_id = file->GetStoredID();
+  if (!encrypt->IsDictionary()) return;
+  m_nV = static_cast<int>(encrypt["V"]->GetIntegerValue());
+  CObjectPtr length = encrypt["Length"];
+  m_nKeyLength = length && m_nV >= 2 ? static_cast<int>(length->GetIntegerValue() / 8) : 5;
+  // The newer methods have keys of one size, whatever "Length" says.
+  if (m_nV == 4) m_nKeyLength = 16;
+  if (m_nV == 5) m_nKeyLength = 32;
+  m_stringAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
+  m_streamAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
+
+  m_nR = static_cast<int>(encrypt["R"]->GetIntegerValue());
+  m_o = encrypt["O"]->GetStringValue();
+  m_u = encrypt["U"]->GetStringValue();
+  m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());
+  m_nPermissions = m_nP & 0xF3C;
+  if (CObjectPtr metadata = m_nR >= 4 ? encrypt["EncryptMetadata"] : CObjectPtr()) m_bEncryptMetadata = metadata->GetBooleanValue();
+  if (m_nR >= 5) {
+    m_oe = encrypt["OE"]->GetStringValue();
+    m_ue = encrypt["UE"]->GetStringValue();
+    m_perms = encrypt["Perms"]->GetStringValue();
+  }
+}
+
+bool CStandardSecurityHandler::IsValid() const {
+  bool revision = m_nV <= 1 ? m_nR == 2 || m_nR == 3 : m_nV <= 3 ? m_nR == 3 : m_nV == 4 ? m_nR == 4 : m_nV != 5 || m_nR == 5 || m_nR == 6;
+  bool strings = m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 && m_ue.GetLength() >= 32 && m_perms.GetLength() >= 16
+                          : m_o.GetLength() >= 32 && m_u.GetLength() >= 32;
+  return revision && strings && CSecurityHandler::IsValid();
+}
+
+// Which bytes a password stands for was never settled, so all forms in use are tried.
+bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
+  m_bAuthenticated = false;
+  bool marked = password.HasByteOrderMark();
+  std::string encoded(password.ToPdfDocEncoding().GetView()), given(password.GetView()), local = ToMultiByte(password);
+  if (m_nR < 5) {
+    m_bAuthenticated = TryPassword(encoded) || (marked && TryPassword(given)) || (!local.empty() && TryPassword(local));
+  } else {
+    const BSE::WChar* unicode = password.GetUnicode();
+    m_bAuthenticated = TryPassword256(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "") ||
+                       (m_nR == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
+  }
+  return m_bAuthenticated;
+}
+
+// Revisions 2 to 4.
+
+bool CStandardSecurityHandler::TryPassword(const std::string& password) { return TryUserPassword(password) || TryOwnerPassword(password); }
+
+void CStandardSecurityHandler::ComputeFileKey(std::string_view password) {
+  BSE::CHashMD5 md5;
+  md5.Update(Pad(password).data(), 32);
+  md5.Update(m_o.GetData(), 32);
+  unsigned char permissions[4];
+  for (int i = 0; i < 4; ++i) permissions[i] = static_cast<unsigned char>(m_nP >> (8 * i));
+  md5.Update(permissions, 4);
+  md5.Update(m_id.GetData(), m_id.GetLength());
+  if (m_nR >= 4 && !m_bEncryptMetadata) md5.Update("\xFF\xFF\xFF\xFF", 4);
+  unsigned char digest[16];
+  md5.Final(digest);
+  for (int i = 0; m_nR >= 3 && i < 50; ++i) BSE::CHashMD5().Compute(digest, m_nKeyLength, digest);
+  memset(m_key, 0, sizeof m_key);
+  memcpy(m_key, digest, m_nKeyLength);
+}
+
+bool CStandardSecurityHandler::TryUserPassword(std::string_view password) {
+  ComputeFileKey(password);
+  unsigned char check[32];
+  memcpy(check, Padding, 32);
+  if (m_nR == 2) {
+    RC4(m_key, m_nKeyLength, 0, check, 32);
+  } else {
+    BSE::CHashMD5 md5;
+    md5.Update(Padding, 32);
+    md5.Update(m_id.GetData(), m_id.GetLength());
+    md5.Final(check);
+    for (int i = 0; i < 20; ++i) RC4(m_key, m_nKeyLength, i, check, 16);
+  }
+  return memcmp(check, m_u.GetData(), 16) == 0;
+}
+
+// The owner's password opens the user's.
+bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password) {
+  unsigned char key[16], user[32];
+  BSE::CHashMD5().Compute(Pad(password).data(), 32, key);
+  for (int i = 0; m_nR >= 3 && i < 50; ++i) BSE::CHashMD5().Compute(key, m_nKeyLength, key);
+  memcpy(user, m_o.GetData(), 32);
+  for (int i = m_nR == 2 ? 0 : 19; i >= 0; --i) RC4(key, m_nKeyLength, i, user, 32);
+  return TryUserPassword({reinterpret_cast<char*>(user), 32});
+}
+
+// Revisions 5 and 6. U and O hold a hash of 32 bytes, a salt for it and a salt for the key, 8 bytes each.
+
+void CStandardSecurityHandler::Hash256(std::string_view password, std::string_view salt, std::string_view userKey, unsigned char hash[32]) const {
+  BSE::CHashSHA256 sha;
+  sha.Update(password.data(), password.size());
+  sha.Update(salt.data(), salt.size());
+  sha.Update(userKey.data(), userKey.size());
+  sha.Final(hash);
+  if (m_nR >= 6) Harden(hash, password, userKey);
+}
+
+bool CStandardSecurityHandler::TryPassword256(std::string password) {
+  if (password.size() > 127) password.resize(127);
+  std::string_view u = m_u.GetView().substr(0, 48), o = m_o.GetView().substr(0, 48);
+  unsigned char hash[32];
+  Hash256(password, o.substr(32, 8), u, hash);
+  if (memcmp(hash, o.data(), 32) == 0) {
+    Hash256(password, o.substr(40, 8), u, hash);
+    if (TakeFileKey(hash, m_oe)) return true;
+  }
+  Hash256(password, u.substr(32, 8), {}, hash);
+  if (memcmp(hash, u.data(), 32) != 0) return false;
+  Hash256(password, u.substr(40, 8), {}, hash);
+  return TakeFileKey(hash, m_ue);
+}
+
+// The file key is right when it decrypts "Perms".
+bool CStandardSecurityHandler::TakeFileKey(const unsigned char key[32], const CString& encrypted) {
+  auto aes = CCryptAlgorithm::Create("AESV3");
+  aes->SetDecryptKey(key, 32);
+  aes->DecryptUpdate(encrypted.GetData(), m_key, 32);
+  aes->SetDecryptKey(m_key, 32);
+  unsigned char permissions[16] = {};
+  aes->DecryptUpdate(m_perms.GetData(), permissions, 16);
+  return memcmp(permissions + 9, "adb", 3) == 0;
+}
+
+}  // namespace PDF

@@ -1,0 +1,37 @@
+// Encryption by password, as PDF itself defines it: revisions 2 to 4 (RC4, AES-128), 5 and 6 (AES-256).
+#pragma once
+
+#include <string>
+
+#include "pdf/crypt/security_handler.h"
+
+namespace PDF {
+
+class CStandardSecurityHandler final : public CSecurityHandler {
+public:
+  explicit CStandardSecurityHandler(CFile* file);  // reads the file's Encrypt dictionary
+
+  bool Authenticate(const CTextString& password) override;
+  bool IsValid() const override;
+
+  int GetPermissions() const { return m_nPermissions; }
+  const char* GetStringMethod() const { return m_stringAlgorithm ? m_stringAlgorithm->GetName() : ""; }
+  const char* GetStreamMethod() const { return m_streamAlgorithm ? m_streamAlgorithm->GetName() : ""; }
+
+private:
+  // Revisions 2 to 4.
+  bool TryPassword(const std::string& password);
+  bool TryUserPassword(std::string_view password);
+  bool TryOwnerPassword(std::string_view password);
+  void ComputeFileKey(std::string_view password);
+  // Revisions 5 and 6.
+  bool TryPassword256(std::string password);
+  void Hash256(std::string_view password, std::string_view salt, std::string_view userKey, unsigned char hash[32]) const;
+  bool TakeFileKey(const unsigned char key[32], const CString& encrypted);
+
+  CString m_id, m_u, m_o, m_ue, m_oe, m_perms;
+  int m_nP = 0, m_nR = 0, m_nPermissions = -1;
+  bool m_bEncryptMetadata = true;
+};
+
+}  // namespace PDF

@@ -1,0 +1,64 @@
+#include "pdf/document/document.h"
+#include "pdf/document/page_tree.h"
+#include "pdf/document/semantic_page.h"
+#include "pdf/file/file.h"
+
+namespace PDF {
+
+int CDocument::GetPageCount() { return m_pageTree ? m_pageTree->GetPageCount() : 0; }
+
+CPage CDocument::GetPage(int number) {
+  CObjectPtr page = m_pageTree ? m_pageTree->GetPage(number) : nullptr;
+  if (page && !dynamic_cast<CPage_new*>(FindSemanticObject(page->GetObjNumber()))) MakeSemanticPage(page, number);
+  return page;
+}
+
+CPage_new* CDocument::MakeSemanticPage(const CObjectPtr& page, int number) {
+  BSE::CObjectPtr<CPage_new> semantic(new CPage_new);
+  semantic->Load(page, this);
+  semantic->SetPageNumber(number);
+  m_pages.push_back(semantic);
+  return semantic;
+}
+
+void CDocument::ForgetPage(CPage_new* page) { std::erase(m_pages, page); }
+
+int CDocument::GetPageNumber(const CPage& page) { return m_pageTree ? m_pageTree->GetPageNumber(page) : 0; }
+
+CPage_new* CDocument::GetSemanticPage(const CObjectPtr& page) {
+  int number = m_pageTree ? m_pageTree->GetPageNumber(page) : 0;
+  return number > 0 ? GetPage(number).GetSemanticPage() : nullptr;
+}
+
+bool CDocument::PageHasAnnotations(int number) {
+  CObjectPtr annotations = GetPage(number)["Annots"];
+  return annotations->IsArray() && annotations->GetSize() > 0;
+}
+
+bool CDocument::PageHasPopupAnnotation(int number) {
+  CObjectPtr annotations = GetPage(number)["Annots"];
+  for (int i = 0, size = annotations->GetSize(); i < size; ++i)
+    if (EqualsName(annotations[i]["Subtype"], "Popup")) return true;
+  return false;
+}
+
+bool CDocument::AddPage(const CObjectPtr& page) {
+  m_bModified = true;
+  return m_pageTree && m_pageTree->AddPage(page) > 0;
+}
+
+CPage CDocument::CreatePage() {
+  CObjectPtr page = m_pageTree->NewPageObject();
+  m_bModified = true;
+  MakeSemanticPage(page, static_cast<int>(m_pages.size()) + 1);
+  return page;
+}
+
+CPage CDocument::CreateCopiedPage(const CPage& source) {
+  CObjectPtr page = m_pageTree->NewPageObject(source);
+  m_bModified = true;
+  if (!FindSemanticObject(page->GetObjNumber())) MakeSemanticPage(page, static_cast<int>(m_pages.size()) + 1);
+  return page;
+}
+
+}  // namespace PDF

@@ -1,0 +1,126 @@
+#include "pdf/document/optional_content.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "bse/limits.h"
+#include "bse/trace.h"
+
+namespace PDF {
+
+COCG::COCG(const CObjectPtr& object) : m_object(object), m_bVisible(!object->IsDictionary()) {
+  m_name = object->IsDictionary() ? object["Name"]->GetStringValue() : object->GetStringValue();
+}
+
+void COptionalContent::Clear() {
+  m_groups.clear();
+  m_byObject.clear();
+}
+
+COCG* COptionalContent::Get(int index) const { return size_t(index) < m_groups.size() ? m_groups[index].get() : nullptr; }
+
+COCG* COptionalContent::Find(const CObjectPtr& object) const {
+  auto found = m_byObject.find(object);
+  return found == m_byObject.end() ? nullptr : found->second;
+}
+
+template <class Function> void COptionalContent::ForEach(const CObjectPtr& array, Function function) {
+  for (int i = 0, size = array->GetSize(); i < size; ++i)
+    if (COCG* group = Find(array[i])) function(group);
+}
+
+void COptionalContent::Load(const CObjectPtr& properties) {
+  Clear();
+  CObjectPtr groups = properties["OCGs"];
+  for (int i = 0, size = groups->GetSize(); i < size; ++i) {
+    CObjectPtr object = groups[i];
+    if (!object) continue;
+    m_groups.push_back(std::make_unique<COCG>(object));
+    m_byObject.emplace(object, m_groups.back().get());
+  }
+
+  CObjectPtr configuration = properties["D"];
+  size_t position = 0;
+  ReadOrder(configuration["Order"], position, 0, 0);
+
+  const char* base = configuration["BaseState"]->GetName();
+  for (auto& group : m_groups)
+    if (!group->IsLabel() && (!base || strcmp(base, "ON") == 0)) group->m_bVisible = true;
+  ForEach(configuration["ON"], [](COCG* group) { group->m_bVisible = true; });
+  ForEach(configuration["OFF"], [](COCG* group) { group->m_bVisible = false; });
+  ForEach(configuration["Locked"], [](COCG* group) { group->m_bLocked = true; });
+
+  CObjectPtr radioGroups = configuration["RBGroups"];
+  for (int i = 0, size = radioGroups->GetSize(); i < size; ++i) {
+    auto members = std::make_shared<COCG::CRadioGroup>();
+    ForEach(radioGroups[i], [&](COCG* group) { members->push_back(group); });
+    if (members->size() >= 2)
+      for (COCG* group : *members) group->m_radioGroup = members;
+  }
+}
+
+// Brings the list into the order in which it is to be shown: what has been placed stands before `position`.
+void COptionalContent::ReadOrder(const CObjectPtr& order, size_t& position, int level, int depth) {
+  if (depth > BSE::MaxNesting) return;
+  for (int i = 0, size = order->GetSize(); i < size; ++i) {
+    CObjectPtr element = order[i];
+    if (!element) continue;
+    if (element->IsArray()) {
+      if (element->IsLocked()) continue;  // within itself
+      CObjectLock lock(element);
+      ReadOrder(element, position, level + 1, depth + 1);
+    } else if (element->IsDictionary()) {
+      COCG* group = Find(element);
+      if (!group || group->m_nLevel >= 0) continue;  // its first place counts
+      auto found = std::find_if(m_groups.begin() + position, m_groups.end(), [&](auto& entry) { return entry.get() == group; });
+      if (found == m_groups.end()) continue;
+      std::swap(*found, m_groups[position++]);
+      group->m_nLevel = level;
+    } else if (element->IsString()) {
+      auto label = m_groups.insert(m_groups.begin() + position++, std::make_unique<COCG>(element));
+      (*label)->m_nLevel = level;
+    } else {
+      BSE::Trace("E", "PDF OCG", "Invalid object of type %d in OCG order.", int(element->GetType()));
+    }
+  }
+}
+
+bool COptionalContent::IsVisible(const CObjectPtr& object) const {
+  if (m_groups.empty()) return true;
+  if (!EqualsName(object["Type"], "OCMD")) {
+    COCG* group = Find(object);
+    return !group || group->m_bVisible;
+  }
+  CObjectPtr groups = object["OCGs"];
+  int size = groups->IsArray() ? groups->GetSize() : groups ? 1 : 0;
+  if (size == 0) return true;
+  const char* name = object["P"]->GetName();
+  std::string_view policy = name ? name : "AnyOn";
+  // The answer that one group can settle, and the state that settles it.
+  bool any = policy.starts_with("Any"), on = policy.ends_with("On");
+  if (policy != "AnyOn" && policy != "AllOn" && policy != "AnyOff" && policy != "AllOff") return true;
+  bool settling = any == on;
+  for (int i = 0; i < size; ++i) {
+    COCG* group = Find(groups->IsArray() ? groups[i] : groups);
+    if (!group) return true;
+    if (group->m_bVisible == settling) return any;
+  }
+  return !any;
+}
+
+void COptionalContent::ApplyUsage(const CObjectPtr& configuration, EEvent event) {
+  const char *name = event == View ? "View" : "Print", *stateKey = event == View ? "ViewState" : "PrintState";
+  CObjectPtr applications = configuration["AS"];
+  if (!applications->IsArray()) return;
+  for (int i = 0, size = applications->GetSize(); i < size; ++i) {
+    CObjectPtr application = applications[i], category = application["Category"];
+    if (!EqualsName(application["Event"], name) || !category->IsArray() || !ArrayContainsName(category, name)) continue;
+    ForEach(application["OCGs"], [&](COCG* group) {
+      CObjectPtr state = group->m_object["Usage"][name][stateKey];
+      if (EqualsName(state, "ON")) group->m_bVisible = true;
+      if (EqualsName(state, "OFF")) group->m_bVisible = false;
+    });
+  }
+}
+
+}  // namespace PDF

@@ -1,0 +1,235 @@
+#include "pdf/document/page.h"
+
+#include <algorithm>
+
+#include "bse/stream/compound_stream.h"
+#include "pdf/document/document.h"
+#include "pdf/document/semantic_page.h"
+#include "pdf/file/file.h"
+#include "pdf/object/direct_object.h"
+#include "pdf/object/values.h"
+
+namespace PDF {
+
+CObjectPtr GetInheritedAttribute(const CObjectPtr& start, const char* key) {
+  static constexpr int MaxDepth = 500;  // a chain of parents may lead back to itself
+  CObjectPtr node = start;
+  for (int depth = 0; node && depth < MaxDepth; ++depth) {
+    if (CObjectPtr value = node[key]) return value;
+    node = node["Parent"];
+  }
+  return nullptr;
+}
+
+void CPage::Attach(const CObjectPtr& dictionary) {
+  m_contents = nullptr;
+  CObjectPtr::operator=(dictionary);
+}
+
+// Boxes.
+
+static bool IsBox(const CObjectPtr& object) { return object->IsArray() && object->GetSize() == 4; }
+
+bool CPage::GetMediaBox(BSE::CRect& box) const {
+  CObjectPtr media = GetInheritedAttribute("MediaBox");
+  box = IsBox(media) ? GetRect(media) : BSE::CRect(0, 0, 612, 792);
+  return true;
+}
+
+bool CPage::GetCropBox(BSE::CRect& box) const {
+  GetMediaBox(box);
+  CObjectPtr crop = GetInheritedAttribute("CropBox");
+  if (!IsBox(crop)) return true;
+  BSE::CRect rect = GetRect(crop);
+  box.x1 = std::max(box.x1, rect.x1);
+  box.y1 = std::max(box.y1, rect.y1);
+  box.x2 = std::min(box.x2, rect.x2);
+  box.y2 = std::min(box.y2, rect.y2);
+  return true;
+}
+
+static bool GetInnerBox(const CPage& page, const char* key, BSE::CRect& box) {
+  if (CObjectPtr inner = page.GetInheritedAttribute(key)) {
+    box = GetRect(inner);
+    return true;
+  }
+  return page.GetCropBox(box);
+}
+bool CPage::GetBleedBox(BSE::CRect& box) const { return GetInnerBox(*this, "BleedBox", box); }
+bool CPage::GetTrimBox(BSE::CRect& box) const { return GetInnerBox(*this, "TrimBox", box); }
+bool CPage::GetArtBox(BSE::CRect& box) const { return GetInnerBox(*this, "ArtBox", box); }
+
+void CPage::SetMediaBox(const BSE::CRect& box) { (*this)->AddEntry("MediaBox", CreateRectArray(box)); }
+void CPage::SetBleedBox(const BSE::CRect& box) { (*this)->AddEntry("BleedBox", CreateRectArray(box)); }
+void CPage::SetTrimBox(const BSE::CRect& box) { (*this)->AddEntry("TrimBox", CreateRectArray(box)); }
+void CPage::SetArtBox(const BSE::CRect& box) { (*this)->AddEntry("ArtBox", CreateRectArray(box)); }
+void CPage::SetCropBox(const BSE::CRect& box) {
+  (*this)->AddEntry("CropBox", CreateRectArray(box));
+  BSE::CRect media;
+  GetMediaBox(media);
+  media.x1 = std::min(media.x1, box.x1);
+  media.y1 = std::min(media.y1, box.y1);
+  media.x2 = std::max(media.x2, box.x2);
+  media.y2 = std::max(media.y2, box.y2);
+  SetMediaBox(media);
+}
+
+int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
+void CPage::SetRotate(int angle) { (*this)->AddEntry("Rotate", new CIntegerObject(angle)); }
+
+// The view.
+
+namespace {
+
+// Turns a point clockwise within a frame whose corner is at 0 0. False for anything but quarter turns.
+bool Turn(int angle, double width, double height, BSE::CPoint& p) {
+  switch (angle) {
+    case 0: return true;
+    case 90: p = {p.y, width - p.x}; return true;
+    case 180: p = {width - p.x, height - p.y}; return true;
+    case 270: p = {height - p.y, p.x}; return true;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+int CPage::TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* given, int extra) const {
+  BSE::CRect box;
+  if (given)
+    box = *given;
+  else
+    GetCropBox(box);
+  double width = box.x2 - box.x1, height = box.y2 - box.y1;
+  int angle = BSE::NormalizeDegrees(int64_t(GetRotate()) + extra);
+  BSE::CPoint p = in;
+  if (!inverse) {
+    p = {p.x - box.x1, p.y - box.y1};
+    if (Turn(angle, width, height, p)) out = p;
+    return angle;
+  }
+  angle = BSE::NormalizeDegrees(360 - angle);
+  bool sideways = angle == 90 || angle == 270;
+  if (Turn(angle, sideways ? height : width, sideways ? width : height, p)) out = {p.x + box.x1, p.y + box.y1};
+  return angle;
+}
+
+int CPage::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, const BSE::CRect* box, int extra) const {
+  BSE::CPoint corners[2] = {{in.x1, in.y1}, {in.x2, in.y2}};
+  int angle = TransformPoint(corners[0], corners[0], inverse, box, extra);
+  TransformPoint(corners[1], corners[1], inverse, box, extra);
+  if (angle % 90 == 0) out = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+  return angle;
+}
+
+// Entries.
+
+CObjectPtr CPage::GetOrCreateResources() {
+  CObjectPtr resources = GetResources();
+  if (resources || !*this) return resources;
+  resources = new CDictionaryObject;
+  SetResources(resources);
+  return resources;
+}
+
+bool CPage::SetResources(const CObjectPtr& resources) {
+  (*this)->AddEntry("Resources", resources);
+  return *this;
+}
+
+void CPage::SetGroup(const CObjectPtr& group) { (*this)->AddEntry("Group", group); }
+void CPage::SetThumb(const CObjectPtr& thumb) { (*this)->AddEntry("Thumb", thumb); }
+
+// Content.
+
+static CStreamPtr OpenContents(const CObjectPtr& contents, int depth) {
+  if (!contents->IsArray()) return contents->IsDictionary() ? contents->OnGetDecodedStream() : nullptr;
+  if (contents->IsLocked() || depth > 8) return nullptr;  // within itself
+  CObjectLock lock(contents);
+  BSE::CObjectPtr<BSE::CCompoundStream> all(new BSE::CCompoundStream(" "));
+  for (int i = 0; i < contents->GetSize(); ++i)
+    if (CStreamPtr part = OpenContents(contents[i], depth + 1)) all->AddStream(part, -1);
+  return all.Get();
+}
+
+CStreamPtr CPage::GetContents() const {
+  if (!m_contents) m_contents = OpenContents(GetContentsObject(), 0);
+  return m_contents;
+}
+
+bool CPage::AppendContents(BSE::IStream* data) {
+  CFile* file = (*this)->GetFile();
+  if (!*this || !file) return false;
+  CObjectPtr stream = file->CreateObject();
+  stream->Encode(data, "FlateDecode", nullptr);
+  stream->Flush(true);
+  CObjectPtr old = GetContentsObject();
+  if (old->IsArray()) {
+    old->Add(stream);
+  } else if (old) {
+    CObjectPtr both(new CArrayObject);
+    both->Add(old);
+    both->Add(stream);
+    (*this)->AddEntry("Contents", both);
+  } else {
+    (*this)->AddEntry("Contents", stream);
+  }
+  (*this)->SetDirty(true);
+  m_contents = nullptr;
+  return true;
+}
+
+bool CPage::PrependContents(BSE::IStream* data) {
+  if (!*this) return false;
+  CObjectPtr old = GetContentsObject();
+  CFile* file = (*this)->GetFile();
+  if (!old) return true;
+  if (!file) return false;
+  CObjectPtr stream = file->CreateObject(), all(new CArrayObject);
+  stream->Encode(data, nullptr, nullptr);
+  all->Add(stream);
+  if (old->IsArray())
+    for (int i = 0; i < old->GetSize(); ++i) all->Add(old[i]);
+  else
+    all->Add(old);
+  (*this)->AddEntry("Contents", all);
+  m_contents = nullptr;
+  return true;
+}
+
+// Other data.
+
+CObjectPtr CPage::GetPieceInfoPrivate(const char* application) const { return Get("PieceInfo")[application]["Private"]; }
+
+bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {
+  CObjectPtr colorant = Get("SeparationInfo")["DeviceColorant"];
+  if (!buffer || size <= 0 || !(colorant->IsName() || colorant->IsString())) return false;
+  CTextString text = colorant->IsName() ? CTextString(colorant->GetName()) : CTextString(colorant->GetStringValue());
+  const BSE::WChar* unicode = text.GetUnicode();
+  int length = static_cast<int>(std::min<size_t>(BSE::StrLen(unicode), size));
+  std::copy_n(unicode, length, buffer);
+  buffer[length] = 0;
+  return true;
+}
+
+// The document's object.
+
+CPage_new* CPage::GetSemanticPage() const {
+  CFile* file = (*this)->GetFile();
+  CDocument* document = file ? file->GetDocument() : nullptr;
+  return document ? dynamic_cast<CPage_new*>(document->FindSemanticObject((*this)->GetObjNumber())) : nullptr;
+}
+
+int CPage::GetPageNumber() const {
+  CPage_new* page = GetSemanticPage();
+  return page ? page->GetPageNumber() : 0;
+}
+
+void CPage::Unload() {
+  if (!*this || (*this)->IsLocked() || (*this)->IsDirty()) return;
+  m_contents = nullptr;
+  if (CPage_new* page = GetSemanticPage()) page->GetDocument()->ForgetPage(page);
+  (*this)->Unload();
+}
+
+}  // namespace PDF

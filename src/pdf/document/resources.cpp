@@ -1,0 +1,126 @@
+#include "pdf/document/resources.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+#include "bse/convert.h"
+#include "bse/hash.h"
+#include "bse/trace.h"
+#include "pdf/document/document.h"
+#include "pdf/object/direct_object.h"
+
+namespace PDF {
+
+void CResources::Attach(const CObjectPtr& dictionary) {
+  m_fonts.clear();
+  m_colorSpaces.clear();
+  m_generatedNames.clear();
+  CObjectPtr::operator=(dictionary);
+}
+
+CObjectPtr CResources::Lookup(const char* category, const char* name) const { return Get(category)[name ? name : ""]; }
+
+CObjectPtr CResources::GetXObject(const char* name) const {
+  CObjectPtr object = Lookup("XObject", name);
+  if (!object) BSE::Trace("E", "PDF Resources", "XObject resource not found %s", name ? name : "");
+  return object;
+}
+
+const char* CResources::GetDefaultColorSpaceName(const char* device) {
+  if (!device) return nullptr;
+  if (strcmp(device, "DeviceGray") == 0) return "DefaultGray";
+  if (strcmp(device, "DeviceRGB") == 0) return "DefaultRGB";
+  if (strcmp(device, "DeviceCMYK") == 0) return "DefaultCMYK";
+  return nullptr;
+}
+
+// Adding.
+
+const char* CResources::AddFont(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Font", "F", object); }
+const char* CResources::AddColorSpace(CDocument* document, const CObjectPtr& object) { return AddResource(document, "ColorSpace", "CS", object); }
+const char* CResources::AddPattern(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Pattern", "P", object); }
+const char* CResources::AddShading(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Shading", "Sh", object); }
+const char* CResources::AddXObject(CDocument* document, const CObjectPtr& object) { return AddResource(document, "XObject", "X", object); }
+const char* CResources::AddExtGState(CDocument* document, const CObjectPtr& object) { return AddResource(document, "ExtGState", "GS", object); }
+const char* CResources::AddProperties(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Properties", "P", object); }
+
+const char* CResources::AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object) {
+  if (!*this) return nullptr;
+  CObjectPtr entries = Get(category);
+  if (!entries) {
+    entries = new CDictionaryObject;
+    (*this)->AddEntry(category, entries);
+  } else {
+    for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i))
+      if (entries->GetValue(i) == object) return entries->GetKey(i);
+    if (!entries->IsIndirect()) (*this)->SetDirty(true);
+  }
+  char name[32];
+  int number = document ? 0 : entries->GetSize();
+  do {
+    snprintf(name, sizeof name, "%s%d", prefix, document ? document->NextResourceNumber() : number++);
+  } while (entries[name]);
+  return entries->GetKey(entries->AddEntry(name, object));
+}
+
+void CResources::AddNamedResource(const char* category, const char* name, const CObjectPtr& object) {
+  if (!*this) return;
+  CObjectPtr entries = Get(category);
+  if (!entries) {
+    entries = new CDictionaryObject;
+    (*this)->AddEntry(category, entries);
+  }
+  if (entries[name]) return;
+  entries->AddEntry(name, object);
+  if (!entries->IsIndirect()) (*this)->SetDirty(true);
+}
+
+const char* CResources::AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode) {
+  char key[64];
+  snprintf(key, sizeof key, "op=%d;OP=%d;OPM=%d", fill, stroke, mode);
+  auto found = m_generatedNames.find(key);
+  if (found != m_generatedNames.end()) return found->second.c_str();
+  CObjectPtr state(new CDictionaryObject);
+  if (fill != stroke) state->AddEntry("op", new CBooleanObject(fill));
+  state->AddEntry("OP", new CBooleanObject(stroke));
+  if (mode != -1) state->AddEntry("OPM", new CIntegerObject(mode));
+  const char* name = AddExtGState(document, state);
+  return name ? (m_generatedNames[key] = name).c_str() : nullptr;
+}
+
+const char* CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape, const CObjectPtr& softMask,
+                                                 double fillAlpha, double strokeAlpha) {
+  bool reusable = !softMask || softMask->IsIndirect();
+  char numbers[128];
+  snprintf(numbers, sizeof numbers, "ca=%lld;CA=%lld;AIS=%d;SMask=%d;BM=", std::llround(fillAlpha * 1e6), std::llround(strokeAlpha * 1e6),
+           alphaIsShape, softMask->IsIndirect() ? softMask->GetObjNumber() : 0);
+  std::string key = std::string(numbers) + (blendMode ? blendMode : "");
+  auto found = reusable ? m_generatedNames.find(key) : m_generatedNames.end();
+  if (found != m_generatedNames.end()) return found->second.c_str();
+  CObjectPtr state(new CDictionaryObject);
+  if (fillAlpha != -1) state->AddEntry("ca", new CRealObject(fillAlpha));
+  if (strokeAlpha != -1) state->AddEntry("CA", new CRealObject(strokeAlpha));
+  if (blendMode) state->AddEntry("BM", new CNameObject(blendMode));
+  state->AddEntry("AIS", new CBooleanObject(alphaIsShape));
+  state->AddEntry("SMask", softMask ? softMask : CObjectPtr(new CNameObject("None")));
+  const char* name = AddExtGState(document, state);
+  if (!name || !reusable) return name;
+  return (m_generatedNames[key] = name).c_str();
+}
+
+bool ShortenName(const char* name, std::string& result) {
+  size_t length = name ? strlen(name) : 0;
+  if (!name || (length < 128 && BSE::Utf8ToUtf32(name, -1, nullptr, 0))) return false;
+  unsigned char digest[20];
+  BSE::CHashSHA1().Compute(name, length, digest);
+  result.clear();
+  char hex[3];
+  for (unsigned char byte : digest) {
+    snprintf(hex, sizeof hex, "%02x", byte);
+    result += hex;
+  }
+  return true;
+}
+
+}  // namespace PDF

@@ -1,0 +1,42 @@
+#include "pdf/document/semantic_page.h"
+
+#include "pdf/document/document.h"
+#include "pdf/document/page.h"
+
+namespace PDF {
+
+CPage_new::~CPage_new() {
+  if (m_pDocument) m_pDocument->UnregisterSemanticObject(m_object->GetObjNumber());
+}
+
+bool CPage_new::Load(const CObjectPtr& page, CDocument* document) {
+  if (!CSemanticObject::Load(page)) return false;
+  if (document) m_pDocument = document;
+  if (m_pDocument) m_pDocument->RegisterSemanticObject(m_object->GetObjNumber(), this);
+  m_annots = m_object["Annots"];
+  if (!m_annots->IsArray()) m_annots = nullptr;
+  m_annotations.clear();
+  m_bAnnotationsLoaded = false;
+  m_bNeedsUpdate = false;
+  return true;
+}
+
+PDF::CObject* CPage_new::Serialize(CDocument* document) {
+  if (m_object && !m_bNeedsUpdate) return m_object;
+  if (document) m_pDocument = document;
+  if (m_annots->GetSize() > 0)
+    m_object->AddEntry("Annots", m_annots);
+  else
+    m_object->DeleteEntry("Annots");
+  m_bNeedsUpdate = false;
+  return m_object;
+}
+
+void CPage_new::DetachDocument() { m_pDocument = nullptr; }
+
+bool CPage_new::GetMediaBox(BSE::CRect& box) const { return CPage(m_object).GetMediaBox(box); }
+bool CPage_new::GetCropBox(BSE::CRect& box) const { return CPage(m_object).GetCropBox(box); }
+int CPage_new::GetRotate() const { return CPage(m_object).GetRotate(); }
+int CPage_new::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse) const { return CPage(m_object).TransformRect(in, out, inverse); }
+
+}  // namespace PDF

@@ -1,0 +1,132 @@
+#include "pdf/object/direct_object.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "bse/convert.h"
+
+namespace PDF {
+
+int64_t CRealObject::GetIntegerValue() const {
+  if (!(m_value > -9.2e18 && m_value < 9.2e18)) return m_value > 0 ? INT64_MAX : m_value < 0 ? INT64_MIN : 0;
+  return static_cast<int64_t>(m_value);
+}
+
+CNameObject::CNameObject(const BSE::WChar* text) {
+  if (!text) return;
+  std::string utf8(BSE::Utf16ToUtf8(text, -1, nullptr, 0), '\0');
+  if (!utf8.empty() && BSE::Utf16ToUtf8(text, -1, utf8.data(), utf8.size())) m_value = utf8.c_str();
+}
+
+// Arrays.
+
+CObjectPtr CArrayObject::operator[](int index) const {
+  return size_t(index) < m_elements.size() ? m_elements[index] : CObjectPtr();
+}
+
+void CArrayObject::SetAt(int index, const CObjectPtr& value) {
+  if (size_t(index) < m_elements.size()) m_elements[index] = value;
+}
+
+void CArrayObject::SetSize(int size) { m_elements.resize(std::max(size, 0)); }
+
+void CArrayObject::Insert(int index) {
+  if (size_t(index) <= m_elements.size()) m_elements.insert(m_elements.begin() + index, CObjectPtr());
+}
+
+void CArrayObject::Delete(int index) {
+  if (size_t(index) < m_elements.size()) m_elements.erase(m_elements.begin() + index);
+}
+
+// Dictionaries.
+
+static constexpr size_t LongDictionary = 16;
+
+int CDictionaryObject::Find(const char* key) const {
+  if (!key) return -1;
+  std::string_view text(key);
+  if (m_index.empty()) {
+    for (size_t i = 0; i < m_entries.size(); ++i)
+      if (m_entries[i].key == text && m_entries[i].used) return static_cast<int>(i);
+    return -1;
+  }
+  size_t mask = m_index.size() - 1;
+  for (size_t place = std::hash<std::string_view>()(text);; ++place) {
+    int position = m_index[place & mask];
+    if (position < 0) return -1;
+    if (m_entries[position].key == text && m_entries[position].used) return position;
+  }
+}
+
+CObjectPtr CDictionaryObject::operator[](const char* key) const {
+  int position = Find(key);
+  return position < 0 ? CObjectPtr() : m_entries[position].value;
+}
+
+int CDictionaryObject::GetIndex(const char* key) const {
+  int position = Find(key);
+  return position >= 0 && m_entries[position].value ? position : -1;
+}
+
+int CDictionaryObject::GetNext(int position) const {
+  int end = GetEnd();
+  if (position < -1 || position >= end) return end;
+  for (++position; position < end && !m_entries[position].value; ++position) {
+  }
+  return position;
+}
+
+const char* CDictionaryObject::GetKey(int position) const {
+  return size_t(position) < m_entries.size() && m_entries[position].used ? m_entries[position].key.c_str() : nullptr;
+}
+
+CObjectPtr CDictionaryObject::GetValue(int position) const {
+  return size_t(position) < m_entries.size() ? m_entries[position].value : CObjectPtr();
+}
+
+int CDictionaryObject::AddEntry(const char* key, const CObjectPtr& value) {
+  if (!key) return -1;
+  int position = Find(key);
+  if (position >= 0) {
+    m_entries[position].value = value;
+    return position;
+  }
+  if (m_entries.empty()) m_entries.reserve(4);
+  position = GetEnd();
+  m_entries.push_back({value, key, true});
+  ++m_nCount;
+
+  if (m_entries.size() * 2 > m_index.size() && m_entries.size() > LongDictionary) {
+    m_index.assign(m_index.empty() ? LongDictionary * 8 : m_index.size() * 4, -1);
+    for (int i = 0; i < position; ++i) AddToIndex(i);
+  }
+  if (!m_index.empty()) AddToIndex(position);
+  return position;
+}
+
+void CDictionaryObject::AddToIndex(int position) {
+  size_t mask = m_index.size() - 1, place = std::hash<std::string_view>()(m_entries[position].key);
+  while (m_index[place & mask] >= 0) ++place;
+  m_index[place & mask] = position;
+}
+
+void CDictionaryObject::DeleteEntry(const char* key) {
+  int position = Find(key);
+  if (position < 0) return;
+  m_entries[position].value = nullptr;
+  m_entries[position].used = false;
+  --m_nCount;
+}
+
+// Placeholders of a signature.
+
+CContentsObject::CContentsObject(int byteCount) : CStringObject(CString()), m_nSize(2 * int64_t(byteCount) + 2) {
+  m_value.SetLength(byteCount);
+}
+
+CByteRangeObject::CByteRangeObject(CContentsObject* contents) : m_contents(contents) {
+  // The widest numbers reserve the room.
+  for (int value : {0, INT32_MAX, INT32_MAX, INT32_MAX}) Add(new CIntegerObject(value));
+}
+
+}  // namespace PDF

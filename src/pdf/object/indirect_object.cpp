@@ -1,0 +1,237 @@
+#include "pdf/object/indirect_object.h"
+
+#include "bse/trace.h"
+#include "pdf/file/file.h"
+#include "pdf/object/direct_object.h"
+
+namespace PDF {
+
+// A reference to a reference to a reference ...: what goes on for longer counts as null.
+static constexpr int MaxReferenceChain = 32;
+
+static CFileLink* GetLink(CFile* file) { return file ? file->GetLink() : nullptr; }
+
+CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
+    : m_nNumber(-1), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(NoObjectStream), m_bLoading(false) {}
+
+CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
+    : m_nNumber(number), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(group), m_bLoading(false) {
+  m_nNotifyCount = 1;  // the table's own reference
+}
+
+CIndirectObject::~CIndirectObject() { ReleaseValue(); }
+
+void CIndirectObject::OnRelease(int count) {
+  if (count == 1)
+    Unload();
+  else
+    CObject::OnRelease(count);
+}
+
+// Loading.
+
+const CObject* CIndirectObject::LoadedValue() const {
+  LoadIfNeeded();
+  return m_value.operator->();
+}
+
+bool CIndirectObject::LoadIfNeeded() const {
+  if (m_value || m_stream) return true;
+  CFile* file = GetFile();
+  if (m_nPosition < 0 || !file || m_bLoading || m_nFailedAt == file->m_nXRefState) return false;
+  return const_cast<CIndirectObject*>(this)->Load();
+}
+
+bool CIndirectObject::Load() {
+  CFile* file = GetFile();
+  if (m_nPosition < 0 || !file || m_bLoading) return false;
+  CObjectPtr keep(this);
+  m_bLoading = true;
+  bool loaded = file->LoadObject(this);
+  m_bLoading = false;
+  m_nFailedAt = m_value ? 0 : file->m_nXRefState;
+  return loaded;
+}
+
+void CIndirectObject::SetLoaded(const CObjectPtr& value, const CObjectPtr& stream) {
+  m_value = EndsSomewhere(value) ? value : CObjectPtr();
+  m_stream = stream;
+}
+
+bool CIndirectObject::EndsSomewhere(const CObjectPtr& value) const {
+  if (!value || value->GetType() != ObjIndirect) return true;
+  CFile* file = GetFile();
+  if (!file) return value.Get() != this;
+  if (file->m_nReferenceDepth >= MaxReferenceChain) return false;
+  ++file->m_nReferenceDepth;
+  auto* next = static_cast<const CIndirectObject*>(value.Get());
+  int length = 0;
+  while (next && next != this && length <= MaxReferenceChain) {
+    next->LoadIfNeeded();
+    if (next->m_bLoading) break;
+    ++length;
+    CObject* following = next->m_value.Get();
+    next = following && following->GetType() == ObjIndirect ? static_cast<const CIndirectObject*>(following) : nullptr;
+  }
+  --file->m_nReferenceDepth;
+  return !next;
+}
+
+void CIndirectObject::Unload() {
+  if (m_nPosition >= 0 && m_nLocks == 0 && !m_bLoading) ReleaseValue();
+}
+
+void CIndirectObject::ReleaseValue() {
+  if (!m_value && !m_stream) return;
+  CObjectPtr value = std::move(m_value), stream = std::move(m_stream);
+  CFile* file = GetFile();
+  if (!file) return;
+  file->ReleaseLater(std::move(stream));
+  file->ReleaseLater(std::move(value));
+}
+
+bool CIndirectObject::Lock() {
+  LoadIfNeeded();
+  ++m_nLocks;
+  return true;
+}
+
+bool CIndirectObject::Unlock() {
+  --m_nLocks;
+  return true;
+}
+
+bool CIndirectObject::Flush(bool withReferences) {
+  if (m_nPosition >= 0) return true;
+  if (m_nLocks > 0 || m_nGeneration < 0) return false;
+  CObjectPtr keep(this);
+  CFile* file = GetFile();
+  if (!file || !file->WriteObject(this, withReferences)) return false;
+  ReleaseValue();
+  return true;
+}
+
+// Changing.
+
+void CIndirectObject::SetDirty(bool dirty) {
+  if (dirty) {
+    if (m_nPosition > 0) {
+      if (!m_value) BSE::Trace("E", "PDF Object", "SetDirty called for object that has not been loaded");
+      BSE::Trace("D", "PDF Object", "SetDirty");
+    }
+    m_nPosition = -1;
+  } else if (m_nPosition == -1) {
+    CFile* file = GetFile();
+    CXRefTable::SEntry entry;
+    if (file && m_nNumber > 0) entry = file->GetXRefTable().Lookup(m_nNumber);
+    m_nPosition = entry.type == CXRefTable::InUse && int64_t(entry.field1) > 0 ? int64_t(entry.field1) : 0;
+  }
+}
+
+void CIndirectObject::Seek(int64_t position) {
+  m_nPosition = position;
+  CFile* file = GetFile();
+  if (file && m_nNumber > 0) file->GetXRefTable().SetEntry(m_nNumber, m_nGeneration, position);
+}
+
+// The value to apply a change to: a new object becomes what the change needs. Null when there is nothing to change.
+CObject* CIndirectObject::ValueToChange(EObjectType kind) {
+  if (!m_value) {
+    if (m_nPosition >= 0)
+      LoadIfNeeded();
+    else if (kind == ObjDictionary)
+      m_value = new CDictionaryObject;
+    else
+      m_value = new CArrayObject;
+  }
+  return m_value.operator->();
+}
+
+int CIndirectObject::AddEntry(const char* key, const CObjectPtr& value) {
+  int position = ValueToChange(ObjDictionary)->AddEntry(key, value);
+  SetDirty(true);
+  return position;
+}
+void CIndirectObject::DeleteEntry(const char* key) {
+  ValueToChange(ObjDictionary)->DeleteEntry(key);
+  SetDirty(true);
+}
+void CIndirectObject::SetAt(int index, const CObjectPtr& value) {
+  ValueToChange(ObjArray)->SetAt(index, value);
+  SetDirty(true);
+}
+void CIndirectObject::Add(const CObjectPtr& value) {
+  ValueToChange(ObjArray)->Add(value);
+  SetDirty(true);
+}
+void CIndirectObject::SetSize(int size) {
+  ValueToChange(ObjArray)->SetSize(size);
+  SetDirty(true);
+}
+void CIndirectObject::Insert(int index) {
+  ValueToChange(ObjArray)->Insert(index);
+  SetDirty(true);
+}
+void CIndirectObject::Delete(int index) {
+  ValueToChange(ObjArray)->Delete(index);
+  SetDirty(true);
+}
+
+CObjectPtr CIndirectObject::GetValueObject() const {
+  LoadIfNeeded();
+  return m_value;
+}
+
+bool CIndirectObject::SetValueObject(const CObjectPtr& value) {
+  CObjectPtr old = std::move(m_value);
+  m_value = EndsSomewhere(value) ? value : CObjectPtr();
+  SetDirty(true);
+  return true;
+}
+
+CObjectPtr CIndirectObject::GetStreamObject() const {
+  LoadIfNeeded();
+  return m_stream;
+}
+
+bool CIndirectObject::SetStreamObject(const CObjectPtr& stream) {
+  m_stream = stream;
+  SetDirty(true);
+  return true;
+}
+
+bool CIndirectObject::Equals(const CObject* other) const {
+  if (m_nGeneration < 0) return other == this;
+  if (BSE::IsNull(other)) return m_nNumber == 0 && !GetFile();
+  return other == this || (other->IsIndirect() && other->GetObjNumber() == m_nNumber && other->GetFile() == GetFile());
+}
+
+// Errors.
+
+BSE::CErrorHandler* CIndirectObject::GetErrorHandler() {
+  CFile* file = GetFile();
+  if (file) return file->GetErrorHandler();
+  BSE::Trace("I", "BSE Reporting", "No error context.");
+  return nullptr;
+}
+
+void CIndirectObject::Report(BSE::IError* error) {
+  CFile* file = GetFile();
+  if (file) OnReport(error);
+  BSE::ReportError(file, error);
+}
+
+void CIndirectObject::ReportMessage(unsigned code, va_list arguments) {
+  CFile* file = GetFile();
+  if (file)
+    file->ReportMessage(code, arguments);
+  else
+    BSE::Trace("I", "BSE Reporting", "Message %d not reported.", code);
+}
+
+void CIndirectObject::OnReport(BSE::IError* error) {
+  auto* contextError = dynamic_cast<BSE::CContextError*>(error);
+  if (contextError && m_nNumber != 0) contextError->SetProperty("Object No.", m_nNumber);
+}
+
+}  // namespace PDF

@@ -1,0 +1,185 @@
+#include "pdf/object/stream_object.h"
+
+#include <cstring>
+
+#include "bse/stream/embedded_stream.h"
+#include "bse/stream/memory_stream.h"
+#include "bse/trace.h"
+#include "pdf/crypt/security_handler.h"
+#include "pdf/file/file.h"
+#include "pdf/object/direct_object.h"
+#include "pdf/object/error.h"
+#include "pdf/object/filter_chain.h"
+#include "pdf/object/indirect_object.h"
+
+namespace PDF {
+
+static constexpr int InlineImage = -2;  // generation of the objects that stand for inline images
+
+bool IsAbbreviatedFilterName(const char* name) {
+  if (!name) return false;
+  for (const char* abbreviation : {"AHx", "A85", "RL", "LZW", "Fl", "CCF", "DCT"})
+    if (strcmp(name, abbreviation) == 0) return true;
+  return false;
+}
+
+static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
+  auto* error = new CError(0x80410201);
+  error->SetProperty("name", name);
+  BSE::ReportError(context, error);
+}
+
+// A range of the input file.
+
+CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length)
+    : m_file(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr), m_nObjNumber(streamObject->GetObjNumber()),
+      m_nGenNumber(streamObject->GetGenNumber()), m_nOffset(offset), m_nLength(length) {}
+
+CEmbeddedStreamObject::~CEmbeddedStreamObject() = default;
+
+CStreamPtr CEmbeddedStreamObject::GetStream() const {
+  CFile* file = m_file ? m_file->m_pFile : nullptr;
+  if (!file || !file->GetInputStream()) return nullptr;
+  CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_nOffset, m_nLength));
+  CSecurityHandler* handler = file->GetSecurityHandler();
+  return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_nObjNumber, m_nGenNumber) : window;
+}
+
+// Data that is encoded when it is written.
+
+CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary, const CObjectPtr& parameters)
+    : m_source(source), m_pDictionary(dictionary), m_bAbbreviated(IsAbbreviatedFilterName(filter)) {
+  m_pDictionary->AddEntry(m_bAbbreviated ? "F" : "Filter", new CNameObject(filter));
+  if (parameters) m_pDictionary->AddEntry(m_bAbbreviated ? "DP" : "DecodeParms", parameters);
+}
+
+CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target) const {
+  const char *filterKey = m_bAbbreviated ? "F" : "Filter", *parametersKey = m_bAbbreviated ? "DP" : "DecodeParms";
+  CObjectPtr filter = (*m_pDictionary)[filterKey], parameters = (*m_pDictionary)[parametersKey];
+  if (!filter->GetName()) return nullptr;
+  CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), m_pDictionary, parameters);
+  bool valid = BSE::IsValidStream(encoder.Get());
+  if (!valid) {
+    ReportUnknownFilter(m_pDictionary->GetFile(), filter->GetName());
+    m_pDictionary->DeleteEntry(filterKey);
+  }
+  if (!valid || !parameters) m_pDictionary->DeleteEntry(parametersKey);
+  return valid ? encoder : nullptr;
+}
+
+// The data of numbered objects.
+
+bool CIndirectObject::IsStream() const {
+  LoadIfNeeded();
+  return m_stream;
+}
+
+CStreamPtr CIndirectObject::GetStream() const {
+  LoadIfNeeded();
+  return m_stream ? m_stream->GetStream() : nullptr;
+}
+
+CStreamPtr CIndirectObject::GetDataStream() const {
+  LoadIfNeeded();
+  return m_stream ? m_stream->GetDataStream() : nullptr;
+}
+
+CStreamPtr CIndirectObject::OnGetDecodedStream() const {
+  LoadIfNeeded();
+  if (!m_stream) return nullptr;
+  if (m_stream->GetType() == ObjStream) {
+    if (auto* encoded = dynamic_cast<CEncodedStreamObject*>(m_stream.Get())) return encoded->OnGetDecodedStream();
+  }
+  CStreamPtr stream = m_stream->GetStream();
+  if (!BSE::IsValidStream(stream.Get())) return nullptr;
+  stream->Rewind();
+
+  CFile* file = GetFile();
+  bool checks = file && file->GetConformance().IsPdfA() && m_nGeneration != InlineImage;
+  auto find = [&](const char* key, const char* abbreviation, bool single) {
+    CObjectPtr entry = m_value[key];
+    if (entry) return entry;
+    entry = m_value[abbreviation];
+    if (checks && entry && (entry->IsArray() || (single ? entry->IsName() : entry->IsDictionary()))) {
+      auto* error = new CError(0x0041862E);
+      error->SetProperty("name", abbreviation);
+      const_cast<CIndirectObject*>(this)->Report(error);
+    }
+    return entry;
+  };
+  CObjectPtr filter = find("Filter", "F", true), parameters = find("DecodeParms", "DP", false);
+  CObjectPtr self(const_cast<CIndirectObject*>(this));
+  if (filter->IsName()) return OpenDecodedStream(self, filter->GetName(), parameters, stream);
+  if (!filter->IsArray()) return stream;
+  for (int i = 0; i < filter->GetSize() && stream; ++i) {
+    CObjectPtr own = parameters->IsArray() ? parameters[i] : filter->GetSize() == 1 ? parameters : CObjectPtr();
+    stream = OpenDecodedStream(self, filter[i]->GetName(), own, stream);
+  }
+  return stream;
+}
+
+// What the version or PDF/A level that a file is checked against says about a filter.
+static void CheckFilterName(const CObjectPtr& object, const char* name, const CObjectPtr& parameters) {
+  CFile* file = object->GetFile();
+  if (!file || !file->GetConformance().IsSet() || !name) return;
+  const CConformance& target = file->GetConformance();
+  bool isInline = object->GetGenNumber() == InlineImage;
+  auto is = [name](const char* other) { return strcmp(name, other) == 0; };
+  auto report = [&](unsigned code, const char* property) {
+    auto* error = new CError(code);
+    error->SetProperty(property, name);
+    object->Report(error);
+  };
+  if (target.GetCode() < 0x1403 && is("JPXDecode")) report(0x00418608, "key");
+  if (target.IsPdfA()) {
+    CObjectPtr cryptName = parameters["Name"];
+    if (is("LZWDecode") || is("LZW") || (is("Crypt") && cryptName && !EqualsName(cryptName, "Identity"))) report(0x00418608, "key");
+  }
+  if (!isInline && IsAbbreviatedFilterName(name)) report(0x0041862E, "name");
+  if (isInline && (is("JBIG2Decode") || is("JPXDecode"))) report(0x00418608, "key");
+}
+
+CStreamPtr CIndirectObject::OpenDecodedStream(const CObjectPtr& streamObject, const char* filter, const CObjectPtr& parameters, BSE::IStream* source) {
+  CStreamPtr stream = CreateDecodeFilterChain(source, filter, streamObject, parameters);
+  if (!BSE::IsValidStream(stream.Get())) {
+    ReportUnknownFilter(streamObject.operator->(), filter);
+    return nullptr;
+  }
+  CheckFilterName(streamObject, filter, parameters);
+  return stream;
+}
+
+// New data makes the entries that described the old data wrong.
+void CIndirectObject::ForgetEncoding() {
+  if (!m_value && m_nPosition >= 0) LoadIfNeeded();
+  if (!m_value) m_value = new CDictionaryObject;
+  for (const char* key : {"Filter", "DecodeParms", "F", "DP", "Length"}) m_value->DeleteEntry(key);
+}
+
+CStreamPtr CIndirectObject::OnGetEncodeFilter(const char* filter, const CObjectPtr& givenParameters) {
+  ForgetEncoding();
+  CStreamPtr memory(new BSE::CMemoryStream);
+  SetStreamObject(new CStreamObject(memory));
+  if (!filter) return memory;
+  CObjectPtr parameters = givenParameters;
+  CStreamPtr encoder = PDF::CreateEncodeFilter(memory, filter, this, parameters);
+  if (!BSE::IsValidStream(encoder.Get())) {
+    ReportUnknownFilter(this, filter);
+    return memory;
+  }
+  bool abbreviated = IsAbbreviatedFilterName(filter);
+  AddEntry(abbreviated ? "F" : "Filter", new CNameObject(filter));
+  if (parameters) AddEntry(abbreviated ? "DP" : "DecodeParms", parameters);
+  return encoder;
+}
+
+bool CIndirectObject::Encode(BSE::IStream* source, const char* filter, const CObjectPtr& parameters) {
+  ForgetEncoding();
+  if (filter)
+    SetStreamObject(new CEncodedStreamObject(source, filter, this, parameters));
+  else
+    SetStreamObject(new CStreamObject(source));
+  return true;
+}
+
+}  // namespace PDF

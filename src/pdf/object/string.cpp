@@ -1,0 +1,112 @@
+#include "pdf/object/string.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "bse/memory.h"
+#include "pdf/file/scanner.h"
+
+namespace PDF {
+
+// Bytes.
+
+CString::CString(const char* text) {
+  if (text) Set(text, static_cast<int>(strlen(text)));
+}
+
+CString::CString(CString&& other) noexcept
+    : m_pData(std::exchange(other.m_pData, nullptr)), m_nLength(std::exchange(other.m_nLength, 0)), m_nCapacity(std::exchange(other.m_nCapacity, 0)) {}
+
+CString& CString::operator=(const CString& other) {
+  if (this != &other) Set(other.m_pData, other.GetLength());
+  return *this;
+}
+
+CString& CString::operator=(CString&& other) noexcept {
+  std::swap(m_pData, other.m_pData);
+  std::swap(m_nLength, other.m_nLength);
+  std::swap(m_nCapacity, other.m_nCapacity);
+  return *this;
+}
+
+CString& CString::operator=(const char* text) {
+  Set(text, text ? static_cast<int>(strlen(text)) : 0);
+  return *this;
+}
+
+void CString::Set(const void* data, int length) {
+  length = data ? std::max(length, 0) : 0;
+  SetLength(length);
+  if (length) memmove(m_pData, data, length);
+}
+
+// Powers of two for short strings, whole pages for long ones; memory is given back when a string shrinks.
+void CString::SetLength(unsigned length) {
+  if (length == 0) return Clear();
+  unsigned capacity = length < 4096 ? std::max(2u, std::bit_ceil(length)) : (length + 4095) & ~4095u;
+  if (capacity != m_nCapacity) {
+    m_pData = static_cast<unsigned char*>(BSE::ReallocOrThrow(m_pData, capacity));
+    m_nCapacity = capacity;
+  }
+  if (length > m_nLength) memset(m_pData + m_nLength, 0, length - m_nLength);
+  m_nLength = length;
+}
+
+void CString::Clear() {
+  BSE::Free(m_pData);
+  m_pData = nullptr;
+  m_nLength = m_nCapacity = 0;
+}
+
+void CString::Append(const unsigned char* data, int length) {
+  if (!data || length <= 0) return;
+  unsigned old = m_nLength;
+  if (data >= m_pData && data < m_pData + old) {
+    std::string copy(reinterpret_cast<const char*>(data), length);
+    return Append(reinterpret_cast<const unsigned char*>(copy.data()), length);
+  }
+  SetLength(old + length);
+  memcpy(m_pData + old, data, length);
+}
+
+void CString::Append(const char* text) {
+  if (text) Append(reinterpret_cast<const unsigned char*>(text), static_cast<int>(strlen(text)));
+}
+
+unsigned char& CString::operator[](int index) {
+  static thread_local unsigned char outside;
+  outside = 0;
+  return unsigned(index) < m_nLength ? m_pData[index] : outside;
+}
+
+// Names.
+
+int CName::Escape(char* buffer, int size, const char* text) {
+  static constexpr char Digits[] = "0123456789ABCDEF";
+  auto isPlain = [](unsigned char c) { return c > 0x20 && c < 0x80 && c != '#' && CharClass[c] == CharRegular; };
+  if (!text) text = "";
+  if (!buffer) {
+    int length = 2;
+    for (; *text; ++text) length += isPlain(*text) ? 1 : 3;
+    return length;
+  }
+  if (size < 2) return 0;
+  int length = 0;
+  buffer[length++] = '/';
+  for (; *text; ++text) {
+    unsigned char c = *text;
+    if (length >= size - (isPlain(c) ? 1 : 3)) break;
+    if (isPlain(c)) {
+      buffer[length++] = static_cast<char>(c);
+    } else {
+      buffer[length++] = '#';
+      buffer[length++] = Digits[c >> 4];
+      buffer[length++] = Digits[c & 15];
+    }
+  }
+  buffer[length++] = 0;
+  return length;
+}
+
+}  // namespace PDF

@@ -1,0 +1,48 @@
+#include "pdf/object/values.h"
+
+#include "pdf/object/direct_object.h"
+
+namespace PDF {
+
+BSE::CRect GetRect(const CObjectPtr& array) {
+  double v[4];
+  for (int i = 0; i < 4; ++i) v[i] = array[i]->GetRealValue();
+  return {v[0], v[1], v[2], v[3]};
+}
+
+void GetRect(BSE::CRect& rect, const CObjectPtr& array) {
+  if (array) rect = GetRect(array);
+}
+
+BSE::CMatrix GetMatrix(const CObjectPtr& array) {
+  BSE::CMatrix matrix;
+  if (!array->IsArray() || array->GetSize() != 6) return matrix;
+  double* fields[] = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.e, &matrix.f};
+  for (int i = 0; i < 6; ++i)
+    if (CObjectPtr element = array[i]) *fields[i] = element->GetRealValue();
+  return matrix;
+}
+
+template <size_t Count> static CObjectPtr CreateRealArray(const double (&values)[Count]) {
+  CObjectPtr array(new CArrayObject);
+  array->SetSize(Count);
+  for (size_t i = 0; i < Count; ++i) array->SetAt(static_cast<int>(i), new CRealObject(values[i]));
+  return array;
+}
+
+CObjectPtr CreateRectArray(const BSE::CRect& rect) { return CreateRealArray({rect.x1, rect.y1, rect.x2, rect.y2}); }
+
+CObjectPtr CreateMatrixArray(const BSE::CMatrix& matrix) {
+  return CreateRealArray({matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f});
+}
+
+BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box) {
+  switch (BSE::NormalizeDegrees(angle)) {
+    case 90: return {0, -1, 1, 0, 0, box.x2};
+    case 180: return {-1, 0, 0, -1, box.x2, box.y2};
+    case 270: return {0, 1, -1, 0, box.y2, 0};
+    default: return {};
+  }
+}
+
+}  // namespace PDF
