@@ -1,6 +1,7 @@
 #include "pdf/document/document.h"
 
 #include "bse/file/file_stream.h"
+#include "bse/stream/memory_stream.h"
 #include "doc/cms/cms.h"
 #include "pdf/document/name_tree.h"
 #include "pdf/document/page_tree.h"
@@ -8,6 +9,7 @@
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
@@ -114,7 +116,7 @@ bool CDocument::Close() {
 void CDocument::ReleaseContents() {
   m_pDefaultFont = nullptr;
   m_standardColorSpaces.fill(nullptr);
-  for (ObjectCache& cache : m_caches) cache.clear();
+  for (CObjectCache& cache : m_caches) cache.clear();
   m_held.clear();
   for (auto& page : m_pages) page->DetachDocument();
   m_semanticObjects.clear();
@@ -176,20 +178,5 @@ BSE::IObject* CDocument::FindCachedObject(ECache cache, std::string_view key) co
 void CDocument::Cache(ECache cache, std::string_view key, BSE::IObject* object) { m_caches[cache][std::string(key)] = object; }
 
 void CDocument::Hold(BSE::IObject* object) { m_held.emplace_back(object); }
-
-// Colour engine.
-
-DOC::CCMS* CDocument::GetColorManagement(bool detach) {
-  if (!m_colorManagement) m_colorManagement = CLibrary::Get().CreateColorManagement(nullptr, true);
-  return detach ? m_colorManagement.release() : m_colorManagement.get();
-}
-
-void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) { m_colorManagement = std::move(engine); }
-
-void CDocument::RecreateColorManagement(const char* engine) {
-  bool compensation = m_colorManagement && m_colorManagement->GetBlackPointCompensation();
-  m_colorManagement.reset();
-  m_colorManagement = CLibrary::Get().CreateColorManagement(engine, compensation);
-}
 
 }  // namespace PDF

@@ -124,6 +124,7 @@ private:
   bool OpenPayload(const CObjectPtr& embeddedFile, const CTextString& password, bool keepSource, bool required);
   void Complete(bool keepSource);
   void ReleaseContents();
+  void VersionChanged();
   CPage_new* MakeSemanticPage(const CObjectPtr& page, int number);
   BSE::IObject* FindCachedObject(ECache cache, std::string_view key) const;
 

@@ -1,6 +1,7 @@
 // One page of a document: boxes, rotation, resources and content, with what it inherits from the page tree.
 #pragma once
 
+#include "bse/cstring.h"
 #include "bse/geometry.h"
 #include "bse/stream/stream.h"
 #include "pdf/object/semantic_object.h"

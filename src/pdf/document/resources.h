@@ -52,7 +52,11 @@ public:
 private:
   const char* AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object);
 
-  std::unordered_map<std::string, CFont*> m_fonts;
+  struct SFont {
+    CFont* font;
+    BSE::CObjectPtr<BSE::IObject> held;
+  };
+  std::unordered_map<std::string, SFont> m_fonts;
   std::unordered_map<std::string, CColorSpace*> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for
 };

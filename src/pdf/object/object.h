@@ -13,11 +13,7 @@
 
 #include "bse/error_context.h"
 #include "bse/object.h"
-
-namespace BSE {
-template <class T> class IBasicStream;
-using IStream = IBasicStream<unsigned char>;
-}  // namespace BSE
+#include "bse/stream/stream.h"
 
 namespace PDF {
 

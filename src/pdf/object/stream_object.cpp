@@ -16,13 +16,6 @@ namespace PDF {
 
 static constexpr int InlineImage = -2;  // generation of the objects that stand for inline images
 
-bool IsAbbreviatedFilterName(const char* name) {
-  if (!name) return false;
-  for (const char* abbreviation : {"AHx", "A85", "RL", "LZW", "Fl", "CCF", "DCT"})
-    if (strcmp(name, abbreviation) == 0) return true;
-  return false;
-}
-
 static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
   auto* error = new CError(0x80410201);
   error->SetProperty("name", name);
