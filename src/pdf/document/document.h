@@ -69,6 +69,7 @@ public:
   CPage_new* GetSemanticPage(const CObjectPtr& page);
   bool PageHasAnnotations(int number);
   bool PageHasPopupAnnotation(int number);
+  bool HasColor(int number);  // whether the page's content uses colour; asks the interpreter of content streams
   CBTree* GetPageTree() const { return m_pageTree.get(); }
   void ForgetPage(CPage_new* page);  // lets go of the document's object for a page
   CPage CreatePage();
