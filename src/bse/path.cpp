@@ -119,7 +119,7 @@ void CPath::GetBoundingBox(CRect& box, int from, int to) const {
 
 void CPath::GetBoundingBox(CRect& box, const CTransformMatrix* matrix) const {
   CBox result;
-  for (const CVertex& vertex : m_Vertices) result.Add(matrix->Transform(vertex.x, vertex.y));
+  for (const CVertex& vertex : m_Vertices) result.Add(matrix ? matrix->Transform(vertex.x, vertex.y) : CPoint{vertex.x, vertex.y});
   box = m_Vertices.empty() ? CRect() : result.m_Rect;
 }
 
