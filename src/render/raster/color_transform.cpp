@@ -58,7 +58,7 @@ public:
 class CTable final : public CColorTransform {
 public:
   CTable(CColorTransform& transform, int components) {
-    Byte samples[256];
+    Byte samples[256 * 4] = {};  // transforms may read whole blocks
     for (int i = 0; i < 256; ++i) samples[i] = static_cast<Byte>(i);
     m_table.resize(256 * components + 4);
     transform.Convert(samples, m_table.data(), 256);

@@ -31,7 +31,7 @@ void CDashConverter::SetDash(const double* lengths, unsigned count, double phase
   double left = std::isfinite(phase) ? std::fmod(phase, m_total) : 0;
   if (left < 0) left += m_total;
   m_start = {0, m_pattern[0]};
-  while (left >= m_start.left) {
+  while (left > 0 && left >= m_start.left) {
     left -= m_start.left;
     if (m_start.entry + 1 == m_pattern.size()) {  // rounding brought the phase to the end of the pattern
       m_start = {0, m_pattern[0]};
