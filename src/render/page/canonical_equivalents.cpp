@@ -1,0 +1,29 @@
+#include "render/page/canonical_equivalents.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace PDF {
+
+namespace {
+
+struct SEquivalent {
+  unsigned codePoint;
+  unsigned equivalent;
+};
+
+// Sorted by code point.
+constexpr SEquivalent kEquivalents[] = {
+#include "render/page/canonical_equivalents_table.inc"
+};
+
+}  // namespace
+
+unsigned GetCanonicalEquivalent(unsigned codePoint) {
+  const SEquivalent* found = std::lower_bound(
+      std::begin(kEquivalents), std::end(kEquivalents), codePoint,
+      [](const SEquivalent& entry, unsigned wanted) { return entry.codePoint < wanted; });
+  return found != std::end(kEquivalents) && found->codePoint == codePoint ? found->equivalent : 0;
+}
+
+}  // namespace PDF

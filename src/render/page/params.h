@@ -1,0 +1,104 @@
+#pragma once
+
+#include "bse/geometry.h"
+
+namespace PDF {
+
+// Everything a caller can set about how a page becomes a raster image, and the values that were used for the last page.
+//
+// Colour space, bits per pixel and compression are kept consistent by their setters, in the order in which they are
+// called. The page writer uses the same setters to fit them to the output format, so they may change with a page.
+class CImageRendererParams {
+public:
+  // Output colour spaces. Other codes stand for RGB.
+  enum EColorSpace { eGray = 0, eGray16 = 1, eRGB = 2, eRGB32 = 3, eCMYK = 4, ePalette = 7, eCMYKBlackOnly = 9 };
+  enum EPageBox { eArtBox = 0, eBleedBox = 1, eCropBox = 2, eMediaBox = 3, eTrimBox = 4 };
+  enum ERotateMode { eIgnoreRotation = 0, eUseRotation = 1, ePortrait = 2, eLandscape = 3 };
+
+  // Bits of the second option word.
+  enum EOptions2 : unsigned {
+    eNoAntiAliasing = 0x1,
+    eIgnoreInterpolate = 0x2,
+    eNoShapeReduction = 0x4,
+    eNoHinting = 0x8,
+    ePrintVisibility = 0x10,
+    eNoBlackPointCompensation = 0x20,
+    eGridFitting = 0x40,
+    eBoxReduction = 0x80,
+    eNoAnnotations = 0x100,
+    eGridFittingPolygons = 0x200,
+    eOpenPopups = 0x400,
+  };
+
+  virtual ~CImageRendererParams() = default;
+
+  void SetCompression(int code);
+  void SetColorSpace(int code);
+  void SetBitsPerPixel(int bits);
+
+  // The two option words mirror some of each other's bits.
+  void SetOptions(int value);
+  void SetOptions2(int value);
+
+  // Property 0x7FFFFFFF ("true" or "false" in any case) hides the stamps registered in the document. False for any
+  // other property or value. The text is UTF-8 and may be null.
+  bool SetRenderingProperty(int property, const char* value);
+  void ClearRenderingProperties() { m_hideStamps = false; }
+
+  // The size of the bitmap for a page of the box's size (in points), the filter ratio included. Fills the "used"
+  // values. False, with nothing changed, for a box without area or a size that no bitmap can have.
+  bool ComputeBitmapSize(const BSE::CRect& box, int& width, int& height);
+
+  // The same, and the part of the page's space that is mapped onto the whole bitmap.
+  bool ComputePagePlacement(const BSE::CRect& box, int& width, int& height, BSE::CRect& target);
+
+  // What the caller asked for. 0 or less means "not given" for resolutions and sizes.
+  double m_xDPI = 0;
+  double m_yDPI = 0;
+  double m_pageXOffset = 0;
+  double m_pageYOffset = 0;
+  double m_pageWidth = 0;
+  double m_pageHeight = 0;
+  int m_bitmapWidth = 0;
+  int m_bitmapHeight = 0;
+  int m_rotateMode = eUseRotation;
+  int m_dithering = 1;
+  int m_compression = 3;
+  int m_colorSpace = eRGB;
+  int m_options = 0x1C0;
+  int m_options2 = 0;
+  int m_minHintingSize = 0;
+  int m_additionalRotation = 0;
+  int m_bitsPerPixel = 24;
+  int m_filterRatio = 1;
+  int m_imageQuality = 80;
+  unsigned char m_bilevelThreshold = 181;
+  bool m_center = false;
+  bool m_fitPage = true;
+  bool m_preserveAspectRatio = true;
+  bool m_fillOrder2 = false;
+  bool m_hideStamps = false;
+  int m_pageBox = eCropBox;
+
+  // What the last page was rendered with.
+  double m_usedXDPI = 0;
+  double m_usedYDPI = 0;
+  double m_usedXOffset = 0;
+  double m_usedYOffset = 0;
+  double m_usedPageWidth = 0;
+  double m_usedPageHeight = 0;
+  int m_usedBitmapWidth = 0;
+  int m_usedBitmapHeight = 0;
+  unsigned m_unsupportedFeatures = 0;
+
+private:
+  struct SPageSize {
+    double width;
+    double height;
+  };
+  bool HasResolution() const { return m_xDPI > 0 && m_yDPI > 0; }
+  bool HasPageSize() const { return m_pageWidth > 0 || m_pageHeight > 0; }
+  SPageSize CompletePageSize(double boxWidth, double boxHeight) const;
+};
+
+}  // namespace PDF

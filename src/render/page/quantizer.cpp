@@ -1,0 +1,149 @@
+#include "render/page/quantizer.h"
+
+#include <algorithm>
+
+namespace PDF {
+
+namespace {
+
+constexpr unsigned char kFixed2[][3] = {{0, 0, 0}, {255, 255, 255}};
+constexpr unsigned char kFixed4[][3] = {{0, 0, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
+constexpr unsigned char kFixed8[][3] = {{0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},
+                                        {0, 255, 255}, {255, 0, 255}, {255, 255, 0}, {255, 255, 255}};
+constexpr unsigned char kFixed16[][3] = {
+    {0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},   {0, 192, 255}, {0, 255, 192},   {0, 255, 255},   {192, 0, 255},
+    {255, 0, 192}, {255, 0, 255}, {192, 255, 0}, {255, 192, 0}, {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
+
+}  // namespace
+
+void CHeckbert::AddRow(const unsigned char* pixels, int width) {
+  if (m_cells.empty()) m_cells.assign(kCells, 0);
+  uint32_t last = 0xFFFFFFFF;
+  for (int x = 0; x < width; ++x, pixels += 3) {
+    uint16_t& count = m_cells[Cell(pixels[0] >> 3, pixels[1] >> 2, pixels[2] >> 3)];
+    if (count != 0xFFFF) ++count;
+    uint32_t color = pixels[0] | pixels[1] << 8 | pixels[2] << 16;
+    if (color == last) continue;
+    last = color;
+    if (m_distinctCount < kTooMany) AddDistinct(color);
+  }
+}
+
+void CHeckbert::AddDistinct(uint32_t color) {
+  auto end = m_distinct.begin() + m_distinctCount;
+  auto place = std::lower_bound(m_distinct.begin(), end, color);
+  if (place != end && *place == color) return;
+  std::move_backward(place, end, end + 1);
+  *place = color;
+  ++m_distinctCount;
+}
+
+void CHeckbert::SetEntry(int index, int r, int g, int b) {
+  unsigned char* entry = &m_palette[index * 3];
+  entry[0] = static_cast<unsigned char>(r);
+  entry[1] = static_cast<unsigned char>(g);
+  entry[2] = static_cast<unsigned char>(b);
+}
+
+void CHeckbert::CreatePalette(int colors, bool forDithering) {
+  colors = std::clamp(colors, 1, 256);
+  m_palette.fill(0);
+  m_paletteSize = colors;
+  if (forDithering && colors <= 16) {
+    const unsigned char(*fixed)[3] = colors <= 2 ? kFixed2 : colors <= 4 ? kFixed4 : colors <= 8 ? kFixed8 : kFixed16;
+    for (int i = 0; i < colors; ++i) SetEntry(i, fixed[i][0], fixed[i][1], fixed[i][2]);
+  } else if (CanMapExactly(colors)) {
+    m_paletteSize = std::max(m_distinctCount, 1);
+    for (int i = 0; i < m_distinctCount; ++i) SetEntry(i, m_distinct[i] & 255, m_distinct[i] >> 8 & 255, m_distinct[i] >> 16 & 255);
+  } else {
+    CutMedians(colors);
+  }
+  m_cells.assign(kCells, kUnknown);
+}
+
+void CHeckbert::CutMedians(int colors) {
+  std::vector<SBox> boxes(1);
+  boxes.reserve(colors);
+  Shrink(boxes[0]);
+  while (static_cast<int>(boxes.size()) < colors) {
+    SBox* fullest = nullptr;
+    for (SBox& box : boxes)
+      if (box.splitAxis >= 0 && (!fullest || box.pixels > fullest->pixels)) fullest = &box;
+    if (!fullest) break;
+    SBox lower = *fullest;
+    const int axis = fullest->splitAxis;
+    lower.high[axis] = lower.median[axis];
+    fullest->low[axis] = fullest->median[axis] + 1;
+    Shrink(lower);
+    Shrink(*fullest);
+    boxes.push_back(lower);
+  }
+  m_paletteSize = static_cast<int>(boxes.size());
+  for (int i = 0; i < m_paletteSize; ++i) {
+    const std::array<int, 3>& median = boxes[i].median;
+    SetEntry(i, median[0] * 255 / 31, median[1] * 255 / 63, median[2] * 255 / 31);
+  }
+}
+
+// Recounts the box, pulls its bounds in over empty cells, and finds the medians and the longest axis that can be cut.
+void CHeckbert::Shrink(SBox& box) const {
+  std::array<std::array<uint64_t, 64>, 3> histogram{};
+  box.pixels = 0;
+  for (int b = box.low[2]; b <= box.high[2]; ++b) {
+    for (int g = box.low[1]; g <= box.high[1]; ++g) {
+      const uint16_t* row = &m_cells[Cell(0, g, b)];
+      uint64_t sum = 0;
+      for (int r = box.low[0]; r <= box.high[0]; ++r) {
+        histogram[0][r] += row[r];
+        sum += row[r];
+      }
+      histogram[1][g] += sum;
+      histogram[2][b] += sum;
+      box.pixels += sum;
+    }
+  }
+  constexpr std::array<int, 3> kCellWidth{8, 4, 8};
+  box.splitAxis = -1;
+  int longest = 0;
+  for (int axis : {1, 0, 2}) {
+    const std::array<uint64_t, 64>& count = histogram[axis];
+    int& low = box.low[axis];
+    int& high = box.high[axis];
+    while (low < high && count[low] == 0) ++low;
+    while (low < high && count[high] == 0) --high;
+
+    // Balance the pixels from both ends; the cut falls behind i.
+    int i = low, j = high - 1;
+    uint64_t left = count[low], right = count[high];
+    while (i < j) {
+      while (left < right && i < j) left += count[++i];
+      if (i >= j) break;
+      right += count[j--];
+    }
+    box.median[axis] = i;
+    int extent = (high - low) * kCellWidth[axis];
+    if (i >= low && i < high && extent > longest) {
+      longest = extent;
+      box.splitAxis = axis;
+    }
+  }
+}
+
+int CHeckbert::GetIndex(unsigned char r, unsigned char g, unsigned char b) {
+  uint16_t& known = m_cells[Cell(r >> 3, g >> 2, b >> 3)];
+  if (known != kUnknown) return known;
+  int best = 0, least = 0x7FFFFFFF;
+  for (int i = 0; i < m_paletteSize && least != 0; ++i) {
+    const unsigned char* entry = &m_palette[i * 3];
+    int dr = entry[0] - r, dg = entry[1] - g, db = entry[2] - b;
+    int distance = dr * dr + dg * dg + db * db;
+    if (distance < least) {
+      least = distance;
+      best = i;
+    }
+  }
+  known = static_cast<uint16_t>(best);
+  return best;
+}
+
+}  // namespace PDF
