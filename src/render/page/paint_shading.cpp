@@ -1,0 +1,186 @@
+// Shadings: as paint for the clip region, and as patterns.
+#include <cmath>
+
+#include "bse/trace.h"
+#include "pdf/color/color_space.h"
+#include "pdf/document/document.h"
+#include "pdf/document/resources.h"
+#include "pdf/function/function.h"
+#include "pdf/object/values.h"
+#include "render/page/patterns.h"
+#include "render/page/renderer.h"
+#include "render/page/renderer_document.h"
+#include "render/raster/color_transform.h"
+#include "render/raster/shading_stream.h"
+
+namespace PDF {
+
+namespace {
+
+enum EShadingType { kFunctionBased = 1, kAxial = 2, kRadial = 3, kFreeTriangles = 4, kLatticeTriangles = 5, kTensorPatches = 7 };
+
+DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSpace) {
+  DOC::CColor color;
+  CObjectPtr background = shading["Background"];
+  if (!background) return color;
+  color.SetCount(colorSpace.GetNumberOfComponents());
+  for (int i = 0; i < color.GetCount(); ++i) color.Set(i, background[i]->GetRealValue());
+  return color;
+}
+
+// What a shading is made of, read by all types alike.
+class CShadingBuilder {
+public:
+  // `area`: what can be seen, in device pixels. `matrix`: shading space to the device.
+  CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area, const BSE::CMatrix& matrix, bool isPattern);
+
+  EREI::CColGenPtr Create();
+
+private:
+  EREI::CColGenPtr CreateFunctionBased();
+  EREI::CColGenPtr CreateSmooth(int type);
+  EREI::CColGenPtr CreateMesh(int type);
+  bool FillColorTable(EREI::SColorTable& table) const;
+
+  CImageRenderer& m_renderer;
+  EREI::CColGenFactory& m_factory;
+  const CObjectPtr& m_shading;
+  const BSE::CRect& m_area;
+  const BSE::CMatrix& m_matrix;
+  CColorSpace* m_colorSpace;
+  DOC::CColor m_background;
+  BSE::CRect m_box;  // empty: no limits
+};
+
+CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area, const BSE::CMatrix& matrix,
+                                 bool isPattern)
+    : m_renderer(renderer), m_factory(renderer.GetSurface().GetFactory()), m_shading(shading), m_area(area), m_matrix(matrix) {
+  m_colorSpace = CColorSpace::Create(renderer.GetDocument().GetDocument(), shading["ColorSpace"]);
+  if (!m_colorSpace) m_colorSpace = renderer.GetBlendingColorSpace();
+  if (isPattern) m_background = ReadBackground(shading, *m_colorSpace);
+  GetRect(m_box, shading["BBox"]);
+}
+
+EREI::CColGenPtr CShadingBuilder::Create() {
+  const int type = static_cast<int>(m_shading["ShadingType"]->GetIntegerValue());
+  switch (type) {
+    case kFunctionBased: return CreateFunctionBased();
+    case kAxial:
+    case kRadial: return CreateSmooth(type);
+    case kFreeTriangles:
+    case kLatticeTriangles:
+    case 6:
+    case kTensorPatches: return CreateMesh(type);
+  }
+  BSE::Trace("D", "Renderer", "Unimplemented shading type %d", type);
+  return m_renderer.CreateMidGray();
+}
+
+EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
+  double domain[4] = {0, 1, 0, 1};
+  if (CObjectPtr array = m_shading["Domain"])
+    for (int i = 0; i < 4; ++i) domain[i] = array[i]->GetRealValue();
+  BSE::CMatrix toShading = m_matrix;
+  if (CObjectPtr own = m_shading["Matrix"]) toShading.Concat(GetMatrix(own));
+  std::unique_ptr<CFunction> function = CFunction::Create(m_shading["Function"]);
+  if (!function || function->GetInputCount() != 2 || !toShading.Invert()) return nullptr;
+  return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, function.release());
+}
+
+// Colours at 256 steps of the domain.
+bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
+  double from = 0, to = 1;
+  if (CObjectPtr domain = m_shading["Domain"]) {
+    from = domain[0]->GetRealValue();
+    to = domain[1]->GetRealValue();
+  }
+  std::unique_ptr<CFunction> function = CFunction::Create(m_shading["Function"]);
+  if (!function || function->GetInputCount() != 1) return false;
+  REN::CColorTransform* transform =
+      m_renderer.GetDocument().GetColorTransforms().GetTransform(m_colorSpace, m_renderer.GetBlendingColorSpace());
+  DOC::CColor color;
+  color.SetCount(m_colorSpace->GetNumberOfComponents());
+  for (int i = 0; i < 256; ++i) {
+    const double t = from + (to - from) * i / 255;
+    function->Evaluate(&t, color.GetComponents());
+    transform->ConvertColor(color, table.pixels[i]);
+  }
+  return true;
+}
+
+EREI::CColGenPtr CShadingBuilder::CreateSmooth(int type) {
+  double coords[6] = {};
+  for (int i = 0; i < (type == kAxial ? 4 : 6); ++i) coords[i] = m_shading["Coords"][i]->GetRealValue();
+  const bool extend[2] = {m_shading["Extend"][0]->GetBooleanValue(), m_shading["Extend"][1]->GetBooleanValue()};
+  EREI::SColorTable table;
+  BSE::CMatrix toShading = m_matrix;
+  if (!toShading.Invert() || !FillColorTable(table)) return nullptr;
+  return type == kAxial ? m_factory.CreateType2Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table)
+                        : m_factory.CreateType3Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table);
+}
+
+EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
+  CStreamPtr data = m_shading->OnGetDecodedStream();
+  EREI::CShadingStream stream(data, m_shading.Get(), m_colorSpace, type != kLatticeTriangles);
+  if (!data || !stream.IsValid()) {
+    BSE::Trace("D", "Renderer", "Invalid shading stream");
+    return m_renderer.CreateMidGray();
+  }
+  // The mesh is drawn into a raster of its own, so no more of it than can be seen.
+  BSE::CMatrix toShading = m_matrix;
+  if (!toShading.Invert()) return nullptr;
+  BSE::CRect visible = m_area;
+  toShading.TransformRect(visible);
+  if (!m_box.IsEmpty()) visible = visible.Intersect(m_box);
+  if (visible.IsEmpty()) return nullptr;
+  return m_factory.CreateMeshShading(type, m_colorSpace, visible, m_matrix, m_background, stream,
+                                     static_cast<int>(m_shading["VerticesPerRow"]->GetIntegerValue()));
+}
+
+class CImageRendererShadingPattern : public CRendererPattern {
+public:
+  CImageRendererShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix)
+      : m_shading(pattern["Shading"]), m_matrix(matrix) {
+    if (CObjectPtr own = pattern["Matrix"]) m_matrix.Concat(GetMatrix(own));
+  }
+
+  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect&) override {
+    if (!m_made) {
+      m_made = true;
+      const BSE::CRect everything(0, 0, renderer.GetRaster()->GetWidth(), renderer.GetRaster()->GetHeight());
+      m_generator = CShadingBuilder(renderer, m_shading, everything, m_matrix, true).Create();
+    }
+    return m_generator;
+  }
+
+private:
+  CObjectPtr m_shading;
+  BSE::CMatrix m_matrix;
+  bool m_made = false;
+  EREI::CColGenPtr m_generator;
+};
+
+}  // namespace
+
+BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+  return BSE::CObjectPtr<CRendererPattern>(new CImageRendererShadingPattern(renderer, pattern, matrix));
+}
+
+EREI::CColGenPtr CImageRenderer::CreateMidGray() {
+  return m_surface->GetFactory().CreateSolid(DOC::CColor{128 / 255.0}, m_document.GetDocument()->GetStandardColorSpace(0));
+}
+
+void CImageRenderer::PaintShading(CResources& resources, const CObjectPtr& shading, bool, const PDFDOC::CRenderingParameters& rendering,
+                                  double alpha, double) {
+  if (!shading || m_state.clip->IsEmpty()) return;
+  BSE::CObjectPtr<const REN::CClipPath> clip = m_state.clip;
+  if (CObjectPtr box = shading["BBox"]) ClipToRect(GetRect(box));
+  if (!m_state.clip->IsEmpty()) {
+    SetCompositing(resources, rendering, alpha);
+    const BSE::CRect& area = m_state.clip->GetBox();
+    m_surface->FillRect(area, CShadingBuilder(*this, shading, area, m_state.matrix, false).Create());
+  }
+  m_state.clip = clip;
+}
+
+}  // namespace PDF

@@ -1,0 +1,97 @@
+// Takes shown text apart into codes and the places where their glyphs stand.
+#pragma once
+
+#include "font/encoding/encoding.h"
+#include "font/font.h"
+#include "pdf/content/operand.h"
+#include "pdfdoc/graphics_state.h"
+
+namespace PDF {
+
+class CTextLayout {
+public:
+  explicit CTextLayout(const PDFDOC::CTextParameters& text)
+      : m_text(text), m_font(*text.font), m_encoding(text.font->GetEncoding()), m_isComposite(text.font->IsComposite()) {
+    m_isVertical = m_isComposite && m_encoding && m_encoding->GetWMode() != 0;
+  }
+
+  bool IsVertical() const { return m_isVertical; }
+  // Where the next glyph would stand, in text space before the text matrix.
+  double GetX() const { return m_x; }
+  double GetY() const { return m_y; }
+
+  // Calls glyph(code, x, y) for each code: a byte, or the CID for composite fonts.
+  template <class Glyph> void Walk(const COperand* elements, int count, Glyph&& glyph) {
+    for (int i = 0; i < count; ++i) {
+      if (elements[i].IsNumber()) {
+        Move(-elements[i].real * 0.001 * m_text.fontSize, m_text.horizontalScaling);
+      } else if (elements[i].IsString()) {
+        m_isComposite ? WalkComposite(elements[i].GetText(), glyph) : WalkSimple(elements[i].GetText(), glyph);
+      }
+    }
+  }
+
+private:
+  void Move(double distance, double scaling) {
+    if (m_isVertical) {
+      m_y += distance;
+    } else {
+      m_x += distance * scaling;
+    }
+  }
+
+  template <class Glyph> void WalkSimple(std::string_view string, Glyph&& glyph) {
+    const double* widths = m_font.GetWidths();
+    const double scale = m_font.GetGlyphScale() * m_text.fontSize;
+    for (char c : string) {
+      const unsigned char code = static_cast<unsigned char>(c);
+      glyph(code, m_x, m_y);
+      double width = (widths ? widths[code] * scale : 0) + m_text.charSpacing;
+      if (code == ' ') width += m_text.wordSpacing;
+      m_x += width * m_text.horizontalScaling;
+    }
+  }
+
+  template <class Glyph> void WalkComposite(std::string_view string, Glyph&& glyph) {
+    if (!m_encoding) return;
+    const double scale = 0.001 * m_text.fontSize;
+    for (size_t i = 0; i < string.size();) {
+      unsigned code = static_cast<unsigned char>(string[i++]);
+      uint32_t cid = m_encoding->GetCID1(code) & 0xFFFF;
+      // Word spacing belongs to the one-byte code 32 alone.
+      double spacing = m_text.charSpacing;
+      if (cid != 0xFFFF) {
+        if (code == ' ') spacing += m_text.wordSpacing;
+      } else {
+        code = code << 8 | (i < string.size() ? static_cast<unsigned char>(string[i++]) : 0);
+        cid = m_encoding->GetCID2(code) & 0xFFFF;
+        if (cid == 0xFFFF) cid = 0;
+      }
+      if (m_isVertical) {
+        const CVerticalMetrics metrics = m_font.GetVerticalMetrics(cid);
+        glyph(cid, m_x - metrics.vx * scale, m_y - metrics.vy * scale);
+        m_y += metrics.w1y * scale + spacing;
+      } else {
+        glyph(cid, m_x, m_y);
+        m_x += (m_font.GetWidth(cid) * scale + spacing) * m_text.horizontalScaling;
+      }
+    }
+  }
+
+  const PDFDOC::CTextParameters& m_text;
+  const CFont& m_font;
+  const CEncoding* m_encoding;
+  bool m_isComposite;
+  bool m_isVertical = false;
+  double m_x = 0;
+  double m_y = 0;
+};
+
+// Glyph space (one unit is one em) to the device for text at the start of its line.
+inline BSE::CMatrix GetTextToDevice(const PDFDOC::CTextParameters& text, const BSE::CMatrix& textMatrix, const BSE::CMatrix& device) {
+  BSE::CMatrix matrix = device;
+  matrix.Concat(textMatrix);
+  return matrix.Concat(BSE::CMatrix(text.fontSize * text.horizontalScaling, 0, 0, text.fontSize, 0, text.rise));
+}
+
+}  // namespace PDF
