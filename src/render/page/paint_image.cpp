@@ -37,7 +37,8 @@ private:
   CImage& m_image;
   const BSE::CMatrix& m_matrix;
   const bool m_isWhole;
-  CImage m_mask;       // a soft mask or a stencil; null for none
+  CImage m_mask;        // a soft mask or a stencil; null for none
+  bool m_isSoft = true;  // the mask's samples are opacities; a stencil's 1 hides
   CObjectPtr m_colorKey;
   CImageCache::SKey m_key{};
 };
@@ -57,6 +58,7 @@ void ReadRows(BSE::IStream* samples, size_t rowSize, int height, Row&& row) {
 
 // A stencil or soft mask as a raster of opacity. `paintsZero`: samples of 0 are opaque.
 BSE::CObjectPtr<REN::CSurface> DecodeMask(CImage& mask, const BSE::CMatrix& matrix, bool isWhole, bool paintsZero) {
+  if (const CColorSpace* colorSpace = mask.GetColorSpace(); colorSpace && colorSpace->GetNumberOfComponents() != 1) return nullptr;
   CSampleUnpacker unpacker(mask, nullptr, paintsZero);
   BSE::IStream* samples = mask.GetSampleStream();
   const int width = mask.GetWidth(), height = mask.GetHeight();
@@ -78,6 +80,7 @@ CImageDecoder::CImageDecoder(CImageRendererDocument& document, CImage& image, co
       m_colorKey = mask;
     } else if (mask->IsStream()) {
       m_mask = CImage(mask);
+      m_isSoft = !m_mask.GetImageMask() && m_mask.GetBitsPerComponent() > 1;
     }
   }
   m_key.number = image->GetObjNumber();
@@ -110,10 +113,8 @@ bool CImageDecoder::Decode(SDecodedImage& result) {
     }
     if (!DecodeColors(samples, result.colors, m_colorKey ? &result.mask : nullptr)) return false;
     if (m_mask->IsStream()) {
-      // An explicit mask hides where its bit is 1; a soft one shows what it says.
-      const bool isSoft = !m_mask.GetImageMask();
-      result.mask = DecodeMask(m_mask, m_matrix, m_isWhole, !isSoft);
-      if (result.mask && isSoft) Unmatte(m_mask, result);
+      result.mask = DecodeMask(m_mask, m_matrix, m_isWhole, !m_isSoft);
+      if (result.mask && m_isSoft) Unmatte(m_mask, result);
     }
   }
   cache.Add(m_key, result);

@@ -22,6 +22,8 @@ class CImageRendererDocument;
 class CImageRendererFont;
 class CImageRendererResources;
 class CRendererSoftMask;
+struct SGlyphBitmap;
+struct SGlyphStyle;
 
 class CImageRenderer final : public BSE::CObject, public PDFDOC::IGraphicsOperators {
 public:
@@ -110,8 +112,6 @@ public:
   static double GetPixelSize(const BSE::CMatrix& matrix);
 
 private:
-  friend class CTextPainter;
-
   struct SState {
     BSE::CMatrix matrix;  // user space to device pixels
     double pixelSize = 1;
@@ -142,6 +142,12 @@ private:
   void FillUnitSquare(EREI::CColGen* generator);
 
   unsigned GetImageMode(bool interpolate) const;  // REN::EImageMode flags
+
+  SGlyphStyle GetGlyphStyle(CImageRendererFont& font, const BSE::CMatrix& matrix, double size) const;
+  void PaintGlyph(const SGlyphBitmap& glyph, const BSE::CPoint& origin);
+  void ShowType3Text(CResources& resources, const PDFDOC::CGraphicsState& state, CImageRendererFont& font, const COperand* elements,
+                     int count, const BSE::CMatrix& textMatrix, const PDFDOC::CTextParameters& text,
+                     const PDFDOC::CPaintParameters& fill, const PDFDOC::CRenderingParameters& rendering);
   bool IsHiddenStamp(const CObjectPtr& form) const;
 
   CImageRendererDocument& m_document;
