@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "doc/cms/cms.h"
+#include "doc/color_space.h"
 #include "render/page/params.h"
 #include "render/raster/surface.h"
 
@@ -21,28 +22,13 @@ int GrayOfCMYK(const unsigned char* c) { return Divide255(Luma(c[0], c[1], c[2])
 constexpr unsigned char kOrdered[16] = {0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5};
 constexpr unsigned char kClustered[16] = {6, 7, 8, 9, 5, 0, 1, 10, 4, 3, 2, 11, 15, 14, 13, 12};
 
-// Copies the colours of a row of pixels that carry alpha and shape bytes, laid on white.
-template <int N>
-void LayOnWhite(const unsigned char* from, unsigned char* to, int width) {
-  for (int x = 0; x < width; ++x, from += N + 2, to += N) {
-    const int alpha = from[0];
-    if (alpha == 255) {
-      for (int c = 0; c < N; ++c) to[c] = from[c + 2];
-    } else {
-      for (int c = 0; c < N; ++c) to[c] = static_cast<unsigned char>(Divide255(from[c + 2] * alpha + (255 - alpha) * 255));
-    }
+// Where the alpha is not full, white shines through.
+void LayOnWhite(const unsigned char* colors, const unsigned char* alpha, int components, int width, unsigned char* to) {
+  for (int x = 0; x < width; ++x) {
+    const int a = alpha[x];
+    for (int c = 0; c < components; ++c, ++colors, ++to)
+      *to = a == 255 ? *colors : static_cast<unsigned char>(Divide255(*colors * a + (255 - a) * 255));
   }
-}
-
-template <int N>
-void CopyColors(const unsigned char* from, unsigned char* to, int width) {
-  for (int x = 0; x < width; ++x, from += N + 2, to += N)
-    for (int c = 0; c < N; ++c) to[c] = from[c + 2];
-}
-
-template <int N>
-void CopyRow(const unsigned char* from, unsigned char* to, int width, bool onWhite) {
-  onWhite ? LayOnWhite<N>(from, to, width) : CopyColors<N>(from, to, width);
 }
 
 // Passes a pixel's error on to its neighbours, in sixteenths, so that none of it is lost.
@@ -54,10 +40,8 @@ struct SFloydSteinberg {
 
 }  // namespace
 
-CPageRows::CPageRows(const REN::ISurface& surface, bool hasCoverage, CImageRendererParams& params, unsigned char bilevelThreshold,
-                     DOC::CCMS& cms)
+CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold, DOC::CCMS& cms)
     : m_surface(surface),
-      m_hasCoverage(hasCoverage),
       m_ratio(std::max(params.m_filterRatio, 1)),
       m_dithering(params.m_dithering),
       m_threshold(bilevelThreshold) {
@@ -76,16 +60,15 @@ CPageRows::CPageRows(const REN::ISurface& surface, bool hasCoverage, CImageRende
   m_output = code == CImageRendererParams::eGray ? EOutput::eGray
              : code == CImageRendererParams::eRGB || code == CImageRendererParams::ePalette ? EOutput::eRGB : EOutput::eCMYK;
   m_outputComponents = m_output == EOutput::eGray ? 1 : m_output == EOutput::eRGB ? 3 : 4;
-  m_components = static_cast<int>(surface.GetComponentCount());
-  m_layout.width = static_cast<int>(surface.GetWidth()) / m_ratio;
-  m_layout.height = static_cast<int>(surface.GetHeight()) / m_ratio;
-  if (!surface.GetData() || m_layout.width < 1 || m_layout.height < 1) return;
+  m_components = surface.GetComponentCount();
+  m_layout.width = surface.GetWidth() / m_ratio;
+  m_layout.height = surface.GetHeight() / m_ratio;
+  if (!surface.HasPixels() || m_layout.width < 1 || m_layout.height < 1) return;
   if (m_components != 1 && m_components != 3 && m_components != 4) return;
   if (!FindTransform(surface, cms)) return;
 
   const size_t width = m_layout.width;
   m_window.resize(kWindow * width * m_outputComponents);
-  m_pixels.resize(width * m_components);
   m_layout.colorSpace = code;
   m_layout.bitsPerPixel = 8 * m_outputComponents;
   m_valid = true;
@@ -107,58 +90,54 @@ CPageRows::CPageRows(const REN::ISurface& surface, bool hasCoverage, CImageRende
   m_packed.resize(m_layout.stride);
 }
 
-CPageRows::~CPageRows() {
-  if (m_ownTransform) m_ownTransform->Release();
-}
+CPageRows::~CPageRows() = default;
 
 // Between RGB and CMYK the colour engine converts; everything else is arithmetic.
 bool CPageRows::FindTransform(const REN::ISurface& surface, DOC::CCMS& cms) {
   const bool toRGB = m_components == 4 && m_output == EOutput::eRGB;
   const bool toCMYK = m_components == 3 && m_output == EOutput::eCMYK;
   if (!toRGB && !toCMYK) return true;
-  const DOC::CColorProfile* from = surface.GetColorSpace() ? surface.GetColorSpace()->GetProfile() : nullptr;
+  const auto* colorSpace = dynamic_cast<const DOC::CColorSpace*>(surface.GetColorSpace());
+  const DOC::CColorProfile* from = colorSpace ? colorSpace->GetProfile() : nullptr;
   const DOC::CColorProfile* usual = toRGB ? cms.GetCMYKProfile() : cms.GetRGBProfile();
   if (from && usual && !from->IsEqual(usual)) {
-    const DOC::CColorProfile* to = toRGB ? cms.GetRGBProfile() : cms.GetCMYKProfile();
-    m_ownTransform = cms.CreateTransform(from, to, toRGB ? 4 : 2, toRGB ? 2 : 4, 1, true, true);
-    m_transform = m_ownTransform;
+    m_ownTransform = cms.CreateTransform(from, toRGB ? cms.GetRGBProfile() : cms.GetCMYKProfile(), toRGB ? DOC::kFormatCMYK : DOC::kFormatRGB,
+                                         toRGB ? DOC::kFormatRGB : DOC::kFormatCMYK, DOC::kRelativeColorimetric,
+                                         cms.GetBlackPointCompensation(), true);
+    m_transform = m_ownTransform.get();
   } else {
     m_transform = toRGB ? cms.GetCMYKToRGBTransform() : cms.GetRGBToCMYKTransform();
   }
   return m_transform != nullptr;
 }
 
-// One row in the surface's own components, laid on white and averaged over blocks of the filter ratio.
-void CPageRows::Reduce(int y, unsigned char* pixels) {
-  const int width = m_layout.width, n = m_components;
-  const int pixelSize = static_cast<int>(m_surface.GetPixelSize());
-  const size_t stride = m_surface.GetStride();
-  // Surface rows run up the page.
-  const unsigned char* bottom = m_surface.GetData() + size_t(m_layout.height - 1 - y) * m_ratio * stride;
-  auto copy = [&](const unsigned char* from, unsigned char* to, int count) {
-    if (pixelSize == n) {
-      std::memcpy(to, from, size_t(count) * n);
-    } else if (n == 1) {
-      CopyRow<1>(from, to, count, m_hasCoverage);
-    } else if (n == 3) {
-      CopyRow<3>(from, to, count, m_hasCoverage);
-    } else {
-      CopyRow<4>(from, to, count, m_hasCoverage);
-    }
-  };
-  if (m_ratio == 1) return copy(bottom, pixels, width);
+// A row of the surface as it looks on white paper.
+const unsigned char* CPageRows::GetSourceRow(int y) {
+  const unsigned char* colors = m_surface.GetRow(y);
+  const unsigned char* alpha = m_surface.GetAlphaRow(y);
+  if (!alpha) return colors;
+  m_onWhite.resize(size_t(m_surface.GetWidth()) * m_components);
+  LayOnWhite(colors, alpha, m_components, m_surface.GetWidth(), m_onWhite.data());
+  return m_onWhite.data();
+}
 
-  std::vector<unsigned char> full(size_t(width) * m_ratio * n);
+// A row in the surface's own components, averaged over blocks of the filter ratio.
+const unsigned char* CPageRows::Reduce(int y) {
+  // Surface rows run up the page.
+  const int bottom = (m_layout.height - 1 - y) * m_ratio;
+  if (m_ratio == 1) return GetSourceRow(bottom);
+  const int width = m_layout.width, n = m_components;
   m_sums.assign(size_t(width) * n, 0);
   for (int row = 0; row < m_ratio; ++row) {
-    copy(bottom + row * stride, full.data(), width * m_ratio);
-    const unsigned char* from = full.data();
+    const unsigned char* from = GetSourceRow(bottom + row);
     for (int x = 0; x < width; ++x)
       for (int i = 0; i < m_ratio; ++i, from += n)
         for (int c = 0; c < n; ++c) m_sums[x * n + c] += from[c];
   }
   const unsigned area = unsigned(m_ratio) * m_ratio;
-  for (size_t i = 0; i < m_sums.size(); ++i) pixels[i] = static_cast<unsigned char>(m_sums[i] / area);
+  m_reduced.resize(m_sums.size());
+  for (size_t i = 0; i < m_sums.size(); ++i) m_reduced[i] = static_cast<unsigned char>(m_sums[i] / area);
+  return m_reduced.data();
 }
 
 void CPageRows::Convert(const unsigned char* p, unsigned char* row) {
@@ -183,7 +162,8 @@ void CPageRows::Convert(const unsigned char* p, unsigned char* row) {
     case 43:
     case 44: {
       // The surface holds light, the outside counts ink.
-      unsigned char* ink = m_outputComponents == 4 ? row : m_pixels.data();
+      m_ink.resize(m_outputComponents == 3 ? width * 4 : 0);
+      unsigned char* ink = m_outputComponents == 4 ? row : m_ink.data();
       for (int i = 0; i < width * 4; ++i) ink[i] = 255 - p[i];
       if (m_outputComponents == 3) m_transform->Transform(ink, row, width);
       break;
@@ -192,11 +172,7 @@ void CPageRows::Convert(const unsigned char* p, unsigned char* row) {
   }
 }
 
-void CPageRows::Extract(int y, unsigned char* row) {
-  if (m_components == m_outputComponents && m_components != 4) return Reduce(y, row);
-  Reduce(y, m_pixels.data());
-  Convert(m_pixels.data(), row);
-}
+void CPageRows::Extract(int y, unsigned char* row) { Convert(Reduce(y), row); }
 
 unsigned char* CPageRows::BaseRow(int y) {
   const size_t size = size_t(m_layout.width) * m_outputComponents;
@@ -217,6 +193,7 @@ const unsigned char* CPageRows::NextRow() {
       return m_packed.data();
     case CImageRendererParams::ePalette: MapToPalette(y); return m_packed.data();
     case CImageRendererParams::eCMYKBlackOnly: MoveToBlack(BaseRow(y)); return BaseRow(y);
+    case CImageRendererParams::eRGB: return m_components == 3 ? Reduce(y) : BaseRow(y);
     default: return BaseRow(y);
   }
 }

@@ -4,6 +4,7 @@
 // space and then packed, dithered or mapped to a palette. Only the few rows that dithering looks at are held.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "render/page/quantizer.h"
@@ -33,10 +34,9 @@ struct CRendererImage {
 
 class CPageRows {
 public:
-  // The surface must outlive the rows. A surface with coverage is laid on white. The colour space and depth in the
-  // parameters are corrected when no image can have them.
-  CPageRows(const REN::ISurface& surface, bool hasCoverage, CImageRendererParams& params, unsigned char bilevelThreshold,
-            DOC::CCMS& cms);
+  // The surface must outlive the rows. The colour space and depth in the parameters are corrected when no image can have
+  // them.
+  CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold, DOC::CCMS& cms);
   ~CPageRows();
 
   // False when the colours cannot be converted.
@@ -51,8 +51,9 @@ private:
   enum class EOutput { eGray, eRGB, eCMYK };
 
   bool FindTransform(const REN::ISurface& surface, DOC::CCMS& cms);
+  const unsigned char* GetSourceRow(int y);
   void Extract(int y, unsigned char* row);
-  void Reduce(int y, unsigned char* pixels);
+  const unsigned char* Reduce(int y);
   void Convert(const unsigned char* pixels, unsigned char* row);
   unsigned char* BaseRow(int y);
 
@@ -64,7 +65,6 @@ private:
   void MoveToBlack(unsigned char* row);
 
   const REN::ISurface& m_surface;
-  const bool m_hasCoverage;
   const int m_ratio;
   const int m_dithering;
   const unsigned char m_threshold;
@@ -76,12 +76,14 @@ private:
   bool m_valid = false;
 
   const DOC::CColorTransform* m_transform = nullptr;
-  DOC::CColorTransform* m_ownTransform = nullptr;
+  std::unique_ptr<DOC::CColorTransform> m_ownTransform;
 
   // Row y lies in slot y % kWindow, extracted up to m_extracted.
   static constexpr int kWindow = 4;
   std::vector<unsigned char> m_window;
-  std::vector<unsigned char> m_pixels;      // one reduced row in the surface's components
+  std::vector<unsigned char> m_onWhite;     // a row of the surface laid on white
+  std::vector<unsigned char> m_reduced;     // one row in the surface's components
+  std::vector<unsigned char> m_ink;
   std::vector<unsigned> m_sums;
   std::vector<unsigned char> m_packed;
   int m_extracted = 0;

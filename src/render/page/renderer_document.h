@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -25,9 +26,11 @@ namespace PDF {
 
 class CDocument;
 class CFont;
+class CFontFace;
 class CImageRenderer;
 class CImageRendererFont;
 class CImageRendererParams;
+class CInstalledFont;
 class CPage;
 
 class CImageRendererDocument {
@@ -58,6 +61,10 @@ public:
 
   // Null when there is no program for the font at all. Valid until the page is complete.
   CImageRendererFont* GetFont(CFont* font);
+  // The face of an installed font, shared by all fonts that it replaces; null when it cannot be opened.
+  std::shared_ptr<CFontFace> GetInstalledFace(const BSE::CObjectPtr<CInstalledFont>& font);
+  // Fonts that were made for single fonts of this document live here.
+  std::vector<BSE::CObjectPtr<CInstalledFont>>& GetMadeFonts() { return m_madeFonts; }
 
   // How deep content lies within other content (see BSE::CNesting).
   int& GetNesting() { return m_nesting; }
@@ -86,6 +93,12 @@ private:
   CDocument* m_document = nullptr;
   FT_Library m_freeType = nullptr;
   std::unordered_map<CFont*, std::unique_ptr<CImageRendererFont>> m_fonts;
+  std::vector<BSE::CObjectPtr<CInstalledFont>> m_madeFonts;
+  struct SInstalledFace {
+    BSE::CObjectPtr<CInstalledFont> font;  // keeps the key from being used for something else
+    std::shared_ptr<CFontFace> face;
+  };
+  std::unordered_map<const CInstalledFont*, SInstalledFace> m_installedFaces;
   REN::CColorTransformCache m_colorTransforms;
   CImageCache m_images;
   CTransparencyScan m_transparency;

@@ -53,6 +53,17 @@ CFontFace::CFontFace(FT_Library library, const FONT::CFontData& data, int index)
   }
 }
 
+std::shared_ptr<CFontFace> CFontFace::Open(FT_Library library, const CInstalledFont& font, BSE::IErrorContext* context) {
+  FONT::CFontData data = font.Program;
+  if (!font.Path.empty()) data = FONT::CFontData::Read(font.OpenStream(context));
+  int index = 0;
+  if (CTrueTypeCollection::IsCollection(data.GetBytes())) {
+    const CTrueTypeCollection collection(data);
+    if (const CTrueTypeCollection::SEntry* face = collection.FindFace(font.Name)) index = face->index;
+  }
+  return std::make_shared<CFontFace>(library, data, index);
+}
+
 CFontFace::~CFontFace() {
   if (m_face) FT_Done_Face(m_face);
 }
@@ -105,7 +116,7 @@ bool CImageRendererFont::OpenInstalled(CImageRendererDocument& document) {
   uint32_t flags = 0;
   CInstalledFontPtr installed = FindSubstitute(*m_font, document.GetMadeFonts(), flags);
   if (!installed) return false;
-  m_face = document.GetInstalledFace(*installed);
+  m_face = document.GetInstalledFace(installed);
   if (!m_face) return false;
   m_addsBold = flags & CInstalledFontCollection::NotBold;
   m_addsItalic = flags & CInstalledFontCollection::NotItalic;

@@ -14,6 +14,10 @@
 #include "render/raster/surface.h"
 #include "render/raster/vertex_source.h"
 
+namespace BSE {
+class IErrorContext;
+}
+
 namespace PDF {
 
 class CFont;
@@ -25,6 +29,7 @@ class CFontFace {
 public:
   // The member of a collection; 0 for other files.
   CFontFace(FT_Library library, const FONT::CFontData& data, int index);
+  static std::shared_ptr<CFontFace> Open(FT_Library library, const CInstalledFont& font, BSE::IErrorContext* context);
   ~CFontFace();
   CFontFace(const CFontFace&) = delete;
   CFontFace& operator=(const CFontFace&) = delete;
