@@ -1,5 +1,6 @@
 // The appearances of a page's annotations.
-#include "bse/geometry.h"
+#include "interactive/annotations/annotation.h"
+#include "interactive/annotations/widget_annotation.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
 #include "pdf/object/values.h"
@@ -11,47 +12,46 @@ namespace PDF {
 
 namespace {
 
-enum EFlags { kInvisible = 1, kHidden = 2, kPrint = 4, kNoRotate = 0x10, kNoView = 0x20, kToggleNoView = 0x100 };
-
-bool IsVisible(int64_t flags, bool forPrinting) {
-  if (flags & kHidden) return false;
-  if (forPrinting) return flags & kPrint;
-  return !(flags & kNoView) || (flags & kToggleNoView);
-}
-
-// The normal appearance for the annotation's state.
-CObjectPtr GetAppearance(const CObjectPtr& annotation) {
-  CObjectPtr appearance = annotation["AP"]["N"];
-  if (appearance->IsStream()) return appearance;
-  const char* state = annotation["AS"]->GetName();
-  return state ? appearance[state] : CObjectPtr();
-}
-
-// Brings the appearance's box onto the annotation's rectangle.
-BSE::CMatrix GetPlacement(const CObjectPtr& annotation, const CObjectPtr& appearance) {
-  const BSE::CRect rect = GetRect(annotation["Rect"]);
-  BSE::CMatrix matrix = GetMatrix(appearance["Matrix"]);
-  BSE::CRect box = GetRect(appearance["BBox"]);
-  matrix.TransformRect(box);
-  const double sx = box.GetWidth() > 0 ? rect.GetWidth() / box.GetWidth() : 0, sy = box.GetHeight() > 0 ? rect.GetHeight() / box.GetHeight() : 0;
-  return matrix.Append(BSE::CMatrix(sx, 0, 0, sy, rect.x1 - box.x1 * sx, rect.y1 - box.y1 * sy));
+// The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date are
+// made anew.
+CObjectPtr GetAppearance(CAnnotation& annotation, bool needsAppearances) {
+  const char* state = annotation.GetAppearanceState();
+  CObjectPtr appearance = annotation.GetAppearance(CAnnotation::Normal, state);
+  bool isOutdated = !appearance;
+  if (appearance && needsAppearances) {
+    const auto* widget = dynamic_cast<const CWidgetAnnotation*>(&annotation);
+    isOutdated = widget && widget->IsTextOrChoiceField();
+  }
+  if (isOutdated && annotation.GenerateAppearance(CAnnotation::Normal, state)) {
+    appearance = annotation.GetAppearance(CAnnotation::Normal, state);
+  }
+  return appearance;
 }
 
 }  // namespace
 
-void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup&) {
+void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup) {
   const bool forPrinting = m_params.m_options2 & CImageRendererParams::ePrintVisibility;
-  CObjectPtr annotations = page["Annots"];
-  for (int i = 0; i < annotations->GetSize(); ++i) {
-    CObjectPtr annotation = annotations[i];
-    if (!annotation->IsDictionary() || EqualsName(annotation["Subtype"], "Popup")) continue;
-    if (!IsVisible(annotation["F"]->GetIntegerValue(), forPrinting)) continue;
-    if (CObjectPtr layer = annotation["OC"]; layer && !m_document->IsContentVisible(layer)) continue;
-    CObjectPtr appearance = GetAppearance(annotation);
+  const bool showsPopups = m_params.m_options2 & CImageRendererParams::eOpenPopups;
+  const bool needsAppearances = m_document->GetCatalog()["AcroForm"]["NeedAppearances"]->GetBooleanValue();
+  const int turned = BSE::NormalizeDegrees(int64_t(setup.rotation) - page.GetRotate());
+  BSE::CRect visible = setup.target;
+  page.TransformRect(setup.target, visible, true, &setup.box, turned);
+
+  const int count = page.GetAnnotationCount();
+  for (int i = 0; i < count; ++i) {
+    CAnnotation* annotation = page.GetAnnotation(i);
+    if (!annotation || (showsPopups && annotation->IsPopup()) || !annotation->IsVisible(forPrinting)) continue;
+    if (annotation->GetRect().Intersect(visible).IsEmpty()) continue;
+    CObjectPtr appearance = GetAppearance(*annotation, needsAppearances);
     CStreamPtr content = appearance->OnGetDecodedStream();
     if (!content) continue;
+    BSE::CMatrix form, placement;
+    BSE::CRect drawn;
+    annotation->GetAppearanceTransform(form, placement, CAnnotation::Normal, annotation->GetAppearanceState(), drawn);
     renderer.SaveGraphicsState();
-    renderer.ConcatMatrix(GetPlacement(annotation, appearance));
+    renderer.ConcatMatrix(placement);
+    renderer.ConcatMatrix(form);
     renderer.ClipToRect(GetRect(appearance["BBox"]));
     if (!renderer.IsClipEmpty()) renderer.Interpret(content, appearance["Resources"]);
     renderer.ResetState(1);

@@ -84,7 +84,7 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
   if (CObjectPtr own = m_shading["Matrix"]) toShading.Concat(GetMatrix(own));
   std::unique_ptr<CFunction> function = CFunction::Create(m_shading["Function"]);
   if (!function || function->GetInputCount() != 2 || !toShading.Invert()) return nullptr;
-  return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, function.release());
+  return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, std::move(function));
 }
 
 // Colours at 256 steps of the domain.
@@ -173,7 +173,7 @@ EREI::CColGenPtr CImageRenderer::CreateMidGray() {
 void CImageRenderer::PaintShading(CResources& resources, const CObjectPtr& shading, bool, const PDFDOC::CRenderingParameters& rendering,
                                   double alpha, double) {
   if (!shading || m_state.clip->IsEmpty()) return;
-  BSE::CObjectPtr<const REN::CClipPath> clip = m_state.clip;
+  BSE::CObjectPtr<REN::CClipPath> clip = m_state.clip;
   if (CObjectPtr box = shading["BBox"]) ClipToRect(GetRect(box));
   if (!m_state.clip->IsEmpty()) {
     SetCompositing(resources, rendering, alpha);

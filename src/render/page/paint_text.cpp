@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include <ft2build.h>
 #include FT_TRUETYPE_TABLES_H
 
 #include "pdf/document/resources.h"

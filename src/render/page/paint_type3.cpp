@@ -52,7 +52,7 @@ bool CType3Glyph::FindBox(BSE::CRect& box, bool& isColored) const {
   double width = 0;
   BSE::CRect declared;
   PDFDOC::CCharProcTypeParser type(m_document.GetDocument(), GetProcedure());
-  const bool isKnown = type.DetermineType(isColored, width, declared, 6);
+  const bool isKnown = type.DetermineType(isColored, width, declared, true);
   if (!isKnown || isColored) return false;
   CBBoxComputer extent(m_document);
   const bool isLimited = extent.Measure(GetProcedure(), m_resources, false);
@@ -123,7 +123,7 @@ void CImageRenderer::ShowType3Text(CResources& resources, const PDFDOC::CGraphic
       const SState outer = m_state;
       const size_t level = m_saved.size();
       SaveGraphicsState();
-      SetMatrix(matrix);
+      SetTransformation(matrix);
       Interpret(procedure.GetProcedure(), names, &state);
       m_saved.resize(level);
       m_state = outer;

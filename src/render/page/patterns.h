@@ -40,7 +40,7 @@ private:
     BSE::CObjectPtr<CRendererPattern> pattern;
   };
   BSE::CMatrix m_matrix;
-  std::unordered_map<const CObject*, SEntry> m_patterns;
+  std::unordered_map<const PDF::CObject*, SEntry> m_patterns;
 };
 
 // Makes the resources for a pattern dictionary; null when its type is unknown.

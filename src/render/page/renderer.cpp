@@ -99,15 +99,11 @@ CImageRenderer::CImageRenderer(CImageRendererDocument& document, const STarget& 
     : m_document(document), m_colorSpace(target.colorSpace), m_deviceMatrix(matrix) {
   REN::CColorTransformCache* transforms = &document.GetColorTransforms();
   auto raster = BSE::MakeObject<REN::CTransparentSurface>(transforms, target.kind, target.colorSpace, width, height);
-  if (target.kind.hasBackdrop && target.backdrop && raster->HasPixels()) {
-    auto backdrop = BSE::MakeObject<REN::CTransparentSurface>(transforms, REN::SGroupKind(), target.colorSpace, width, height);
-    backdrop->CopyFrom(*target.backdrop, target.backdropX, target.backdropY);
-    raster->SetBackdrop(backdrop);
-  }
+  if (target.kind.hasBackdrop && raster->HasPixels()) raster->SetBackdrop(target.backdrop, target.backdropX, target.backdropY);
   m_surface = new EREI::CTransparentSurface(raster);
   m_surface->SetAntiAliasing(!(document.GetParams().m_options2 & CImageRendererParams::eNoAntiAliasing));
   m_state.clip = REN::CClipPath::Create(BSE::CRect(0, 0, width, height));
-  SetMatrix(matrix);
+  SetTransformation(matrix);
   m_patterns = new CImageRendererResources(matrix);
 }
 
@@ -144,14 +140,14 @@ double CImageRenderer::GetPixelSize(const BSE::CMatrix& matrix) {
   return std::min(std::max(std::fabs(m.a), std::fabs(m.c)), std::max(std::fabs(m.b), std::fabs(m.d)));
 }
 
-void CImageRenderer::SetMatrix(const BSE::CMatrix& matrix) {
+void CImageRenderer::SetTransformation(const BSE::CMatrix& matrix) {
   m_state.matrix = matrix;
   m_state.pixelSize = GetPixelSize(matrix);
 }
 
 void CImageRenderer::ConcatMatrix(const BSE::CMatrix& matrix) {
   BSE::CMatrix combined = m_state.matrix;
-  SetMatrix(combined.Concat(matrix));
+  SetTransformation(combined.Concat(matrix));
 }
 
 void CImageRenderer::SaveGraphicsState() {

@@ -13,6 +13,7 @@
 #include "pdfdoc/graphics_operators.h"
 #include "render/page/paint_cache.h"
 #include "render/raster/drawing_surface.h"
+#include "render/raster/vertex_source.h"
 
 namespace PDF {
 
@@ -42,7 +43,7 @@ public:
     int width = 0;        // 0: as large as the area
     int height = 0;
     REN::SGroupKind kind;
-    const REN::CTransparentSurface* backdrop = nullptr;  // with kind.hasBackdrop: what lies under the raster,
+    REN::CTransparentSurface* backdrop = nullptr;  // with kind.hasBackdrop: what lies under the raster,
     int backdropX = 0;                                   // whose first pixel is this one of the backdrop
     int backdropY = 0;
   };
@@ -70,9 +71,10 @@ public:
   CColorSpace* GetBlendingColorSpace() const { return m_colorSpace; }
   // From the space of the target's matrix to the raster.
   const BSE::CMatrix& GetDeviceMatrix() const { return m_deviceMatrix; }
-  const BSE::CMatrix& GetMatrix() const { return m_state.matrix; }
+  // User space to device pixels.
+  const BSE::CMatrix& GetTransformation() const { return m_state.matrix; }
+  void SetTransformation(const BSE::CMatrix& matrix);
   const REN::CClipPath& GetClip() const { return *m_state.clip; }
-  void SetMatrix(const BSE::CMatrix& matrix);
 
   // The paint that stands in for patterns and shadings that cannot be painted.
   EREI::CColGenPtr CreateMidGray();
@@ -115,7 +117,7 @@ private:
   struct SState {
     BSE::CMatrix matrix;  // user space to device pixels
     double pixelSize = 1;
-    BSE::CObjectPtr<const REN::CClipPath> clip;
+    BSE::CObjectPtr<REN::CClipPath> clip;
   };
 
   // Rounding of axis-aligned rectangles to whole pixels.

@@ -10,6 +10,7 @@
 #include FT_FREETYPE_H
 
 #include "bse/object.h"
+#include "bse/stream/stream.h"
 #include "font/font_data.h"
 #include "render/raster/surface.h"
 #include "render/raster/vertex_source.h"

@@ -12,6 +12,7 @@
 #include "pdf/object/values.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
+#include "render/raster/vertex_source.h"
 
 namespace PDF {
 
@@ -141,7 +142,7 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
 
 const REN::CSoftMask* CRendererSoftMask::Get(CImageRenderer& renderer, const CObjectPtr& dictionary, const BSE::CMatrix& fromMask,
                                              const CObjectPtr& resources) {
-  BSE::CMatrix toMask = fromMask, matrix = renderer.GetMatrix();
+  BSE::CMatrix toMask = fromMask, matrix = renderer.GetTransformation();
   if (toMask.Invert()) matrix.Concat(toMask);
   const BSE::CRect needed = renderer.GetClip().GetBox();
   const BSE::CRect everything(0, 0, renderer.GetRaster()->GetWidth(), renderer.GetRaster()->GetHeight());

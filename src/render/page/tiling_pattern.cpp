@@ -109,7 +109,7 @@ void CImageRendererTilingPattern::DrawCopy(CImageRenderer& painter, const BSE::C
   painter.ResetState(0);
   BSE::CMatrix matrix = toRaster;
   painter.SaveGraphicsState();
-  painter.SetMatrix(matrix.Translate(dx, dy));
+  painter.SetTransformation(matrix.Translate(dx, dy));
   painter.ClipToRect(m_box);
   if (!painter.IsClipEmpty()) painter.Interpret(m_pattern->OnGetDecodedStream(), m_pattern["Resources"], nullptr, !m_uncolored);
   painter.ResetState(0);
