@@ -8,6 +8,8 @@
 namespace BSE {
 namespace {
 
+constinit std::atomic<bool> IsModuleThere = false;
+
 struct SModule {
   CCriticalSection lock;
   CLibraryHandle* handles = nullptr;  // started ones, the last first
@@ -15,6 +17,7 @@ struct SModule {
   CString narrowProductName;
 
   SModule() {
+    IsModuleThere = true;
     Trace("D", "libbse", "Module initialized.");
     Trace("D", "libbse", "Version: %s of %s", VORLUX_VERSION_TEXT, __DATE__);
     Trace("D", "libbse", "Module platform: %d-bit", 64);
@@ -31,7 +34,7 @@ SModule& GetModule() {
 
 // Runs when the process ends or the library is unloaded.
 [[gnu::destructor]] static void StopModules() {
-  while (CLibraryHandle* handle = GetModule().handles) CLibrary::Uninitialize(*handle);
+  while (IsModuleThere && GetModule().handles) CLibrary::Uninitialize(*GetModule().handles);
 }
 
 bool CLibrary::Initialize(CLibraryHandle& handle) {

@@ -202,9 +202,12 @@ bool CHTTP::Connect(const char* host, int port, const char* proxyHost, int proxy
   std::string target = proxyHost ? proxyHost : host;
   if (target.starts_with('[') && target.ends_with(']')) target = target.substr(1, target.size() - 2);
   CTcpAddressResolver resolver(target.c_str(), proxyHost ? proxyPort : port);
-  for (bool isThere = resolver.HasAddress(); isThere && !(m_connection && m_connection->IsValid()); isThere = resolver.Next())
+  if (!resolver.HasAddress()) return false;
+  do {
+    if (m_connection && m_connection->IsValid()) return true;  // one from before serves as well
     m_connection = new CTCPStream(resolver.GetAddress(), readTimeout);
-  return resolver.HasAddress() && m_connection && m_connection->IsValid();
+  } while (!m_connection->IsValid() && resolver.Next());
+  return m_connection->IsValid();
 }
 
 bool CHTTP::BuildRequestHead(const char* path, EMethod method, uint64_t bodyLength, std::string& head) {
