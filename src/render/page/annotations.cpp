@@ -1,10 +1,13 @@
 // The appearances of a page's annotations.
+#include <vector>
+
 #include "interactive/annotations/annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
 #include "pdf/object/values.h"
 #include "render/page/params.h"
+#include "render/page/popup_notes.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
 
@@ -38,10 +41,16 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
   BSE::CRect visible = setup.target;
   page.TransformRect(setup.target, visible, true, &setup.box, turned);
 
+  std::vector<CPopupAnnotation*> openPopups;
   const int count = page.GetAnnotationCount();
   for (int i = 0; i < count; ++i) {
     CAnnotation* annotation = page.GetAnnotation(i);
-    if (!annotation || (showsPopups && annotation->IsPopup()) || !annotation->IsVisible(forPrinting)) continue;
+    if (!annotation) continue;
+    if (auto* popup = showsPopups ? dynamic_cast<CPopupAnnotation*>(annotation) : nullptr) {
+      if (popup->IsOpen()) openPopups.push_back(popup);
+      continue;
+    }
+    if (!annotation->IsVisible(forPrinting)) continue;
     if (annotation->GetRect().Intersect(visible).IsEmpty()) continue;
     CObjectPtr appearance = GetAppearance(*annotation, needsAppearances);
     CStreamPtr content = appearance->OnGetDecodedStream();
@@ -56,6 +65,8 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
     if (!renderer.IsClipEmpty()) renderer.Interpret(content, appearance["Resources"]);
     renderer.ResetState(1);
   }
+  CPopupNotePainter notes(renderer, turned);
+  for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);
 }
 
 }  // namespace PDF
