@@ -1,0 +1,91 @@
+#include "api/converter.h"
+
+#include "bse/error_context.h"
+#include "bse/file/file_stream.h"
+#include "bse/trace.h"
+#include "image/codec/codec.h"
+#include "pdf/file/file.h"
+#include "render/page/renderer.h"
+#include "render/page/renderer_document.h"
+
+namespace PDF {
+namespace {
+
+constexpr unsigned UnrenderedXFA = 0x80410117, Collection = 0x8041011A;
+constexpr char Component[] = "PDF Renderer";
+
+}  // namespace
+
+CVorlux::CVorlux(BSE::IErrorContext* context)
+    : m_context(context), m_document(context), m_renderer(std::make_unique<CImageRendererDocument>(*this)) {}
+
+CVorlux::~CVorlux() {
+  CloseImage();
+  Close();
+}
+
+bool CVorlux::Open(BSE::IStream* stream, const CTextString& password) {
+  Close();
+  if (!stream) return false;
+  m_input = stream;
+  if (m_document.Open(stream, password) && Attach()) return true;
+  Close();
+  return false;
+}
+
+bool CVorlux::Attach() {
+  unsigned refusal = m_document.IsDynamicXFA() ? UnrenderedXFA : m_document.IsCollection() ? Collection : 0;
+  if (refusal) {
+    BSE::ReportError(m_document.GetFile(), new BSE::CError(refusal));
+    return false;
+  }
+  if (!(m_options2 & ePrintVisibility)) m_document.ApplyOCGUsage(0);
+  m_renderer->Attach(&m_document);
+  return true;
+}
+
+bool CVorlux::Close() {
+  m_renderer->Detach();
+  bool isClosed = m_document.Close();
+  m_input = nullptr;
+  return isClosed;
+}
+
+bool CVorlux::IsOpenFile(const BSE::CFileStream& file) const {
+  auto input = dynamic_cast<const BSE::CFileStream*>(m_input.Get());
+  return input && input->IsSameFile(file);
+}
+
+std::unique_ptr<CCodec> CVorlux::CreateCodec(const char* name) const {
+  return name ? CCodec::CreateForOutput(m_context, name) : nullptr;
+}
+
+bool CVorlux::CreateImage(BSE::IStream* stream, std::unique_ptr<CCodec> codec) {
+  CloseImage();
+  m_codec = std::move(codec);
+  return m_codec && m_codec->Create(stream);
+}
+
+bool CVorlux::CloseImage() {
+  std::unique_ptr<CCodec> codec = std::move(m_codec);
+  return codec && codec->Close();
+}
+
+bool CVorlux::RenderPage(int page) {
+  if (!m_codec || page < 1 || page > GetPageCount()) return false;
+  BSE::Trace("D", Component, "Rendering page %d.", page);
+  CPage object = m_document.GetPage(page);
+  BSE::CObjectPtr<CImageRenderer> renderer = m_renderer->RenderPage(object);
+  if (!renderer) return false;
+  m_unsupportedFeatures = renderer->GetUnsupportedFeatures();
+  return renderer->WritePage(m_codec.get());
+}
+
+bool CVorlux::SetPage(int page) {
+  if (page < 1 || page > GetPageCount()) return false;
+  BSE::Trace("D", Component, "Setting page %d.", page);
+  CPage object = m_document.GetPage(page);
+  return m_renderer->ComputePageGeometry(object);
+}
+
+}  // namespace PDF

@@ -1,0 +1,128 @@
+// Opening and closing documents, and questions about them.
+#include "api/object.h"
+#include "api/stream_adapter.h"
+#include "bse/net/http_client.h"
+#include "bse/stream/memory_stream.h"
+
+namespace {
+
+// Opens a document from the stream that makeInput() returns. With forgetWarnings, what was reported on the way to a
+// document that could be opened is no longer the last error.
+template <class Char, class MakeInput>
+int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeInput makeInput) {
+  return API::Run(object, 0, [&] {
+    object->Close();
+    object->errors.ClearCodes();
+    BSE::CObjectPtr<BSE::IStream> input = makeInput();
+    if (!BSE::IsValidStream<unsigned char>(input) || !object->converter.Open(input, PDF::CTextString(password))) return 0;
+    if (forgetWarnings) object->errors.ClearCodes();
+    return 1;
+  });
+}
+
+template <class Char> int OpenMemory(VorluxObject* object, const void* data, int64_t length, const Char* password) {
+  return Open(object, password, false, [&]() -> BSE::IStream* {
+    if (!data || length < 0) return nullptr;
+    return new BSE::CMemoryStream(data, length);
+  });
+}
+
+template <class Char> int OpenStream(VorluxObject* object, const VorluxStreamCallbacks* callbacks, const Char* password) {
+  return Open(object, password, true, [&] { return new BSE::CCAPIStreamAdapter(callbacks, &object->errors); });
+}
+
+}  // namespace
+
+int VorluxOpenA(VorluxHandle converter, const char* path, const char* password) {
+  return Open(converter, password, true, [&] { return BSE::OpenFileOrURL(path, &converter->errors); });
+}
+
+int VorluxOpenW(VorluxHandle converter, const VorluxChar* path, const VorluxChar* password) {
+  return Open(converter, password, true, [&] { return BSE::OpenFileOrURL(API::CFileName(path), &converter->errors); });
+}
+
+int VorluxOpenMemA(VorluxHandle converter, const void* data, int64_t length, const char* password) {
+  return OpenMemory(converter, data, length, password);
+}
+
+int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t length, const VorluxChar* password) {
+  return OpenMemory(converter, data, length, password);
+}
+
+int VorluxOpenStreamA(VorluxHandle converter, const VorluxStreamCallbacks* stream, const char* password) {
+  return OpenStream(converter, stream, password);
+}
+
+int VorluxOpenStreamW(VorluxHandle converter, const VorluxStreamCallbacks* stream, const VorluxChar* password) {
+  return OpenStream(converter, stream, password);
+}
+
+int VorluxClose(VorluxHandle converter) {
+  return API::Run(converter, 0, [&] { return int(converter->Close()); });
+}
+
+int VorluxGetPageCount(VorluxHandle converter) {
+  return API::Guard(converter, 0, [&] { return converter->converter.GetPageCount(); });
+}
+
+int VorluxSetPage(VorluxHandle converter, int page) {
+  return API::Run(converter, 0, [&] { return int(converter->converter.SetPage(page)); });
+}
+
+int VorluxHasColor(VorluxHandle converter, int page) {
+  return API::Run(converter, 0, [&] { return int(converter->converter.GetDocument().HasColor(page)); });
+}
+
+unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter) {
+  return API::Guard(converter, 0u, [&] { return converter->converter.m_unsupportedFeatures; });
+}
+
+int VorluxGetOcgCount(VorluxHandle converter) {
+  return API::Guard(converter, 0, [&] { return converter->converter.GetDocument().GetOcgCount(); });
+}
+
+VorluxOcgHandle VorluxGetOcg(VorluxHandle converter, int index) {
+  return API::Guard<VorluxOcgHandle>(converter, nullptr, [&]() -> VorluxOcgHandle {
+    PDF::CDocument& document = converter->converter.GetDocument();
+    if (index < 0 || index >= document.GetOcgCount()) return nullptr;
+    converter->ocg.layer = document.GetOcg(index);
+    return &converter->ocg;
+  });
+}
+
+namespace {
+
+// Asks the chosen layer; the failure value when there is none.
+template <class Result, class Ask> Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
+  if (BSE::IsNull(ocg) || !ocg->layer) return failure;
+  return API::Shield(failure, [&] { return ask(*ocg->layer); });
+}
+
+}  // namespace
+
+const VorluxChar* VorluxOcgGetNameW(VorluxOcgHandle layer) {
+  return AskLayer<const VorluxChar*>(layer, nullptr, [&](PDF::COCG& group) {
+    layer->name.Set(group.GetName());
+    return layer->name.GetWide();
+  });
+}
+
+const char* VorluxOcgGetNameA(VorluxOcgHandle layer) {
+  return VorluxOcgGetNameW(layer) ? layer->name.GetNarrow() : nullptr;
+}
+
+int VorluxOcgGetLabel(VorluxOcgHandle layer) {
+  return AskLayer(layer, 0, [](PDF::COCG& group) { return int(group.IsLabel()); });
+}
+
+unsigned int VorluxOcgGetLevel(VorluxOcgHandle layer) {
+  return AskLayer(layer, 0u, [](PDF::COCG& group) { return static_cast<unsigned>(group.GetLevel()); });
+}
+
+int VorluxOcgGetVisible(VorluxOcgHandle layer) {
+  return AskLayer(layer, 0, [](PDF::COCG& group) { return int(group.GetVisible()); });
+}
+
+void VorluxOcgSetVisible(VorluxOcgHandle layer, int visible) {
+  AskLayer(layer, 0, [&](PDF::COCG& group) { return group.SetVisible(visible), 0; });
+}

@@ -1,0 +1,101 @@
+// Start and end of the library, its version, and the settings for the whole process.
+#include "api/object.h"
+#include "bse/library.h"
+#include "bse/lock.h"
+#include "bse/version.h"
+#include "pdf/library.h"
+
+namespace {
+
+struct SVersion {
+  BSE::CCriticalSection lock;
+  unsigned count = 0;
+  BSE::CAPIStringPair text;
+};
+
+SVersion& GetVersion() {
+  static SVersion* version = new SVersion;  // callers may keep the text to the very end
+  return *version;
+}
+
+}  // namespace
+
+void VorluxInitialize() {
+  API::Shield(0, [] {
+    SVersion& version = GetVersion();
+    BSE::CMonitor monitor(&version.lock);
+    if (version.count++ == 0 && !*version.text.GetNarrow()) {
+      BSE::CLibrary::SetProductName(BSE::W(u"Oakhollow\u2122 Vorlux"));
+      version.text.Set(VORLUX_VERSION_TEXT);
+    }
+    return 0;
+  });
+}
+
+void VorluxUnInitialize() {
+  API::Shield(0, [] {
+    SVersion& version = GetVersion();
+    BSE::CMonitor monitor(&version.lock);
+    if (version.count > 0) --version.count;
+    return 0;
+  });
+}
+
+const char* VorluxGetProductVersionA() {
+  return API::Shield("", [] { return GetVersion().text.GetNarrow(); });
+}
+
+const VorluxChar* VorluxGetProductVersionW() {
+  return API::Shield(BSE::W(u""), [] { return GetVersion().text.GetWide(); });
+}
+
+int VorluxSetsRGBProfileA(const char* path) {
+  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetRGBProfile(path), 1; });
+}
+
+int VorluxSetsRGBProfileW(const VorluxChar* path) {
+  return API::Shield(0, [&] { return VorluxSetsRGBProfileA(API::CFileName(path)); });
+}
+
+int VorluxSetCMYKProfileA(const char* path) {
+  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetCMYKProfile(path), 1; });
+}
+
+int VorluxSetCMYKProfileW(const VorluxChar* path) {
+  return API::Shield(0, [&] { return VorluxSetCMYKProfileA(API::CFileName(path)); });
+}
+
+int VorluxSetCMSEngineA(const char* name) {
+  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetCMSEngine(name), 1; });
+}
+
+int VorluxSetCMSEngineW(const VorluxChar* name) {
+  return API::Shield(0, [&] { return VorluxSetCMSEngineA(API::CFileName(name)); });
+}
+
+VorluxHandle VorluxCreateObject() {
+  return API::Shield<VorluxObject*>(nullptr, [] { return new VorluxObject; });
+}
+
+void VorluxDestroyObject(VorluxHandle converter) {
+  if (!BSE::IsNull(converter)) delete converter;
+}
+
+unsigned int VorluxGetErrorCode(VorluxHandle converter) {
+  if (!converter) return API::UnknownError;
+  return BSE::IsNull(converter) ? 0 : converter->errors.GetLastCode();
+}
+
+const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter) {
+  if (BSE::IsNull(converter)) return nullptr;
+  return API::Shield<const VorluxChar*>(nullptr, [&]() -> const VorluxChar* {
+    const VorluxChar* message = converter->errors.GetErrorMessage();
+    if (!message) return nullptr;
+    converter->message.Set(message);
+    return converter->message.GetWide();
+  });
+}
+
+const char* VorluxGetErrorMessageA(VorluxHandle converter) {
+  return VorluxGetErrorMessageW(converter) ? converter->message.GetNarrow() : nullptr;
+}

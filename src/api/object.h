@@ -1,0 +1,87 @@
+// The object behind a handle, and the frame that every exported function runs in.
+#pragma once
+
+#include "api/converter.h"
+#include "api/string_pair.h"
+#include "bse/error_handler.h"
+#include "vorlux.h"
+
+#include <new>
+#include <type_traits>
+
+// The layer that was chosen last. Empty again once the document is closed.
+struct VorluxOcgObject {
+  PDF::COCG* layer = nullptr;
+  BSE::CAPIStringPair name;
+};
+
+struct VorluxObject {
+  // Members are destroyed from the last to the first: the handler sees everything that the others report.
+  BSE::CAPIErrorHandler errors;
+  BSE::CAPIStringPair message;
+  VorluxByteArray image = {};
+  BSE::CObjectPtr<BSE::IStream> output;  // of the open image
+  VorluxOcgObject ocg;
+  PDF::CVorlux converter{&errors};
+
+  VorluxObject() = default;
+  ~VorluxObject();
+
+  void SetFailure(unsigned code);  // without an error object
+  bool Close();                    // the document
+};
+
+namespace API {
+
+inline constexpr unsigned UnknownError = 0x8030FFFF;
+
+// Runs the work and turns everything it throws into the object's last error. Without an object nothing happens.
+template <class Result, class Work> Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
+  if (BSE::IsNull(object)) return failure;
+  try {
+    return work();
+  } catch (const BSE::CContextError* error) {
+    if (error == BSE::GetOutOfMemoryError()) object->SetFailure(error->GetCode());
+    else BSE::ReportError(&object->errors, const_cast<BSE::CContextError*>(error));
+  } catch (const BSE::IError* error) {
+    BSE::DeleteError(error);
+    object->SetFailure(UnknownError);
+  } catch (const std::bad_alloc&) {
+    object->SetFailure(BSE::GetOutOfMemoryError()->GetCode());
+  } catch (...) {
+    object->SetFailure(UnknownError);
+  }
+  return failure;
+}
+
+// The same for a function that works, and so forgets the last error first.
+template <class Result, class Work> Result Run(VorluxObject* object, Result failure, Work work) noexcept {
+  if (BSE::IsNull(object)) return failure;
+  object->errors.ClearCodes();
+  return Guard(object, failure, work);
+}
+
+// For functions without a handle: nothing may leave them either.
+template <class Result, class Work> Result Shield(Result failure, Work work) noexcept {
+  try {
+    return work();
+  } catch (const BSE::IError* error) {
+    BSE::DeleteError(error);
+  } catch (...) {
+  }
+  return failure;
+}
+
+// A UTF-16 file name in the encoding of the file system. Throws errno 84 when it can't be converted: an empty name would
+// mean standard input.
+class CFileName {
+public:
+  CFileName(const VorluxChar* name);
+  operator const char*() const { return m_isNull ? nullptr : m_name.GetData(); }
+
+private:
+  bool m_isNull;
+  BSE::CString m_name;
+};
+
+}  // namespace API

@@ -1,0 +1,91 @@
+#include "api/stream_adapter.h"
+
+#include "bse/error_context.h"
+
+namespace BSE {
+namespace {
+
+constexpr unsigned CannotRead = 0x80300060, CannotWrite = 0x80300061, CannotSeek = 0x80300062;
+
+}  // namespace
+
+CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context) : m_context(context) {
+  if (!callbacks) return;
+  m_callbacks = *callbacks;
+  if (m_callbacks.seek) m_callbacks.seek(m_callbacks.context, 0);
+}
+
+CCAPIStreamAdapter::CCAPIStreamAdapter(CCAPIStreamAdapter* owner)
+    : m_callbacks(owner->m_callbacks), m_context(owner->m_context), m_owner(owner) {
+  if (owner->m_shareCount++ == 0) owner->m_position = m_callbacks.tell ? m_callbacks.tell(m_callbacks.context) : 0;
+}
+
+CCAPIStreamAdapter::~CCAPIStreamAdapter() {
+  if (m_owner) {
+    if (--m_owner->m_shareCount == 0) m_owner->MoveCallerStream(m_owner->m_position);
+  } else if (m_callbacks.release) {
+    m_callbacks.release(m_callbacks.context);
+  }
+}
+
+void CCAPIStreamAdapter::Fail(unsigned code) {
+  if (m_context) ReportError(m_context, new CError(code));
+  SetLastError(new CError(code));
+}
+
+bool CCAPIStreamAdapter::MoveCallerStream(int64_t position) {
+  if (m_callbacks.seek && m_callbacks.seek(m_callbacks.context, position) == 1) return true;
+  Fail(CannotSeek);
+  return false;
+}
+
+bool CCAPIStreamAdapter::Skip(int64_t count) {
+  int64_t position = Tell(), target;
+  if (position < 0 || __builtin_add_overflow(position, count, &target)) {
+    Fail(CannotSeek);
+    return false;
+  }
+  return Seek(target);
+}
+
+int64_t CCAPIStreamAdapter::Tell() {
+  if (IsShared()) return m_position;
+  return m_callbacks.tell ? m_callbacks.tell(m_callbacks.context) : -1;
+}
+
+bool CCAPIStreamAdapter::Seek(int64_t position) {
+  if (!IsShared()) return MoveCallerStream(position);
+  m_position = position;
+  return true;
+}
+
+size_t CCAPIStreamAdapter::ReadRaw(unsigned char* buffer, size_t count) {
+  if (!buffer || count == 0) return 0;
+  if (IsShared() && !MoveCallerStream(m_position)) return ReadError;
+  size_t read = m_callbacks.read ? m_callbacks.read(m_callbacks.context, buffer, count) : ReadError;
+  if (read > count) {  // also when the caller claims more than there was room for
+    Fail(CannotRead);
+    return ReadError;
+  }
+  m_position += read;
+  return read;
+}
+
+size_t CCAPIStreamAdapter::Write(const unsigned char* buffer, size_t count) {
+  if (!buffer || count == 0) return 0;
+  if (IsShared() && !MoveCallerStream(m_position)) return 0;
+  size_t written = m_callbacks.write ? m_callbacks.write(m_callbacks.context, buffer, count) : ReadError;
+  if (written > count) {
+    Fail(CannotWrite);
+    return 0;
+  }
+  m_position += written;
+  return written;
+}
+
+IStream* CCAPIStreamAdapter::Duplicate() {
+  if (!IsValid() || !m_callbacks.seek) return nullptr;
+  return new CCAPIStreamAdapter(m_owner ? m_owner.Get() : this);
+}
+
+}  // namespace BSE

@@ -1,0 +1,97 @@
+import com.quillmark.vorluxapi.Ocg;
+import com.quillmark.vorluxapi.Vorlux;
+import java.io.IOException;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.util.Arrays;
+
+/** The native methods from a real Java program. Run with -Xcheck:jni; prints "ok" when everything holds. */
+public class InterfaceTest {
+  /** A document in memory as a stream; read fails when told so. */
+  public static class Source implements Vorlux.Stream {
+    final byte[] bytes;
+    int place;
+    boolean fails;
+
+    Source(byte[] bytes) {
+      this.bytes = bytes;
+    }
+
+    public long getLength() {
+      return bytes.length;
+    }
+
+    public boolean seek(long position) {
+      place = (int) position;
+      return true;
+    }
+
+    public long tell() {
+      return place;
+    }
+
+    public int read(byte[] target, int offset, int count) throws IOException {
+      if (fails) throw new IOException("on purpose");
+      if (place >= bytes.length) return -1;
+      count = Math.min(count, bytes.length - place);
+      System.arraycopy(bytes, place, target, offset, count);
+      place += count;
+      return count;
+    }
+
+    public void write(byte[] source, int offset, int count) throws IOException {
+      throw new IOException("read only");
+    }
+  }
+
+  static void check(boolean holds, String what) {
+    if (!holds) throw new AssertionError(what);
+  }
+
+  static byte[] render(Vorlux converter) {
+    check(converter.createImageInMemory(".png"), "createImageInMemory");
+    check(converter.renderPage(1), "renderPage");
+    return converter.getImage();
+  }
+
+  public static void main(String[] arguments) throws Exception {
+    System.loadLibrary("vorlux");
+    try {
+      Vorlux.initialize("6.26.0.0");
+      check(false, "an old version passes");
+    } catch (Exception e) {
+      check(e.getMessage().equals("The library version 6.27.17.0 doesn't match with the java interface version 6.26.0.0."), e.getMessage());
+    }
+    Vorlux.initialize("6.27.1.2");
+    check(Vorlux.getProductVersion().equals("6.27.17.0"), "version");
+
+    byte[] document = Files.readAllBytes(Path.of(arguments[0]));
+    Vorlux converter = new Vorlux();
+    check(converter.getErrorCode() == 0x8030FFFF && converter.getColorSpace() == 11 && converter.getBilevelThreshold() == 0, "no handle");
+    check(converter.createObject(), "createObject");
+    check(converter.getBitsPerPixel() == 24 && converter.getFitPage() && !converter.getCenter(), "defaults");
+
+    check(converter.open(arguments[0], null), "open");
+    byte[] image = render(converter);
+    check(image.length > 8 && image[1] == 'P', "PNG");
+    check(converter.openMem(document, null), "openMem");
+    check(Arrays.equals(render(converter), image), "openMem differs");
+    Source source = new Source(document);
+    check(converter.openStream(source, null), "openStream");
+    check(Arrays.equals(render(converter), image), "openStream differs");
+    source = new Source(document);
+    source.fails = true;
+    check(!converter.openStream(source, null), "a failing stream opens");
+    check(converter.getErrorCode() == 0x80300060, "code " + Integer.toHexString(converter.getErrorCode()));
+    check(!converter.openStream("no stream", null), "a text is no stream");
+
+    check(converter.open(arguments[1], null), "open with layers");
+    Ocg layer = converter.getOcg(0);
+    check(layer != null && layer == converter.getOcg(1), "one layer object");
+    check(layer.getName() != null && converter.getOcg(99) == null, "layers");
+    converter.destroyObject();
+    check(layer.getName() == null && !layer.getVisible(), "a layer outlives its converter");
+    converter.destroyObject();
+    System.out.println("ok");
+  }
+}
