@@ -1,50 +1,58 @@
 #include "pdfdoc/char_proc_type_parser.h"
 
-#include "pdf/content/operand.h"
+#include "image/image.h"
+#include "pdf/content/inline_image.h"
+#include "pdf/document/resources.h"
 
 namespace PDFDOC {
 
-namespace {
-
-constexpr unsigned kInvalidOperandCount = 0x80410503;
-
-}  // namespace
-
-bool CCharProcTypeParser::DetermineType(bool& isColored, double& width, BSE::CRect& box, bool strict) {
-  m_hasType = m_usesColors = false;
+bool CCharProcTypeParser::DetermineType(bool& colored, double& width, BSE::CRect& box, bool strict) {
+  m_hasMetrics = m_isColored = m_usesColors = false;
   m_box = box;
   Reset();
-  int token;
-  do token = ReadOperands();
-  while (token != PDF::kTokenEnd && token != PDF::kTokenInvalid);
-  if (token == PDF::kTokenInvalid || !m_hasType) return false;
-  isColored = m_mayHaveColors && (m_usesColors || !strict);
+  // The rest of the procedure doesn't matter once the answer is known.
+  while (!IsKnown(strict)) {
+    int result = ReadOperands();
+    if (result == PDF::kTokenInvalid) return false;
+    if (result == PDF::kTokenEnd) break;
+  }
+  if (!m_hasMetrics) return false;
+  colored = m_isColored && (!strict || m_usesColors);
   width = m_width;
-  if (!isColored) box = m_box;
+  if (!colored) box = m_box;
   return true;
 }
 
 int CCharProcTypeParser::ProcessOperator(int op) {
   switch (PDF::GetOperatorClass(op)) {
-    case PDF::kColorOperator:
-    case PDF::kShadingOperator:
-    case PDF::kXObject: m_usesColors = true; break;
     case PDF::kType3Glyph: {
       double values[6];
       const int count = op == PDF::kOp_d0 ? 2 : 6;
-      m_hasType = true;
       if (!GetNumbers(values, count)) {
-        Report(kInvalidOperandCount);
+        Report(0x80410503);
         return -1;
       }
-      m_mayHaveColors = op == PDF::kOp_d0;
+      m_hasMetrics = true;
+      m_isColored = op == PDF::kOp_d0;
       m_width = values[0];
-      if (!m_mayHaveColors) m_box = BSE::CRect(values[2], values[3], values[4], values[5]);
+      if (!m_isColored) m_box = BSE::CRect(values[2], values[3], values[4], values[5]);
+      return count;
+    }
+    case PDF::kColorOperator: case PDF::kShadingOperator: case PDF::kXObject:
+      m_usesColors = true;
+      break;
+    case PDF::kInlineImage: {
+      // The data must not be read as operators.
+      PDF::CResources resources;
+      PDF::CInlineImageReader reader(m_scanner, m_document, resources);
+      if (op != PDF::kOpBI || !reader.ReadDictionary([this](const PDF::COperand& token) { return ReadObject(token); })) break;
+      reader.ReadData(false);
+      m_usesColors |= !PDF::CImage(reader.GetImage()).GetImageMask();
       break;
     }
     default: break;
   }
-  return GetOperandCount();
+  return GetOperandCount() > 0 ? kAllOperands : 0;
 }
 
 }  // namespace PDFDOC

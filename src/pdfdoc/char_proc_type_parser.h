@@ -1,4 +1,5 @@
-// Tells from a glyph procedure of a Type 3 font whether the glyph is a mere shape, how wide it is and what it covers.
+// Tells what kind of glyph a procedure of a Type 3 font draws: one with colours of its own (d0) or a mere shape that
+// takes the colour of the text (d1), and how wide it is.
 #pragma once
 
 #include "bse/geometry.h"
@@ -10,18 +11,20 @@ class CCharProcTypeParser : public PDF::CContentParserBase {
 public:
   using CContentParserBase::CContentParserBase;
 
-  // False, with nothing changed, when the procedure says nothing of its type (d0 or d1) or is at fault. `strict`: glyphs that
-  // may have colours of their own count as coloured only when they use any. The box is that of a shape.
-  bool DetermineType(bool& isColored, double& width, BSE::CRect& box, bool strict);
+  // Sets the type and the width, and the box for shapes. False, and nothing changed, when the procedure gives no metrics.
+  // `strict`: a d0 glyph only counts as coloured if it also sets a colour, or paints an image, a shading or an XObject.
+  bool DetermineType(bool& colored, double& width, BSE::CRect& box, bool strict);
 
 protected:
   int ProcessOperator(int op) override;
 
 private:
-  bool m_hasType = false;
-  bool m_mayHaveColors = false;
+  bool IsKnown(bool strict) const { return m_hasMetrics && (!m_isColored || !strict || m_usesColors); }
+
+  bool m_hasMetrics = false;
+  bool m_isColored = false;  // the metrics came with d0
   bool m_usesColors = false;
-  double m_width = 0;
+  double m_width = 0.0;
   BSE::CRect m_box;
 };
 

@@ -56,7 +56,8 @@ int CContentParserBase::ReadOperands() {
     if (kind >= kTokenOperator) {
       int used = ProcessOperator(static_cast<int>(kind));
       if (used < 0) return kTokenInvalid;
-      if (used > 0) PopOperands(used);
+      if (used == kAllOperands) m_count = 0;
+      else if (used > 0) PopOperands(used);
       if (m_count == 0 || m_scanner.HasManyTexts()) ReleaseTexts();
       return static_cast<int>(kind);
     }

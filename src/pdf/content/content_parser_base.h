@@ -38,8 +38,9 @@ public:
 
 protected:
   static constexpr int kMaxOperands = 20480;
+  static constexpr int kAllOperands = INT32_MAX;  // an answer of ProcessOperator
 
-  // Answers the number of operands used (an array or dictionary counts as one), or -1 to stop.
+  // Answers the number of operands used (an array or dictionary counts as one), kAllOperands, or -1 to stop.
   virtual int ProcessOperator(int op) = 0;
 
   // The operand `depth` entries below the top: 1 is the last one. Only for 1 to GetOperandCount().

@@ -1,0 +1,32 @@
+#include "pdf/content/char_proc_parser.h"
+
+#include <algorithm>
+
+namespace PDF {
+
+void CCharProcParser::OnSetCharWidth(double wx, double wy) {
+  m_hasMetrics = m_isColored = true;
+  m_metrics[0] = wx;
+  m_metrics[1] = wy;
+}
+
+void CCharProcParser::OnSetCacheDevice(double wx, double wy, double llx, double lly, double urx, double ury) {
+  m_hasMetrics = true;
+  m_isColored = false;
+  const double metrics[] = {wx, wy, llx, lly, urx, ury};
+  std::copy(metrics, metrics + 6, m_metrics);
+}
+
+bool CCharProcParser::ReadGlyphMetrics() {
+  constexpr int last[] = {kTokenEnd, kTokenInvalid, kOpBI, kOpBT, kOpDo, kOpTJ, kOpTj, kOp_c, kOp_d0,
+                          kOp_d1,    kOp_h,         kOp_l, kOp_m, kOp_n, kOp_v, kOp_y};
+  CParserContext context(nullptr, nullptr);
+  SetContext(&context);
+  InitializeState(false);
+  while (std::find(std::begin(last), std::end(last), ReadOperands()) == std::end(last)) {
+  }
+  SetContext(nullptr);
+  return m_hasMetrics;
+}
+
+}  // namespace PDF
