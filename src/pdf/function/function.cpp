@@ -109,10 +109,7 @@ void CFunction::EvaluateSamples(const unsigned char* source, std::span<const dou
     for (int i = 0; i < m_inputs; ++i)
       input[i] = decode[2 * i] + source[i] * (decode[2 * i + 1] - decode[2 * i]) / 255.0;
     Evaluate(input, output);
-    for (int j = 0; j < m_outputs; ++j) {
-      double value = (output[j] - encode[2 * j]) * scale[j];
-      target[j] = value >= 255.0 ? 255 : value > 0.0 ? static_cast<unsigned char>(value) : 0;
-    }
+    for (int j = 0; j < m_outputs; ++j) target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
     last = source;
     result = target;
   }

@@ -48,6 +48,11 @@ protected:
   // A function without an object behind it.
   CFunction(int inputs, int outputs);
 
+  // Cut to a whole number from 0 to 255; what only rounding errors keep from a number counts as that.
+  static unsigned char ToSample(double value) {
+    return value >= 255.0 ? 255 : value > 0.0 ? static_cast<unsigned char>(value + 1e-6) : 0;
+  }
+
   CObjectPtr m_object;
   int m_inputs = 1;
   int m_outputs = 1;

@@ -175,7 +175,7 @@ void CType0Function::EvaluateSamples(const unsigned char* source, std::span<cons
     for (int i = 0; i < m_inputs; ++i) positions[i] = table[256 * i + source[i]];
     Interpolate(positions, output);
     for (int j = 0; j < m_outputs; ++j)
-      target[j] = static_cast<unsigned char>(Clamp((output[j] - encode[2 * j]) * scale[j], 0.0, 255.0));
+      target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
     last = source;
     result = target;
   }
