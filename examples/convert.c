@@ -11,42 +11,43 @@
 #include <vorlux.h>
 
 static int fail(VorluxHandle converter, const char* what) {
-    const char* message = VorluxGetErrorMessageA(converter);
-    fprintf(stderr, "%s: %s (0x%08X)\n", what, message ? message : "failed", VorluxGetErrorCode(converter));
-    return 1;
+  const char* message = VorluxGetErrorMessageA(converter);
+  fprintf(stderr, "%s: %s (0x%08X)\n", what, message ? message : "failed", VorluxGetErrorCode(converter));
+  return 1;
 }
 
 static int takesSeveralPages(const char* name) {
-    const char* extension = strrchr(name, '.');
-    return extension && (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".pdf") == 0 || strcmp(extension, ".gif") == 0);
+  const char* extension = strrchr(name, '.');
+  return extension &&
+         (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".pdf") == 0 || strcmp(extension, ".gif") == 0);
 }
 
 static int convert(VorluxHandle converter, const char* input, const char* output, const char* password) {
-    int page, pages;
+  int page, pages;
 
-    if (!VorluxOpenA(converter, input, password)) return fail(converter, input);
-    pages = VorluxGetPageCount(converter);
-    if (pages > 1 && !takesSeveralPages(output)) pages = 1;
+  if (!VorluxOpenA(converter, input, password)) return fail(converter, input);
+  pages = VorluxGetPageCount(converter);
+  if (pages > 1 && !takesSeveralPages(output)) pages = 1;
 
-    if (!VorluxCreateImageA(converter, output)) return fail(converter, output);
-    for (page = 1; page <= pages; ++page) {
-        if (!VorluxRenderPage(converter, page)) return fail(converter, "page");
-        printf("page %d: %d x %d pixels\n", page, VorluxGetBitmapWidth(converter), VorluxGetBitmapHeight(converter));
-    }
-    if (!VorluxCloseImage(converter)) return fail(converter, output);
-    return 0;
+  if (!VorluxCreateImageA(converter, output)) return fail(converter, output);
+  for (page = 1; page <= pages; ++page) {
+    if (!VorluxRenderPage(converter, page)) return fail(converter, "page");
+    printf("page %d: %d x %d pixels\n", page, VorluxGetBitmapWidth(converter), VorluxGetBitmapHeight(converter));
+  }
+  if (!VorluxCloseImage(converter)) return fail(converter, output);
+  return 0;
 }
 
 int main(int count, char** arguments) {
-    VorluxHandle converter;
-    int result;
+  VorluxHandle converter;
+  int result;
 
-    if (count < 3) {
-        fprintf(stderr, "usage: %s in.pdf out.png [password]\n", arguments[0]);
-        return 2;
-    }
-    converter = VorluxCreateObject();
-    result = convert(converter, arguments[1], arguments[2], count > 3 ? arguments[3] : NULL);
-    VorluxDestroyObject(converter);
-    return result;
+  if (count < 3) {
+    fprintf(stderr, "usage: %s in.pdf out.png [password]\n", arguments[0]);
+    return 2;
+  }
+  converter = VorluxCreateObject();
+  result = convert(converter, arguments[1], arguments[2], count > 3 ? arguments[3] : NULL);
+  VorluxDestroyObject(converter);
+  return result;
 }

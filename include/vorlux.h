@@ -12,13 +12,14 @@
  *
  * Rules that hold for every function:
  *
- * - Truth values are ints, 1 and 0. Working functions return 0 on failure; VorluxGetErrorCode and VorluxGetErrorMessageA
- *   then say why. They begin by forgetting the last error; setters and getters leave it alone.
- * - A NULL handle is harmless: the function does nothing and returns its failure value, 0 or NULL unless said otherwise.
- * - Names ending in A take and return narrow text, names ending in W UTF-16 text; both end in 0. Narrow file names are in
- *   the encoding of the process's locale (UTF-8 where the locale has only ASCII), narrow passwords are UTF-8.
- * - Text and data that a function returns belong to the handle. They stay valid until the function is called again on that
- *   handle, or the handle is destroyed.
+ * - Truth values are ints, 1 and 0. Working functions return 0 on failure; VorluxGetErrorCode and
+ * VorluxGetErrorMessageA then say why. They begin by forgetting the last error; setters and getters leave it alone.
+ * - A NULL handle is harmless: the function does nothing and returns its failure value, 0 or NULL unless said
+ * otherwise.
+ * - Names ending in A take and return narrow text, names ending in W UTF-16 text; both end in 0. Narrow file names are
+ * in the encoding of the process's locale (UTF-8 where the locale has only ASCII), narrow passwords are UTF-8.
+ * - Text and data that a function returns belong to the handle. They stay valid until the function is called again on
+ * that handle, or the handle is destroyed.
  * - A converter may be used by one thread at a time. Different converters may work at the same time.
  */
 #ifndef VORLUX_H
@@ -49,8 +50,8 @@ typedef unsigned short VorluxChar;
 /* ---------------------------------------------------------------- library */
 
 /*
- * Prepares the library and names its version. Optional: converters work without it. Calls are counted, and each should be
- * matched by one of VorluxUnInitialize.
+ * Prepares the library and names its version. Optional: converters work without it. Calls are counted, and each should
+ * be matched by one of VorluxUnInitialize.
  */
 VORLUX_API void VorluxInitialize(void);
 VORLUX_API void VorluxUnInitialize(void);
@@ -60,10 +61,10 @@ VORLUX_API const char* VorluxGetProductVersionA(void);
 VORLUX_API const VorluxChar* VorluxGetProductVersionW(void);
 
 /*
- * Colour profiles for device colours without a profile of their own: the path of an ICC file, which is read when a document
- * needs it. A file that cannot be used, an empty path and NULL mean the built-in profile. At first the files
- * "sRGB Color Space Profile.icm" and "USWebCoatedSWOP.icc" are looked for in the folder PDF_ICC_PATH (environment), or in the
- * current one. For the whole process; documents that are open already keep what they have. Return 1 when stored.
+ * Colour profiles for device colours without a profile of their own: the path of an ICC file, which is read when a
+ * document needs it. A file that cannot be used, an empty path and NULL mean the built-in profile. At first the files
+ * "sRGB Color Space Profile.icm" and "USWebCoatedSWOP.icc" are looked for in the folder PDF_ICC_PATH (environment), or
+ * in the current one. For the whole process; documents that are open already keep what they have. Return 1 when stored.
  */
 VORLUX_API int VorluxSetsRGBProfileA(const char* path);
 VORLUX_API int VorluxSetsRGBProfileW(const VorluxChar* path);
@@ -71,8 +72,9 @@ VORLUX_API int VorluxSetCMYKProfileA(const char* path);
 VORLUX_API int VorluxSetCMYKProfileW(const VorluxChar* path);
 
 /*
- * The engine that converts colours: "lcms" works with ICC profiles, "none" with simple formulas; the path of a file with
- * Neugebauer lines selects a table. Empty or NULL: the library's choice. For the whole process, documents opened from now on.
+ * The engine that converts colours: "lcms" works with ICC profiles, "none" with simple formulas; the path of a file
+ * with Neugebauer lines selects a table. Empty or NULL: the library's choice. For the whole process, documents opened
+ * from now on.
  */
 VORLUX_API int VorluxSetCMSEngineA(const char* name);
 VORLUX_API int VorluxSetCMSEngineW(const VorluxChar* name);
@@ -83,14 +85,14 @@ VORLUX_API int VorluxSetCMSEngineW(const VorluxChar* name);
 VORLUX_API VorluxHandle VorluxCreateObject(void);
 
 /*
- * Closes what is open and frees the converter with all texts, images and layers that it has returned. To learn whether an
- * output file is complete, call VorluxCloseImage before.
+ * Closes what is open and frees the converter with all texts, images and layers that it has returned. To learn whether
+ * an output file is complete, call VorluxCloseImage before.
  */
 VORLUX_API void VorluxDestroyObject(VorluxHandle converter);
 
 /*
- * Why the last working function failed: 0 for success and when there is nothing to tell, 1 to 32767 an errno value of the
- * system, else one of the library's own codes. 0x8030FFFF for a NULL handle.
+ * Why the last working function failed: 0 for success and when there is nothing to tell, 1 to 32767 an errno value of
+ * the system, else one of the library's own codes. 0x8030FFFF for a NULL handle.
  */
 VORLUX_API unsigned int VorluxGetErrorCode(VorluxHandle converter);
 
@@ -101,9 +103,9 @@ VORLUX_API const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter);
 /* -------------------------------------------------------------- everything */
 
 /*
- * Converts all pages of a document into one image file: opens `input`, creates `output`, renders each page and closes both,
- * as the functions below do one by one. Returns 1 when every page has been rendered and the file is complete on disk.
- * Stops at the first page that fails.
+ * Converts all pages of a document into one image file: opens `input`, creates `output`, renders each page and closes
+ * both, as the functions below do one by one. Returns 1 when every page has been rendered and the file is complete on
+ * disk. Stops at the first page that fails.
  *
  * A document or image that was open before is closed. `output` is empty afterwards when `input` could not be opened.
  */
@@ -114,9 +116,9 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
 /* --------------------------------------------------------------- documents */
 
 /*
- * Opens a PDF document, and closes the one before. `path` names a local file or, beginning with "http:", something to fetch
- * from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a reader, and NULL
- * for documents without one. Damaged documents are repaired as far as possible.
+ * Opens a PDF document, and closes the one before. `path` names a local file or, beginning with "http:", something to
+ * fetch from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a
+ * reader, and NULL for documents without one. Damaged documents are repaired as far as possible.
  */
 VORLUX_API int VorluxOpenA(VorluxHandle converter, const char* path, const char* password);
 VORLUX_API int VorluxOpenW(VorluxHandle converter, const VorluxChar* path, const VorluxChar* password);
@@ -126,29 +128,30 @@ VORLUX_API int VorluxOpenMemA(VorluxHandle converter, const void* data, int64_t 
 VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t length, const VorluxChar* password);
 
 /*
- * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is called on
- * the thread that uses the converter. Functions may be NULL; a document needs `read`, and `seek` unless it is read from its
- * beginning to its end.
+ * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is
+ * called on the thread that uses the converter. Functions may be NULL; a document needs `read`, and `seek` unless it is
+ * read from its beginning to its end.
  */
 typedef struct VorluxStreamCallbacks {
-    /* Length in bytes, -1 when unknown. */
-    int64_t (*getLength)(void* context);
-    /* Goes to a position, counted from the beginning. Returns 1 on success. */
-    int (*seek)(void* context, int64_t position);
-    /* The current position, -1 when unknown. */
-    int64_t (*tell)(void* context);
-    /* Reads at most `count` bytes. Returns how many were read: 0 at the end, (size_t)-1 on failure. */
-    size_t (*read)(void* context, void* buffer, size_t count);
-    /* Writes `count` bytes. Returns how many were written, (size_t)-1 on failure. Not needed for documents. */
-    size_t (*write)(void* context, const void* buffer, size_t count);
-    /* Called once, when the library no longer needs the stream: when the document is closed, or could not be opened. */
-    void (*release)(void* context);
-    void* context;
+  /* Length in bytes, -1 when unknown. */
+  int64_t (*getLength)(void* context);
+  /* Goes to a position, counted from the beginning. Returns 1 on success. */
+  int (*seek)(void* context, int64_t position);
+  /* The current position, -1 when unknown. */
+  int64_t (*tell)(void* context);
+  /* Reads at most `count` bytes. Returns how many were read: 0 at the end, (size_t)-1 on failure. */
+  size_t (*read)(void* context, void* buffer, size_t count);
+  /* Writes `count` bytes. Returns how many were written, (size_t)-1 on failure. Not needed for documents. */
+  size_t (*write)(void* context, const void* buffer, size_t count);
+  /* Called once, when the library no longer needs the stream: when the document is closed, or could not be opened. */
+  void (*release)(void* context);
+  void* context;
 } VorluxStreamCallbacks;
 
 /* The same for a document behind functions of yours. The table is copied; the stream must live until `release`. */
 VORLUX_API int VorluxOpenStreamA(VorluxHandle converter, const VorluxStreamCallbacks* stream, const char* password);
-VORLUX_API int VorluxOpenStreamW(VorluxHandle converter, const VorluxStreamCallbacks* stream, const VorluxChar* password);
+VORLUX_API int VorluxOpenStreamW(VorluxHandle converter, const VorluxStreamCallbacks* stream,
+                                 const VorluxChar* password);
 
 /* Closes the document, but not the output image. 1 also when none was open. */
 VORLUX_API int VorluxClose(VorluxHandle converter);
@@ -157,8 +160,8 @@ VORLUX_API int VorluxClose(VorluxHandle converter);
 VORLUX_API int VorluxGetPageCount(VorluxHandle converter);
 
 /*
- * Computes how a page (from 1) would be rendered, without doing it. Then VorluxGetBitmapWidth, VorluxGetXDPI and the other
- * getters of results tell. 0 when there is no such page.
+ * Computes how a page (from 1) would be rendered, without doing it. Then VorluxGetBitmapWidth, VorluxGetXDPI and the
+ * other getters of results tell. 0 when there is no such page.
  */
 VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 
@@ -166,18 +169,18 @@ VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 
 /*
- * What the page rendered last uses and the library does not fully support, as bits: 0x1 overprint, 0x2 overprint mode 1,
- * 0x4 shadings of the types 4 to 7, 0x8 a transparent masked image, 0x10 more saved graphics states than can be kept,
- * 0x20 something that needs too much memory.
+ * What the page rendered last uses and the library does not fully support, as bits: 0x1 overprint, 0x2 overprint mode
+ * 1, 0x4 shadings of the types 4 to 7, 0x8 a transparent masked image, 0x10 more saved graphics states than can be
+ * kept, 0x20 something that needs too much memory.
  */
 VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 
 /* ------------------------------------------------------------------ images */
 
 /*
- * Creates an image file, and closes the one before. The extension of `name` chooses the format: .bmp .dib .jpg .jpeg .jb2
- * .jp2 .jpx .tif .tiff .png .pdf .gif .jif .eps .pbm .pgm .pnm .ppm. TIFF, PDF and GIF files take several pages. An existing
- * file is replaced, unless it is the open document itself.
+ * Creates an image file, and closes the one before. The extension of `name` chooses the format: .bmp .dib .jpg .jpeg
+ * .jb2 .jp2 .jpx .tif .tiff .png .pdf .gif .jif .eps .pbm .pgm .pnm .ppm. TIFF, PDF and GIF files take several pages.
+ * An existing file is replaced, unless it is the open document itself.
  */
 VORLUX_API int VorluxCreateImageA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name);
@@ -190,34 +193,35 @@ VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxCh
 VORLUX_API int VorluxRenderPage(VorluxHandle converter, int page);
 
 /*
- * Finishes the image. 1 when the file is complete; 0 when none was open, or when something is missing from it, because the
- * disk is full for example.
+ * Finishes the image. 1 when the file is complete; 0 when none was open, or when something is missing from it, because
+ * the disk is full for example.
  */
 VORLUX_API int VorluxCloseImage(VorluxHandle converter);
 
 /* An encoded image file in memory. */
 typedef struct VorluxByteArray {
-    unsigned char* data;
-    size_t size;
-    size_t capacity; /* for the library only */
+  unsigned char* data;
+  size_t size;
+  size_t capacity; /* for the library only */
 } VorluxByteArray;
 
 /*
- * Finishes an image in memory and returns it. It belongs to the converter. NULL when no image is open in memory (one in a
- * file then stays open), or when it could not be finished.
+ * Finishes an image in memory and returns it. It belongs to the converter. NULL when no image is open in memory (one in
+ * a file then stays open), or when it could not be finished.
  */
 VORLUX_API const VorluxByteArray* VorluxGetImage(VorluxHandle converter);
 
 /* ---------------------------------------------------------------- settings */
 
 /*
- * Settings hold for all pages rendered from now on. Where a getter is said to return a result, it tells what was used for
- * the page rendered (or set) last, and 0 before the first one.
+ * Settings hold for all pages rendered from now on. Where a getter is said to return a result, it tells what was used
+ * for the page rendered (or set) last, and 0 before the first one.
  */
 
 /*
- * Resolution in dots per inch; 0 leaves it to the library: 150, or what the other settings give. The getters return results,
- * which may exceed the request by a trifle because bitmaps have whole pixels. VorluxGetDPI is the geometric mean of both.
+ * Resolution in dots per inch; 0 leaves it to the library: 150, or what the other settings give. The getters return
+ * results, which may exceed the request by a trifle because bitmaps have whole pixels. VorluxGetDPI is the geometric
+ * mean of both.
  */
 VORLUX_API void VorluxSetDPI(VorluxHandle converter, float dpi);
 VORLUX_API float VorluxGetDPI(VorluxHandle converter);
@@ -227,26 +231,28 @@ VORLUX_API void VorluxSetYDPI(VorluxHandle converter, float dpi);
 VORLUX_API float VorluxGetYDPI(VorluxHandle converter);
 
 /*
- * Size of the bitmap in pixels. With only one of both given (the other 0), the proportions of the page give the other; with
- * both, see VorluxSetPreserveAspectratio. The getters return results.
+ * Size of the bitmap in pixels. With only one of both given (the other 0), the proportions of the page give the other;
+ * with both, see VorluxSetPreserveAspectratio. The getters return results.
  */
 VORLUX_API void VorluxSetBitmapDimensions(VorluxHandle converter, int width, int height);
 VORLUX_API int VorluxGetBitmapWidth(VorluxHandle converter);
 VORLUX_API int VorluxGetBitmapHeight(VorluxHandle converter);
 
-/* Whether a bitmap given in both directions is made smaller in one, so that it has the page's proportions. At first 1. */
+/* Whether a bitmap given in both directions is made smaller in one, so that it has the page's proportions. At first 1.
+ */
 VORLUX_API void VorluxSetPreserveAspectratio(VorluxHandle converter, int preserve);
 VORLUX_API int VorluxGetPreserveAspectratio(VorluxHandle converter);
 
 /*
- * Size of the paper in points (1/72 inch) onto which the page is put; 0 takes that of the page. With only one of both given,
- * the proportions of the page give the other. The getters return results.
+ * Size of the paper in points (1/72 inch) onto which the page is put; 0 takes that of the page. With only one of both
+ * given, the proportions of the page give the other. The getters return results.
  */
 VORLUX_API void VorluxSetPageSize(VorluxHandle converter, float width, float height);
 VORLUX_API float VorluxGetPageWidth(VorluxHandle converter);
 VORLUX_API float VorluxGetPageHeight(VorluxHandle converter);
 
-/* Where on the page the paper begins, in points from the lower left corner, when a page size is given. Results likewise. */
+/* Where on the page the paper begins, in points from the lower left corner, when a page size is given. Results
+ * likewise. */
 VORLUX_API void VorluxSetPageOffs(VorluxHandle converter, float x, float y);
 VORLUX_API float VorluxGetPageXOffs(VorluxHandle converter);
 VORLUX_API float VorluxGetPageYOffs(VorluxHandle converter);
@@ -267,14 +273,15 @@ VORLUX_API int VorluxGetPageBoxType(VorluxHandle converter);
 VORLUX_API void VorluxSetRotateMode(VorluxHandle converter, int mode);
 VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
-/* Factor by which the bitmap is made larger than computed, at first 1. The resolution that is reported stays the same. */
+/* Factor by which the bitmap is made larger than computed, at first 1. The resolution that is reported stays the same.
+ */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
 
 /*
- * Colour space of the image: 0 gray, 2 RGB (at first), 4 CMYK, 7 a palette, 9 gray in the black ink of CMYK. Any other value
- * leads to gray (1) or RGB. Sets the bits per pixel that belong to it. When a format can't store it, the nearest is used,
- * which the getter then returns. 11 without a handle.
+ * Colour space of the image: 0 gray, 2 RGB (at first), 4 CMYK, 7 a palette, 9 gray in the black ink of CMYK. Any other
+ * value leads to gray (1) or RGB. Sets the bits per pixel that belong to it. When a format can't store it, the nearest
+ * is used, which the getter then returns. 11 without a handle.
  */
 VORLUX_API void VorluxSetColorSpace(VorluxHandle converter, int colorSpace);
 VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);
@@ -287,8 +294,8 @@ VORLUX_API void VorluxSetBitsPerPixel(VorluxHandle converter, int bits);
 VORLUX_API int VorluxGetBitsPerPixel(VorluxHandle converter);
 
 /*
- * Compression, where the format has a choice: 0 none, 1 JPEG, 2 Flate, 3 LZW (at first), 4 fax group 3, 5 the same in two
- * dimensions, 6 fax group 4, 7 JBIG2, 8 JPEG 2000. The fax compressions set 1 bit per pixel.
+ * Compression, where the format has a choice: 0 none, 1 JPEG, 2 Flate, 3 LZW (at first), 4 fax group 3, 5 the same in
+ * two dimensions, 6 fax group 4, 7 JBIG2, 8 JPEG 2000. The fax compressions set 1 bit per pixel.
  */
 VORLUX_API void VorluxSetCompression(VorluxHandle converter, int compression);
 VORLUX_API int VorluxGetCompression(VorluxHandle converter);
@@ -298,8 +305,8 @@ VORLUX_API void VorluxSetImageQuality(VorluxHandle converter, int quality);
 VORLUX_API int VorluxGetImageQuality(VorluxHandle converter);
 
 /*
- * How gray becomes black and white in images of 1 bit per pixel: 0 by a threshold, 1 Floyd-Steinberg (at first), 2 halftone
- * cells, 3 ordered, 4 and 5 clustered dots, 6 Atkinson. Palettes are dithered by any method but 0.
+ * How gray becomes black and white in images of 1 bit per pixel: 0 by a threshold, 1 Floyd-Steinberg (at first), 2
+ * halftone cells, 3 ordered, 4 and 5 clustered dots, 6 Atkinson. Palettes are dithered by any method but 0.
  */
 VORLUX_API void VorluxSetDithering(VorluxHandle converter, int method);
 VORLUX_API int VorluxGetDithering(VorluxHandle converter);
@@ -317,31 +324,32 @@ VORLUX_API void VorluxSetMinHintingSize(VorluxHandle converter, int size);
 VORLUX_API int64_t VorluxGetMinHintingSize(VorluxHandle converter);
 
 /*
- * Switches of the renderer, as bits: 0x1 no anti-aliasing, 0x2 no interpolation of images, 0x4 no smoothing of masks when
- * they are made smaller, 0x8 no hinting of glyphs, 0x10 layers and annotations as for printing, 0x20 no black-point
- * compensation, 0x40 lines fitted to the pixel grid, 0x80 plain averages when images are made smaller, 0x100 no annotations,
- * 0x200 polygons fitted to the pixel grid, 0x400 open notes shown. At first 0.
+ * Switches of the renderer, as bits: 0x1 no anti-aliasing, 0x2 no interpolation of images, 0x4 no smoothing of masks
+ * when they are made smaller, 0x8 no hinting of glyphs, 0x10 layers and annotations as for printing, 0x20 no
+ * black-point compensation, 0x40 lines fitted to the pixel grid, 0x80 plain averages when images are made smaller,
+ * 0x100 no annotations, 0x200 polygons fitted to the pixel grid, 0x400 open notes shown. At first 0.
  */
 VORLUX_API void VorluxSetOptions2(VorluxHandle converter, int options);
 VORLUX_API int64_t VorluxGetOptions2(VorluxHandle converter);
 
 /*
  * An older set of the same switches: 0x80 anti-aliasing, 0x100 interpolation, 0x800 no hinting, 0x800000 no black-point
- * compensation, 0x10000000 as for printing, 0x40000000 no smoothing of masks. Each set changes the other. At first 0x1C0.
+ * compensation, 0x10000000 as for printing, 0x40000000 no smoothing of masks. Each set changes the other. At first
+ * 0x1C0.
  */
 VORLUX_API void VorluxSetOptions(VorluxHandle converter, int options);
 VORLUX_API int64_t VorluxGetOptions(VorluxHandle converter);
 
 /*
- * Settings for fax machines of standard and of high resolution: pages upright, 1728 pixels wide, 204 x 98 or 204 x 196 dots
- * per inch, 1 bit per pixel, fax group 3. Return 1.
+ * Settings for fax machines of standard and of high resolution: pages upright, 1728 pixels wide, 204 x 98 or 204 x 196
+ * dots per inch, 1 bit per pixel, fax group 3. Return 1.
  */
 VORLUX_API int VorluxFaxSSetting(VorluxHandle converter);
 VORLUX_API int VorluxFaxHSetting(VorluxHandle converter);
 
 /*
- * Property 0x7FFFFFFF with "true" leaves out the stamps that are registered in a page, "false" shows them. Returns 0 for any
- * other property or value. VorluxClearRenderingProperties goes back to "false".
+ * Property 0x7FFFFFFF with "true" leaves out the stamps that are registered in a page, "false" shows them. Returns 0
+ * for any other property or value. VorluxClearRenderingProperties goes back to "false".
  */
 VORLUX_API int VorluxSetRenderingPropertyA(VorluxHandle converter, int property, const char* value);
 VORLUX_API int VorluxSetRenderingPropertyW(VorluxHandle converter, int property, const VorluxChar* value);

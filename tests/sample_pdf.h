@@ -15,17 +15,19 @@ inline std::string MakePDF(const std::vector<std::string>& objects) {
     file += std::to_string(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
   }
   std::string size = std::to_string(objects.size() + 1), start = std::to_string(file.size());
-  return file + "xref\n0 " + size + "\n0000000000 65535 f \n" + table + "trailer\n<</Size " + size + "/Root 1 0 R>>\nstartxref\n" +
-         start + "\n%%EOF\n";
+  return file + "xref\n0 " + size + "\n0000000000 65535 f \n" + table + "trailer\n<</Size " + size +
+         "/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
 }
 
 inline std::string MakeStream(const std::string& data, const std::string& entries = "") {
   return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
 }
 
-// Pages of the size, all with the same content. More objects may follow, from number 5 + pages on, and entries of the catalog.
-inline std::string MakePages(int pages, const std::string& size, const std::string& content, const std::string& resources = "",
-                             const std::string& catalog = "", const std::vector<std::string>& more = {}) {
+// Pages of the size, all with the same content. More objects may follow, from number 5 + pages on, and entries of the
+// catalog.
+inline std::string MakePages(int pages, const std::string& size, const std::string& content,
+                             const std::string& resources = "", const std::string& catalog = "",
+                             const std::vector<std::string>& more = {}) {
   std::string kids;
   for (int i = 0; i < pages; ++i) kids += std::to_string(5 + i) + " 0 R ";
   std::vector<std::string> objects = {

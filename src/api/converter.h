@@ -36,8 +36,8 @@ public:
   // The codec for a name, null when its extension is unknown.
   std::unique_ptr<CCodec> CreateCodec(const char* name) const;
 
-  // Closes the image that was open. CloseImage tells whether the encoded data is complete in the stream; that the stream
-  // has kept it is the caller's to find out.
+  // Closes the image that was open. CloseImage tells whether the encoded data is complete in the stream; that the
+  // stream has kept it is the caller's to find out.
   bool CreateImage(BSE::IStream* stream, std::unique_ptr<CCodec> codec);
   bool CloseImage();
   bool HasImage() const { return m_codec != nullptr; }

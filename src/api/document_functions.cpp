@@ -14,20 +14,23 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
     object->Close();
     object->errors.ClearCodes();
     BSE::CObjectPtr<BSE::IStream> input = makeInput();
-    if (!BSE::IsValidStream<unsigned char>(input) || !object->converter.Open(input, PDF::CTextString(password))) return 0;
+    if (!BSE::IsValidStream<unsigned char>(input) || !object->converter.Open(input, PDF::CTextString(password)))
+      return 0;
     if (forgetWarnings) object->errors.ClearCodes();
     return 1;
   });
 }
 
-template <class Char> int OpenMemory(VorluxObject* object, const void* data, int64_t length, const Char* password) {
+template <class Char>
+int OpenMemory(VorluxObject* object, const void* data, int64_t length, const Char* password) {
   return Open(object, password, false, [&]() -> BSE::IStream* {
     if (!data || length < 0) return nullptr;
     return new BSE::CMemoryStream(data, length);
   });
 }
 
-template <class Char> int OpenStream(VorluxObject* object, const VorluxStreamCallbacks* callbacks, const Char* password) {
+template <class Char>
+int OpenStream(VorluxObject* object, const VorluxStreamCallbacks* callbacks, const Char* password) {
   return Open(object, password, true, [&] { return new BSE::CCAPIStreamAdapter(callbacks, &object->errors); });
 }
 
@@ -93,7 +96,8 @@ VorluxOcgHandle VorluxGetOcg(VorluxHandle converter, int index) {
 namespace {
 
 // Asks the chosen layer; the failure value when there is none.
-template <class Result, class Ask> Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
+template <class Result, class Ask>
+Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
   if (BSE::IsNull(ocg) || !ocg->layer) return failure;
   return API::Shield(failure, [&] { return ask(*ocg->layer); });
 }

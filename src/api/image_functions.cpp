@@ -11,7 +11,8 @@ namespace {
 
 constexpr unsigned CannotCreateFile = 0x80410102;
 
-// Finishes a stream that an image was written to. False when something didn't arrive: the reason is then the last error.
+// Finishes a stream that an image was written to. False when something didn't arrive: the reason is then the last
+// error.
 bool FinishOutput(BSE::IStream* stream) {
   auto file = dynamic_cast<BSE::CFileStream*>(stream);
   return file ? file->Close() : stream->Finish();
@@ -127,7 +128,8 @@ int VorluxConvertFileA(VorluxHandle converter, const char* input, const char* ou
   return API::Run(converter, 0, [&] { return Convert(converter, input, output, PDF::CTextString(password)); });
 }
 
-int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* input, const VorluxChar* output, const VorluxChar* password) {
+int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* input, const VorluxChar* output,
+                       const VorluxChar* password) {
   return API::Run(converter, 0, [&] {
     return Convert(converter, API::CFileName(input), API::CFileName(output), PDF::CTextString(password));
   });

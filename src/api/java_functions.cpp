@@ -1,4 +1,5 @@
-// The native methods of the Java classes com.quillmark.vorluxapi.Vorlux and Ocg, each over the function of the same name.
+// The native methods of the Java classes com.quillmark.vorluxapi.Vorlux and Ocg, each over the function of the same
+// name.
 #include "api/java_support.h"
 #include "api/object.h"
 #include "bse/version.h"
@@ -12,8 +13,12 @@ using API::CJavaText;
 
 namespace {
 
-VorluxHandle GetConverter(JNIEnv* env, jobject self) { return reinterpret_cast<VorluxHandle>(API::GetJavaHandle(env, self)); }
-VorluxOcgHandle GetLayer(JNIEnv* env, jobject self) { return reinterpret_cast<VorluxOcgHandle>(API::GetJavaHandle(env, self)); }
+VorluxHandle GetConverter(JNIEnv* env, jobject self) {
+  return reinterpret_cast<VorluxHandle>(API::GetJavaHandle(env, self));
+}
+VorluxOcgHandle GetLayer(JNIEnv* env, jobject self) {
+  return reinterpret_cast<VorluxOcgHandle>(API::GetJavaHandle(env, self));
+}
 
 void ThrowException(JNIEnv* env, const char* message) {
   jclass type = env->FindClass("java/lang/Exception");
@@ -28,7 +33,8 @@ jfieldID FindLayerField(JNIEnv* env, jobject self) {
 }
 
 // Calls the function with the converter and what the arguments become; the failure value without a converter.
-template <class Result, class Work> Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
+template <class Result, class Work>
+Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
   VorluxHandle converter = GetConverter(env, self);
   if (!converter) return failure;
   return API::Shield(failure, [&] { return static_cast<Result>(work(converter)); });
@@ -53,11 +59,13 @@ NATIVE(Vorlux, void, initialize)(JNIEnv* env, jclass, jstring version) {
   });
 }
 
-NATIVE(Vorlux, jstring, getProductVersion)(JNIEnv* env, jclass) { return API::NewJavaString(env, VorluxGetProductVersionW()); }
+NATIVE(Vorlux, jstring, getProductVersion)(JNIEnv* env, jclass) {
+  return API::NewJavaString(env, VorluxGetProductVersionW());
+}
 
-#define PROCESS_SETTING(NAME, FUNCTION)                                                                              \
-  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jclass, jstring text) {                                               \
-    return API::Shield<jboolean>(false, [&] { return static_cast<jboolean>(FUNCTION(CJavaText(env, text))); });      \
+#define PROCESS_SETTING(NAME, FUNCTION)                                                                         \
+  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jclass, jstring text) {                                          \
+    return API::Shield<jboolean>(false, [&] { return static_cast<jboolean>(FUNCTION(CJavaText(env, text))); }); \
   }
 PROCESS_SETTING(setsRGBProfile, VorluxSetsRGBProfileW)
 PROCESS_SETTING(setCMYKProfile, VorluxSetCMYKProfileW)
@@ -128,12 +136,14 @@ NATIVE(Vorlux, jboolean, convertFile)(JNIEnv* env, jobject self, jstring input, 
 }
 
 NATIVE(Vorlux, jboolean, createImage)(JNIEnv* env, jobject self, jstring name) {
-  return Call<jboolean>(env, self, false, [&](VorluxHandle converter) { return VorluxCreateImageW(converter, CJavaText(env, name)); });
+  return Call<jboolean>(env, self, false,
+                        [&](VorluxHandle converter) { return VorluxCreateImageW(converter, CJavaText(env, name)); });
 }
 
 NATIVE(Vorlux, jboolean, createImageInMemory)(JNIEnv* env, jobject self, jstring name) {
-  return Call<jboolean>(env, self, false,
-                        [&](VorluxHandle converter) { return VorluxCreateImageInMemoryW(converter, CJavaText(env, name)); });
+  return Call<jboolean>(env, self, false, [&](VorluxHandle converter) {
+    return VorluxCreateImageInMemoryW(converter, CJavaText(env, name));
+  });
 }
 
 NATIVE(Vorlux, jbyteArray, getImage)(JNIEnv* env, jobject self) {
@@ -145,16 +155,18 @@ NATIVE(Vorlux, jbyteArray, getImage)(JNIEnv* env, jobject self) {
   return bytes;
 }
 
-#define ACTION(NAME, FUNCTION) \
-  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jobject self) { return static_cast<jboolean>(FUNCTION(GetConverter(env, self))); }
+#define ACTION(NAME, FUNCTION)                                       \
+  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jobject self) {       \
+    return static_cast<jboolean>(FUNCTION(GetConverter(env, self))); \
+  }
 ACTION(close, VorluxClose)
 ACTION(closeImage, VorluxCloseImage)
 ACTION(faxSSetting, VorluxFaxSSetting)
 ACTION(faxHSetting, VorluxFaxHSetting)
 
-#define PAGE_ACTION(NAME, FUNCTION)                                         \
-  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jobject self, jint page) {   \
-    return static_cast<jboolean>(FUNCTION(GetConverter(env, self), page));  \
+#define PAGE_ACTION(NAME, FUNCTION)                                        \
+  NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jobject self, jint page) {  \
+    return static_cast<jboolean>(FUNCTION(GetConverter(env, self), page)); \
   }
 PAGE_ACTION(hasColor, VorluxHasColor)
 PAGE_ACTION(renderPage, VorluxRenderPage)
@@ -162,8 +174,10 @@ PAGE_ACTION(setPage, VorluxSetPage)
 
 // ---------------------------------------------------------------- settings
 
-#define GETTER(RESULT, NAME, FUNCTION) \
-  NATIVE(Vorlux, RESULT, NAME)(JNIEnv * env, jobject self) { return static_cast<RESULT>(FUNCTION(GetConverter(env, self))); }
+#define GETTER(RESULT, NAME, FUNCTION)                             \
+  NATIVE(Vorlux, RESULT, NAME)(JNIEnv * env, jobject self) {       \
+    return static_cast<RESULT>(FUNCTION(GetConverter(env, self))); \
+  }
 GETTER(jint, getPageCount, VorluxGetPageCount)
 GETTER(jint, getUnsupportedFeatures, VorluxGetUnsupportedFeatures)
 GETTER(jint, getOcgCount, VorluxGetOcgCount)
@@ -260,8 +274,18 @@ NATIVE(Vorlux, jobject, getOcg)(JNIEnv* env, jobject self, jint index) {
   return layer;
 }
 
-NATIVE(Ocg, jstring, getName)(JNIEnv* env, jobject self) { return API::NewJavaString(env, VorluxOcgGetNameW(GetLayer(env, self))); }
-NATIVE(Ocg, jboolean, getLabel)(JNIEnv* env, jobject self) { return static_cast<jboolean>(VorluxOcgGetLabel(GetLayer(env, self))); }
-NATIVE(Ocg, jint, getLevel)(JNIEnv* env, jobject self) { return static_cast<jint>(VorluxOcgGetLevel(GetLayer(env, self))); }
-NATIVE(Ocg, jboolean, getVisible)(JNIEnv* env, jobject self) { return static_cast<jboolean>(VorluxOcgGetVisible(GetLayer(env, self))); }
-NATIVE(Ocg, void, setVisible)(JNIEnv* env, jobject self, jboolean visible) { VorluxOcgSetVisible(GetLayer(env, self), visible); }
+NATIVE(Ocg, jstring, getName)(JNIEnv* env, jobject self) {
+  return API::NewJavaString(env, VorluxOcgGetNameW(GetLayer(env, self)));
+}
+NATIVE(Ocg, jboolean, getLabel)(JNIEnv* env, jobject self) {
+  return static_cast<jboolean>(VorluxOcgGetLabel(GetLayer(env, self)));
+}
+NATIVE(Ocg, jint, getLevel)(JNIEnv* env, jobject self) {
+  return static_cast<jint>(VorluxOcgGetLevel(GetLayer(env, self)));
+}
+NATIVE(Ocg, jboolean, getVisible)(JNIEnv* env, jobject self) {
+  return static_cast<jboolean>(VorluxOcgGetVisible(GetLayer(env, self)));
+}
+NATIVE(Ocg, void, setVisible)(JNIEnv* env, jobject self, jboolean visible) {
+  VorluxOcgSetVisible(GetLayer(env, self), visible);
+}

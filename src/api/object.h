@@ -36,13 +36,16 @@ namespace API {
 inline constexpr unsigned UnknownError = 0x8030FFFF;
 
 // Runs the work and turns everything it throws into the object's last error. Without an object nothing happens.
-template <class Result, class Work> Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
+template <class Result, class Work>
+Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
   if (BSE::IsNull(object)) return failure;
   try {
     return work();
   } catch (const BSE::CContextError* error) {
-    if (error == BSE::GetOutOfMemoryError()) object->SetFailure(error->GetCode());
-    else BSE::ReportError(&object->errors, const_cast<BSE::CContextError*>(error));
+    if (error == BSE::GetOutOfMemoryError())
+      object->SetFailure(error->GetCode());
+    else
+      BSE::ReportError(&object->errors, const_cast<BSE::CContextError*>(error));
   } catch (const BSE::IError* error) {
     BSE::DeleteError(error);
     object->SetFailure(UnknownError);
@@ -55,14 +58,16 @@ template <class Result, class Work> Result Guard(VorluxObject* object, Result fa
 }
 
 // The same for a function that works, and so forgets the last error first.
-template <class Result, class Work> Result Run(VorluxObject* object, Result failure, Work work) noexcept {
+template <class Result, class Work>
+Result Run(VorluxObject* object, Result failure, Work work) noexcept {
   if (BSE::IsNull(object)) return failure;
   object->errors.ClearCodes();
   return Guard(object, failure, work);
 }
 
 // For functions without a handle: nothing may leave them either.
-template <class Result, class Work> Result Shield(Result failure, Work work) noexcept {
+template <class Result, class Work>
+Result Shield(Result failure, Work work) noexcept {
   try {
     return work();
   } catch (const BSE::IError* error) {
@@ -72,8 +77,8 @@ template <class Result, class Work> Result Shield(Result failure, Work work) noe
   return failure;
 }
 
-// A UTF-16 file name in the encoding of the file system. Throws errno 84 when it can't be converted: an empty name would
-// mean standard input.
+// A UTF-16 file name in the encoding of the file system. Throws errno 84 when it can't be converted: an empty name
+// would mean standard input.
 class CFileName {
 public:
   CFileName(const VorluxChar* name);

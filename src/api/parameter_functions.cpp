@@ -6,11 +6,13 @@
 
 namespace {
 
-template <class Set> void Change(VorluxObject* object, Set set) {
+template <class Set>
+void Change(VorluxObject* object, Set set) {
   API::Guard(object, 0, [&] { return set(object->converter), 0; });
 }
 
-template <class Result, class Get> Result Ask(VorluxObject* object, Result failure, Get get) {
+template <class Result, class Get>
+Result Ask(VorluxObject* object, Result failure, Get get) {
   return API::Guard(object, failure, [&] { return static_cast<Result>(get(object->converter)); });
 }
 
@@ -29,27 +31,27 @@ int SetFax(VorluxObject* object, double verticalResolution) {
 }  // namespace
 
 // A setting that is stored as it comes and returned as it is.
-#define PLAIN_SETTING(NAME, FIELD, TYPE, RESULT)                                                  \
-  void VorluxSet##NAME(VorluxHandle converter, TYPE value) {                                      \
-    Change(converter, [&](PDF::CVorlux& settings) { settings.FIELD = value; });                   \
-  }                                                                                               \
-  RESULT VorluxGet##NAME(VorluxHandle converter) {                                                \
-    return Ask(converter, RESULT(0), [](PDF::CVorlux& settings) { return settings.FIELD; });      \
+#define PLAIN_SETTING(NAME, FIELD, TYPE, RESULT)                                             \
+  void VorluxSet##NAME(VorluxHandle converter, TYPE value) {                                 \
+    Change(converter, [&](PDF::CVorlux& settings) { settings.FIELD = value; });              \
+  }                                                                                          \
+  RESULT VorluxGet##NAME(VorluxHandle converter) {                                           \
+    return Ask(converter, RESULT(0), [](PDF::CVorlux& settings) { return settings.FIELD; }); \
   }
 
 // One with rules of its own for setting.
-#define RULED_SETTING(NAME, FIELD, RESULT, FAILURE)                                               \
-  void VorluxSet##NAME(VorluxHandle converter, int value) {                                       \
-    Change(converter, [&](PDF::CVorlux& settings) { settings.Set##NAME(value); });                \
-  }                                                                                               \
-  RESULT VorluxGet##NAME(VorluxHandle converter) {                                                \
+#define RULED_SETTING(NAME, FIELD, RESULT, FAILURE)                                                \
+  void VorluxSet##NAME(VorluxHandle converter, int value) {                                        \
+    Change(converter, [&](PDF::CVorlux& settings) { settings.Set##NAME(value); });                 \
+  }                                                                                                \
+  RESULT VorluxGet##NAME(VorluxHandle converter) {                                                 \
     return Ask(converter, RESULT(FAILURE), [](PDF::CVorlux& settings) { return settings.FIELD; }); \
   }
 
 // What was used for the last page.
-#define RESULT_GETTER(NAME, FIELD, RESULT)                                                        \
-  RESULT VorluxGet##NAME(VorluxHandle converter) {                                                \
-    return Ask(converter, RESULT(0), [](PDF::CVorlux& settings) { return settings.FIELD; });      \
+#define RESULT_GETTER(NAME, FIELD, RESULT)                                                   \
+  RESULT VorluxGet##NAME(VorluxHandle converter) {                                           \
+    return Ask(converter, RESULT(0), [](PDF::CVorlux& settings) { return settings.FIELD; }); \
   }
 
 PLAIN_SETTING(RotateMode, m_rotateMode, int, int)
@@ -89,7 +91,8 @@ void VorluxSetDPI(VorluxHandle converter, float dpi) {
 }
 
 float VorluxGetDPI(VorluxHandle converter) {
-  return Ask(converter, 0.f, [](PDF::CVorlux& settings) { return std::sqrt(settings.m_usedXDPI * settings.m_usedYDPI); });
+  return Ask(converter, 0.f,
+             [](PDF::CVorlux& settings) { return std::sqrt(settings.m_usedXDPI * settings.m_usedYDPI); });
 }
 
 void VorluxSetPageOffs(VorluxHandle converter, float x, float y) {

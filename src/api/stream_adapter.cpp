@@ -9,7 +9,8 @@ constexpr unsigned CannotRead = 0x80300060, CannotWrite = 0x80300061, CannotSeek
 
 }  // namespace
 
-CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context) : m_context(context) {
+CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context)
+    : m_context(context) {
   if (!callbacks) return;
   m_callbacks = *callbacks;
   if (m_callbacks.seek) m_callbacks.seek(m_callbacks.context, 0);

@@ -14,7 +14,8 @@
 namespace BSE {
 
 // Values of a plain type, the first few of them within the object.
-template <class T> class CArray {
+template <class T>
+class CArray {
   static_assert(std::is_trivially_copyable_v<T>);
 
 public:
@@ -102,7 +103,10 @@ public:
     else
       std::sort(begin(), end());
   }
-  template <class Less> void Sort(Less less) { std::sort(begin(), end(), less); }
+  template <class Less>
+  void Sort(Less less) {
+    std::sort(begin(), end(), less);
+  }
 
 private:
   // Blocks shrink only when three quarters are unused: a stack that hovers at a border would reallocate at every step.
@@ -121,11 +125,14 @@ private:
 };
 
 using CByteArray = CArray<unsigned char>;
-template <class T> using CPtrArray = CArray<T*>;
-template <class T> using CBasicArray = CArray<T>;
+template <class T>
+using CPtrArray = CArray<T*>;
+template <class T>
+using CBasicArray = CArray<T>;
 
 // Copies of texts, or nulls. T is char or WChar.
-template <class T> class CStringArray {
+template <class T>
+class CStringArray {
 public:
   CStringArray() = default;
   CStringArray(const CStringArray& other) { *this = other; }
@@ -190,7 +197,8 @@ private:
 };
 
 // Counted references to objects, or nulls.
-template <class T = IObject> class CIObjectArray {
+template <class T = IObject>
+class CIObjectArray {
 public:
   CIObjectArray() = default;
   CIObjectArray(CIObjectArray&&) noexcept = default;

@@ -19,10 +19,12 @@ int DigitValue(unsigned char digit) {
   return found ? int(found - Digits) : -1;
 }
 
-CBitVector::CBitVector(const unsigned char* bytes, size_t count) : m_Bytes(bytes, bytes + (count + 7) / 8), m_nSize(count) {}
+CBitVector::CBitVector(const unsigned char* bytes, size_t count)
+    : m_Bytes(bytes, bytes + (count + 7) / 8), m_nSize(count) {}
 
 void CBitVector::SetSize(size_t count) {
-  if (count > m_nSize && m_nSize % 8) m_Bytes.back() &= 0xFF00 >> m_nSize % 8;  // what an earlier, longer vector left there
+  if (count > m_nSize && m_nSize % 8)
+    m_Bytes.back() &= 0xFF00 >> m_nSize % 8;  // what an earlier, longer vector left there
   m_Bytes.resize((count + 7) / 8);
   m_nSize = count;
 }

@@ -26,8 +26,8 @@ public:
   void SetBits(size_t position, int count, uint32_t value);
   void AppendBits(uint32_t value, int count);
 
-  // Four bits for each digit; letters and digits of other alphabets give their low four bits, "I" and "O" count as 1 and 0,
-  // everything else is skipped.
+  // Four bits for each digit; letters and digits of other alphabets give their low four bits, "I" and "O" count as 1
+  // and 0, everything else is skipped.
   void AppendHexDigits(const char* text);
   // Five bits for each character of RFC 4648's alphabet; others are skipped.
   void AppendBase32(const WChar* text);

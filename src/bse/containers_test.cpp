@@ -79,7 +79,8 @@ TEST(Path, SegmentsFindTheirStart) {
   path.ClosePath();
   path.Bezier3To(1, 2, 3, 4, 20, 20);
   BSE::CPath expected;
-  for (BSE::CVertex v : {BSE::CVertex{0, 0, 0}, {10, 0, 0x81}, {0, 0, 0}, {1, 2, 3}, {3, 4, 3}, {20, 20, 3}}) expected.AddPoint(v);
+  for (BSE::CVertex v : {BSE::CVertex{0, 0, 0}, {10, 0, 0x81}, {0, 0, 0}, {1, 2, 3}, {3, 4, 3}, {20, 20, 3}})
+    expected.AddPoint(v);
   EXPECT_EQ(expected, path);
 }
 

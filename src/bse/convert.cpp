@@ -79,7 +79,8 @@ void Encode(uint32_t c, char* p, const char* end) { EncodeUtf8Char(p, end, c); }
 void Encode(uint32_t c, WChar* p, const WChar* end) { EncodeUtf16Char(p, end, c); }
 void Encode(uint32_t c, wchar_t* p, const wchar_t*) { *p = wchar_t(c); }
 
-template <class From, class To> size_t Convert(const From* source, size_t length, To* dest, size_t capacity) {
+template <class From, class To>
+size_t Convert(const From* source, size_t length, To* dest, size_t capacity) {
   const bool bounded = length != SIZE_MAX;
   const From* end = source + (bounded ? length : PTRDIFF_MAX / 8);  // an unbounded source ends at its 0 first
   size_t count = 0;
@@ -103,7 +104,8 @@ template <class From, class To> size_t Convert(const From* source, size_t length
   return count + 1;
 }
 
-// Whether names are converted as UTF-8: where the locale says so, and where it knows only ASCII, as before any setlocale.
+// Whether names are converted as UTF-8: where the locale says so, and where it knows only ASCII, as before any
+// setlocale.
 bool IsUtf8Locale() {
   const char* charset = nl_langinfo(CODESET);
   for (const char* plain : {"UTF-8", "ANSI_X3.4-1968", "US-ASCII", ""})

@@ -1,7 +1,7 @@
 // Conversion between UTF-8, UTF-16, UTF-32 and the multibyte encoding of the host's locale.
 //
-// All converters: a length of -1 (all ones) means up to the terminator, which is then converted and counted too; without a
-// destination they only count; invalid text and lack of room give 0.
+// All converters: a length of -1 (all ones) means up to the terminator, which is then converted and counted too;
+// without a destination they only count; invalid text and lack of room give 0.
 #pragma once
 
 #include <cstddef>
@@ -28,8 +28,8 @@ size_t Utf16ToUtf32(const WChar* source, size_t length, wchar_t* dest, size_t ca
 size_t Utf32ToUtf16(const wchar_t* source, size_t length, WChar* dest, size_t capacity);
 size_t Utf32ToUtf8(const wchar_t* source, size_t length, char* dest, size_t capacity);
 
-// The locale's encoding; UTF-8 where the locale knows only ASCII, as in a host that never calls setlocale. Results count
-// the terminator. Without a destination MultiByteToUtf16 answers an upper bound.
+// The locale's encoding; UTF-8 where the locale knows only ASCII, as in a host that never calls setlocale. Results
+// count the terminator. Without a destination MultiByteToUtf16 answers an upper bound.
 size_t MultiByteToUtf16(WChar* dest, size_t capacity, const char* source);
 size_t Utf16ToMultiByte(char* dest, size_t capacity, const WChar* source);
 

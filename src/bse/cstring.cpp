@@ -22,7 +22,8 @@ unsigned char LowerByte(unsigned char c) {
 }
 
 // Digits from right to left, then padding.
-template <class T> T* WriteDigits(uint64_t value, unsigned base, T* buffer, int size, bool pad) {
+template <class T>
+T* WriteDigits(uint64_t value, unsigned base, T* buffer, int size, bool pad) {
   T* position = buffer + size - 1;
   *position = 0;
   do {
@@ -150,8 +151,12 @@ char* FormatDecimal(int64_t value, char* buffer, int size, bool pad) {
   return position;
 }
 
-char* FormatUnsigned(uint64_t value, char* buffer, int size, bool pad) { return WriteDigits(value, 10, buffer, size, pad); }
-WChar* FormatUnsigned(uint64_t value, WChar* buffer, int size, bool pad) { return WriteDigits(value, 10, buffer, size, pad); }
+char* FormatUnsigned(uint64_t value, char* buffer, int size, bool pad) {
+  return WriteDigits(value, 10, buffer, size, pad);
+}
+WChar* FormatUnsigned(uint64_t value, WChar* buffer, int size, bool pad) {
+  return WriteDigits(value, 10, buffer, size, pad);
+}
 
 namespace {
 

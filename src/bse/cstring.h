@@ -45,23 +45,23 @@ WChar* StrLwr(WChar* text);
 int StrICmp(const WChar* a, const WChar* b);
 int StrNICmp(const WChar* a, const WChar* b, size_t n);
 
-// Write a number into the end of `buffer` (`size` characters with the terminator) and return where it begins. Digits that
-// do not fit are lost from the front. With `pad` zeros fill the buffer.
+// Write a number into the end of `buffer` (`size` characters with the terminator) and return where it begins. Digits
+// that do not fit are lost from the front. With `pad` zeros fill the buffer.
 char* FormatHex(uint64_t value, char* buffer, int size, bool pad);
 char* FormatDecimal(int64_t value, char* buffer, int size, bool pad);
 char* FormatUnsigned(uint64_t value, char* buffer, int size, bool pad);
 WChar* FormatUnsigned(uint64_t value, WChar* buffer, int size, bool pad);
 
-// A real as PDF files want it: plain decimals, never an exponent, at most 12 significant digits unless `digits` (above 0)
-// asks for fewer, at most `decimals` (0 or more) of them after the point. Returns the buffer, null without one.
+// A real as PDF files want it: plain decimals, never an exponent, at most 12 significant digits unless `digits` (above
+// 0) asks for fewer, at most `decimals` (0 or more) of them after the point. Returns the buffer, null without one.
 char* FormatReal(char* buffer, int size, int digits, int decimals, double value);
 
 double AToF(const WChar* text);     // an optional "-", digits, a point, digits; 0 without any
 int64_t AToI64(const WChar* text);  // also "0x" and hexadecimal digits
 
-// Formatting and scanning of UTF-16 texts. Differences from printf: %s takes a UTF-16 text and %S a narrow one, the width
-// of integers is the most they may write, reals come from FormatReal, and the format knows backslash escapes. The result
-// counts the units written; when it equals `size` there was no room for the terminator.
+// Formatting and scanning of UTF-16 texts. Differences from printf: %s takes a UTF-16 text and %S a narrow one, the
+// width of integers is the most they may write, reals come from FormatReal, and the format knows backslash escapes. The
+// result counts the units written; when it equals `size` there was no room for the terminator.
 size_t VSNPrintF(WChar* buffer, size_t size, const WChar* format, va_list args);
 size_t SNPrintF(WChar* buffer, size_t size, const WChar* format, ...);
 

@@ -23,8 +23,8 @@ int CDate::GetLocalOffset(const int64_t* time, int64_t* local) {
   return offset;
 }
 
-bool CDate::Set(int16_t aYear, int16_t aMonth, int16_t aDay, int16_t aHour, int16_t aMinute, int16_t aSecond, int16_t aMillisecond,
-                int16_t zoneMinutes) {
+bool CDate::Set(int16_t aYear, int16_t aMonth, int16_t aDay, int16_t aHour, int16_t aMinute, int16_t aSecond,
+                int16_t aMillisecond, int16_t zoneMinutes) {
   Clear();
   year = aYear;
   month = day = 1;
@@ -277,7 +277,8 @@ struct SDateText {
 
 void FormatRFC1123(CDate date, SDateText& out) {
   constexpr const char* Days[] = {"Unk", "Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-  constexpr const char* Months[] = {"Unk", "Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  constexpr const char* Months[] = {"Unk", "Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                    "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   out.Put(Days[date.ComputeWeekday()]);
   out.Put(", ");
   out.PutNumber(date.day, 2);
@@ -314,7 +315,8 @@ unsigned CompleteParts(unsigned flags, TDateFormat format) {
 
 void FormatParts(const CDate& date, TDateFormat format, SDateText& out) {
   const unsigned flags = CompleteParts(date.flags, format);
-  const bool separated = In(format) & (In(eDateFormatISO8601) | In(eDateFormatXMP) | In(eDateFormatISO8601Full) | In(eDateFormatLog));
+  const bool separated =
+      In(format) & (In(eDateFormatISO8601) | In(eDateFormatXMP) | In(eDateFormatISO8601Full) | In(eDateFormatLog));
   auto put = [&](unsigned part, char separator, int value) {
     if (!(flags & part)) return;
     if (separated) out.Put(separator);
@@ -343,7 +345,8 @@ void FormatParts(const CDate& date, TDateFormat format, SDateText& out) {
   if (format == eDateFormatPDF) out.Put('\'');
 }
 
-template <class T> size_t FormatDate(const CDate& date, T* buffer, size_t size, TDateFormat format) {
+template <class T>
+size_t FormatDate(const CDate& date, T* buffer, size_t size, TDateFormat format) {
   SDateText text;
   format == eDateFormatRFC1123 ? FormatRFC1123(date, text) : FormatParts(date, format, text);
   if (!buffer || !size) return text.length + 1;
@@ -355,7 +358,11 @@ template <class T> size_t FormatDate(const CDate& date, T* buffer, size_t size, 
 
 }  // namespace
 
-size_t CDate::Format(char* buffer, size_t size, TDateFormat format) const { return FormatDate(*this, buffer, size, format); }
-size_t CDate::Format(WChar* buffer, size_t size, TDateFormat format) const { return FormatDate(*this, buffer, size, format); }
+size_t CDate::Format(char* buffer, size_t size, TDateFormat format) const {
+  return FormatDate(*this, buffer, size, format);
+}
+size_t CDate::Format(WChar* buffer, size_t size, TDateFormat format) const {
+  return FormatDate(*this, buffer, size, format);
+}
 
 }  // namespace BSE

@@ -23,8 +23,18 @@ enum TDateFormat {
 class CDate {
 public:
   enum EParts : uint16_t {
-    Year = 0x001, Month = 0x002, Day = 0x004, Hour = 0x008, Minute = 0x010, Second = 0x020, Millisecond = 0x040,
-    ZoneHours = 0x080, ZoneMinutes = 0x100, Zone = 0x180, Weekday = 0x200, AllParts = 0x3BF
+    Year = 0x001,
+    Month = 0x002,
+    Day = 0x004,
+    Hour = 0x008,
+    Minute = 0x010,
+    Second = 0x020,
+    Millisecond = 0x040,
+    ZoneHours = 0x080,
+    ZoneMinutes = 0x100,
+    Zone = 0x180,
+    Weekday = 0x200,
+    AllParts = 0x3BF
   };
 
   bool Clear() { return *this = CDate(), true; }

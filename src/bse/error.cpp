@@ -18,7 +18,8 @@ constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
 constexpr size_t LongestName = 19;
 
 // Copies ASCII text into a field of UTF-16 units, cut at its end.
-template <size_t N> void Widen(unsigned short (&field)[N], const char* text) {
+template <size_t N>
+void Widen(unsigned short (&field)[N], const char* text) {
   size_t i = 0;
   for (; i + 1 < N && text[i]; ++i) field[i] = static_cast<unsigned char>(text[i]);
   field[i] = 0;
@@ -95,7 +96,7 @@ public:
     if (!text) return;
     size_t room = MultiByteToUtf16(nullptr, 0, text);
     m_text.resize(room);
-    if (!MultiByteToUtf16(m_text.data(), room, text))   // not valid in the locale: show the bytes
+    if (!MultiByteToUtf16(m_text.data(), room, text))  // not valid in the locale: show the bytes
       std::transform(text, text + room, m_text.begin(), [](char c) { return static_cast<unsigned char>(c); });
   }
   std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CStrErrorProperty>(*this); }
@@ -118,7 +119,8 @@ struct SMessageWriter {
 };
 
 // The property whose name stands between '%' signs at `text`, and in `end` the position after it.
-const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const unsigned short* text, const unsigned short*& end) {
+const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const unsigned short* text,
+                                      const unsigned short*& end) {
   char name[LongestName + 1];
   for (size_t i = 0; i <= LongestName && text[1 + i]; ++i) {
     if (text[1 + i] == '%') {
@@ -141,12 +143,15 @@ CErrorPropertyMap::CErrorPropertyMap(const CErrorPropertyMap& other) {
   for (const SEntry& entry : other.m_entries) m_entries.push_back({entry.name, entry.value->Clone()});
 }
 
-template <class T, class V> void CErrorPropertyMap::Add(const char* name, V value) {
+template <class T, class V>
+void CErrorPropertyMap::Add(const char* name, V value) {
   if (!Find(name)) m_entries.push_back({name, std::make_unique<T>(value)});
 }
 
 void CErrorPropertyMap::SetProperty(const char* name, const char* value) { Add<CStrErrorProperty>(name, value); }
-void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* value) { Add<CStrErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* value) {
+  Add<CStrErrorProperty>(name, value);
+}
 void CErrorPropertyMap::SetProperty(const char* name, double value) { Add<CRealErrorProperty>(name, value); }
 void CErrorPropertyMap::SetProperty(const char* name, bool value) { Add<CBoolErrorProperty>(name, value); }
 void CErrorPropertyMap::SetProperty(const char* name, const void* value) { Add<CPtrErrorProperty>(name, value); }

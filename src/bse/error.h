@@ -1,8 +1,8 @@
 // Error objects: a code from the catalog (error_catalog.h) with named properties that fill its text.
 //
-// Deeper code throws them by pointer (Throw) or reports them to an error context (error_context.h). Whoever catches one,
-// as `const BSE::CContextError*`, reports it or gives it to DeleteError. Codes 1 to 32767 are errno values; in all others
-// bit 31 marks an error, bit 15 a warning, and bits 16 to 23 name the facility.
+// Deeper code throws them by pointer (Throw) or reports them to an error context (error_context.h). Whoever catches
+// one, as `const BSE::CContextError*`, reports it or gives it to DeleteError. Codes 1 to 32767 are errno values; in all
+// others bit 31 marks an error, bit 15 a warning, and bits 16 to 23 name the facility.
 #pragma once
 
 #include <concepts>
@@ -44,10 +44,14 @@ public:
   void SetProperty(const char* name, double value);
   void SetProperty(const char* name, bool value);
   void SetProperty(const char* name, const void* value);
-  template <std::integral T> void SetProperty(const char* name, T value) { SetInteger(name, static_cast<int64_t>(value)); }
+  template <std::integral T>
+  void SetProperty(const char* name, T value) {
+    SetInteger(name, static_cast<int64_t>(value));
+  }
 
   // Sets a property that may have a value already.
-  template <class T> void ReplaceProperty(const char* name, T value) {
+  template <class T>
+  void ReplaceProperty(const char* name, T value) {
     Remove(name);
     SetProperty(name, value);
   }
@@ -59,7 +63,8 @@ public:
 private:
   void SetInteger(const char* name, int64_t value);
   void Remove(const char* name);
-  template <class T, class V> void Add(const char* name, V value);
+  template <class T, class V>
+  void Add(const char* name, V value);
 
   std::vector<SEntry> m_entries;
 };
@@ -87,8 +92,14 @@ public:
   unsigned GetCode() const override { return m_code; }
   CContextError* Clone() const override = 0;
 
-  template <class T> void SetProperty(const char* name, T value) { m_properties.SetProperty(name, value); }
-  template <class T> void ReplaceProperty(const char* name, T value) { m_properties.ReplaceProperty(name, value); }
+  template <class T>
+  void SetProperty(const char* name, T value) {
+    m_properties.SetProperty(name, value);
+  }
+  template <class T>
+  void ReplaceProperty(const char* name, T value) {
+    m_properties.ReplaceProperty(name, value);
+  }
   const CErrorPropertyMap& GetProperties() const { return m_properties; }
 
 private:
@@ -100,7 +111,8 @@ private:
 class CError : public CContextError {
 public:
   explicit CError(unsigned code) : CContextError(code) {}
-  template <class T, class... Rest> CError(unsigned code, const char* name, T value, Rest... rest) : CError(code, rest...) {
+  template <class T, class... Rest>
+  CError(unsigned code, const char* name, T value, Rest... rest) : CError(code, rest...) {
     ReplaceProperty(name, value);
   }
 
@@ -122,7 +134,8 @@ public:
 // Throws an error of the catalog. Names and values of properties may follow the code.
 [[noreturn]] void Throw(unsigned code);
 [[noreturn]] void Throw(CContextError* error);  // takes ownership
-template <class T, class... Rest> [[noreturn]] void Throw(unsigned code, const char* name, T value, Rest... rest) {
+template <class T, class... Rest>
+[[noreturn]] void Throw(unsigned code, const char* name, T value, Rest... rest) {
   Throw(new CError(code, name, value, rest...));
 }
 

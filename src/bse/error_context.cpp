@@ -40,13 +40,17 @@ void CBasicErrorContext::Report(IError* error) {
 }
 
 void CBasicErrorContext::ReportMessage(unsigned code, va_list arguments) {
-  if (IsUsable(m_parent)) m_parent->ReportMessage(code, arguments);
-  else DiscardMessage(code);
+  if (IsUsable(m_parent))
+    m_parent->ReportMessage(code, arguments);
+  else
+    DiscardMessage(code);
 }
 
 void ReportError(IErrorContext* context, IError* error) {
-  if (IsUsable(context)) context->Report(error);
-  else Discard(error);
+  if (IsUsable(context))
+    context->Report(error);
+  else
+    Discard(error);
 }
 
 void ReportCaught(IErrorContext* context, const CContextError* caught) {

@@ -15,7 +15,8 @@ constexpr size_t MessageSize = 512;
 char SeverityLetter(const IError& error) { return "IWE"[error.GetSeverity()]; }
 
 // Calls print(name, text) for each property that no message has shown.
-template <class Print> void ForUnusedProperties(const IError& error, Print print) {
+template <class Print>
+void ForUnusedProperties(const IError& error, Print print) {
   auto context = dynamic_cast<const CContextError*>(&error);
   if (!context) return;
   for (const auto& entry : context->GetProperties().GetEntries())
@@ -81,7 +82,8 @@ void CStreamErrorHandler::ReportMessage(unsigned code, va_list arguments) {
   m_text->Flush();
 }
 
-CFileLogErrorHandler::CFileLogErrorHandler(const char* fileName, int encoding) : CStreamErrorHandler(nullptr, encoding) {
+CFileLogErrorHandler::CFileLogErrorHandler(const char* fileName, int encoding)
+    : CStreamErrorHandler(nullptr, encoding) {
   SetStream(new CFileStream(fileName, CFileStream::ForLog, this), encoding);
 }
 
@@ -93,8 +95,8 @@ void CConsoleErrorHandler::HandleError(IError* error, bool& keep) {
   unsigned short message[MessageSize] = {};
   error->GetMessage(message, MessageSize);
   std::string indentation = GetIndentation().substr(0, 20);
-  fprintf(m_file, "%s0x%08X - %c - %s\n", m_atLineStart ? indentation.c_str() : "", error->GetCode(), SeverityLetter(*error),
-          ToNarrow(message).GetData());
+  fprintf(m_file, "%s0x%08X - %c - %s\n", m_atLineStart ? indentation.c_str() : "", error->GetCode(),
+          SeverityLetter(*error), ToNarrow(message).GetData());
   m_atLineStart = true;
   if (!m_printProperties) return;
   ForUnusedProperties(*error, [&](const char* name, const unsigned short* text) {
@@ -136,7 +138,8 @@ CErrorSuppressor::~CErrorSuppressor() {
   if (m_handler) m_handler->m_observer = m_previous;
 }
 
-CErrorObserverGuard::CErrorObserverGuard(IErrorContext* context, IErrorObserver* observer) : m_handler(GetErrorHandler(context)) {
+CErrorObserverGuard::CErrorObserverGuard(IErrorContext* context, IErrorObserver* observer)
+    : m_handler(GetErrorHandler(context)) {
   if (m_handler) m_previous = std::exchange(m_handler->m_observer, observer);
 }
 
@@ -144,7 +147,8 @@ CErrorObserverGuard::~CErrorObserverGuard() {
   if (m_handler) m_handler->m_observer = m_previous;
 }
 
-CDynamicContextGuard::CDynamicContextGuard(IErrorContext* context) : m_handler(GetErrorHandler(context)), m_context(context) {
+CDynamicContextGuard::CDynamicContextGuard(IErrorContext* context)
+    : m_handler(GetErrorHandler(context)), m_context(context) {
   if (m_handler) m_handler->m_nestedContexts.push_back(context);
 }
 

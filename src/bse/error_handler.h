@@ -1,5 +1,5 @@
-// The handlers in which reports end: they remember the last code, drop what lies below their threshold, and print or keep
-// the rest.
+// The handlers in which reports end: they remember the last code, drop what lies below their threshold, and print or
+// keep the rest.
 #pragma once
 
 #include "bse/error_context.h"
@@ -12,7 +12,8 @@
 namespace BSE {
 
 class CTextOutputStream;
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 
 // Sees the errors of a handler before the handler does, and takes ownership of them.
 class IErrorObserver {
@@ -33,7 +34,9 @@ public:
   // Code of the last report, dropped ones included; 0 when nothing was reported.
   unsigned GetLastCode() const { return m_lastCode; }
   void SetLastCode(unsigned code) { m_lastCode = code; }
-  void SetFailure(unsigned code) { m_lastCode = code, m_codeBits |= code; }  // of an error that is not there to be reported
+  void SetFailure(unsigned code) {
+    m_lastCode = code, m_codeBits |= code;
+  }                                                    // of an error that is not there to be reported
   unsigned GetCodeBits() const { return m_codeBits; }  // all codes since the last ClearCodes, or-ed
   void ClearCodes() { m_lastCode = m_codeBits = 0; }
 

@@ -6,10 +6,12 @@
 
 namespace BSE {
 
-template <class Listener> class CEventListener;
+template <class Listener>
+class CEventListener;
 
 // Base of the sender. Listener derives from CEventListener<Listener>.
-template <class Listener> class CEventCaller {
+template <class Listener>
+class CEventCaller {
 public:
   CEventCaller() = default;
   CEventCaller(const CEventCaller&) = delete;
@@ -33,7 +35,8 @@ public:
 
 protected:
   // Calls event(listener) for each, in the order in which they were added. Listeners may leave meanwhile.
-  template <class Event> void Notify(Event&& event) {
+  template <class Event>
+  void Notify(Event&& event) {
     for (size_t i = 0; i < m_listeners.size(); ++i) event(m_listeners[i]);
   }
 
@@ -41,7 +44,8 @@ private:
   std::vector<Listener*> m_listeners;
 };
 
-template <class Listener> class CEventListener {
+template <class Listener>
+class CEventListener {
 public:
   using CCaller = CEventCaller<Listener>;
 

@@ -19,12 +19,18 @@ WChar ReadEscape(const WChar*& format) {
   }
   if (c) ++format;
   switch (c) {
-    case 'b': return 8;
-    case 'f': return 12;
-    case 'n': return 10;
-    case 'r': return 13;
-    case 't': return 9;
-    default: return c;
+    case 'b':
+      return 8;
+    case 'f':
+      return 12;
+    case 'n':
+      return 10;
+    case 'r':
+      return 13;
+    case 't':
+      return 9;
+    default:
+      return c;
   }
 }
 
@@ -56,7 +62,8 @@ public:
   void Put(WChar unit) {
     if (m_nCount < m_nSize) m_pBuffer[m_nCount++] = unit;
   }
-  template <class T> void PutText(const T* text) {
+  template <class T>
+  void PutText(const T* text) {
     for (; text && *text; ++text) Put(std::make_unsigned_t<T>(*text));
   }
   bool IsFull() const { return m_nCount == m_nSize; }
@@ -91,22 +98,38 @@ size_t VSNPrintF(WChar* buffer, size_t size, const WChar* format, va_list args) 
     bool pad = conversion.flag == '0', wide = conversion.length == 'l';
     auto room = [&](int usual) { return conversion.width ? std::min(conversion.width + 1, 80) : usual; };
     switch (conversion.letter) {
-      case 'c': case 'C': out.Put(WChar(va_arg(args, int))); break;
-      case 's': out.PutText(va_arg(args, const WChar*)); break;
-      case 'S': out.PutText(va_arg(args, const char*)); break;
-      case 'd': case 'i': {
+      case 'c':
+      case 'C':
+        out.Put(WChar(va_arg(args, int)));
+        break;
+      case 's':
+        out.PutText(va_arg(args, const WChar*));
+        break;
+      case 'S':
+        out.PutText(va_arg(args, const char*));
+        break;
+      case 'd':
+      case 'i': {
         int64_t value = wide ? va_arg(args, int64_t) : va_arg(args, int32_t);
         out.PutText(FormatDecimal(value, digits, room(12), pad));
         break;
       }
-      case 'u': case 'x': case 'X': {
+      case 'u':
+      case 'x':
+      case 'X': {
         uint64_t value = wide ? va_arg(args, uint64_t) : va_arg(args, uint32_t);
         out.PutText(conversion.letter == 'u' ? FormatUnsigned(value, digits, room(12), pad)
                                              : FormatHex(value, digits, room(9), pad));
         break;
       }
-      case 'p': out.PutText(FormatHex(reinterpret_cast<uintptr_t>(va_arg(args, void*)), digits, 17, true)); break;
-      case 'e': case 'E': case 'f': case 'g': case 'G':
+      case 'p':
+        out.PutText(FormatHex(reinterpret_cast<uintptr_t>(va_arg(args, void*)), digits, 17, true));
+        break;
+      case 'e':
+      case 'E':
+      case 'f':
+      case 'g':
+      case 'G':
         out.PutText(FormatReal(digits, sizeof digits, conversion.width, conversion.precision, va_arg(args, double)));
         break;
       default:
@@ -176,7 +199,8 @@ bool ScanReal(const WChar*& text, int width, double& value) {
   return any;
 }
 
-template <class T> void ScanWord(const WChar*& text, T* buffer, int size) {
+template <class T>
+void ScanWord(const WChar*& text, T* buffer, int size) {
   for (; *text > 32; ++text)
     if (size > 1) *buffer++ = T(*text), --size;
   if (size > 0) *buffer = 0;
@@ -199,8 +223,12 @@ int VSScanF(const WChar* text, const WChar* format, va_list args) {
     if (conversion.letter != 'c' && conversion.letter != 'C')
       while (*text && *text <= 32) ++text;
     switch (conversion.letter) {
-      case 'c': *va_arg(args, WChar*) = *text++; break;
-      case 'C': *va_arg(args, char*) = char(*text++); break;
+      case 'c':
+        *va_arg(args, WChar*) = *text++;
+        break;
+      case 'C':
+        *va_arg(args, char*) = char(*text++);
+        break;
       case 's': {
         WChar* buffer = va_arg(args, WChar*);
         ScanWord(text, buffer, va_arg(args, int));
@@ -211,13 +239,21 @@ int VSScanF(const WChar* text, const WChar* format, va_list args) {
         ScanWord(text, buffer, va_arg(args, int));
         break;
       }
-      case 'd': case 'i': case 'u': case 'x': case 'X': {
+      case 'd':
+      case 'i':
+      case 'u':
+      case 'x':
+      case 'X': {
         uint64_t value;
         if (!ScanInteger(text, width, (conversion.letter | 32) == 'x', value)) return stored;
         StoreInteger(value, conversion.length, va_arg(args, void*));
         break;
       }
-      case 'e': case 'E': case 'f': case 'g': case 'G': {
+      case 'e':
+      case 'E':
+      case 'f':
+      case 'g':
+      case 'G': {
         double value;
         if (!ScanReal(text, width, value)) return stored;
         if (conversion.length == 'l')
@@ -226,7 +262,8 @@ int VSScanF(const WChar* text, const WChar* format, va_list args) {
           *va_arg(args, float*) = float(value);
         break;
       }
-      default: return -1;
+      default:
+        return -1;
     }
     ++stored;
   }

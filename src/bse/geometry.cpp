@@ -51,8 +51,8 @@ bool CTransformMatrix::IsAxisAligned() const {
 }
 
 CTransformMatrix& CTransformMatrix::Append(const CTransformMatrix& o) {
-  return *this = {a * o.a + b * o.c, a * o.b + b * o.d, c * o.a + d * o.c, c * o.b + d * o.d, e * o.a + f * o.c + o.e,
-                  e * o.b + f * o.d + o.f};
+  return *this = {a * o.a + b * o.c, a * o.b + b * o.d,       c * o.a + d * o.c,
+                  c * o.b + d * o.d, e * o.a + f * o.c + o.e, e * o.b + f * o.d + o.f};
 }
 
 CTransformMatrix& CTransformMatrix::Concat(const CTransformMatrix& other) {
@@ -82,11 +82,16 @@ CTransformMatrix& CTransformMatrix::Rotate(double radians) {
 CTransformMatrix& CTransformMatrix::RotateDegrees(int degrees) {
   degrees = NormalizeDegrees(degrees);
   switch (degrees) {
-    case 0: return *this;
-    case 90: return *this = {c, d, -a, -b, e, f};
-    case 180: return *this = {-a, -b, -c, -d, e, f};
-    case 270: return *this = {-c, -d, a, b, e, f};
-    default: return Rotate(degrees * Pi / 180);
+    case 0:
+      return *this;
+    case 90:
+      return *this = {c, d, -a, -b, e, f};
+    case 180:
+      return *this = {-a, -b, -c, -d, e, f};
+    case 270:
+      return *this = {-c, -d, a, b, e, f};
+    default:
+      return Rotate(degrees * Pi / 180);
   }
 }
 
@@ -114,10 +119,18 @@ void CTransformMatrix::TransformRect(CRect& rect) const {
 
 void CTransformMatrix::SetPageRotation(int degrees, const CRect& rect) {
   switch (NormalizeDegrees(degrees)) {
-    case 0: *this = {}; break;
-    case 90: *this = {0, -1, 1, 0, 0, rect.x2}; break;
-    case 180: *this = {-1, 0, 0, -1, rect.x2, rect.y2}; break;
-    case 270: *this = {0, 1, -1, 0, rect.y2, 0}; break;
+    case 0:
+      *this = {};
+      break;
+    case 90:
+      *this = {0, -1, 1, 0, 0, rect.x2};
+      break;
+    case 180:
+      *this = {-1, 0, 0, -1, rect.x2, rect.y2};
+      break;
+    case 270:
+      *this = {0, 1, -1, 0, rect.y2, 0};
+      break;
   }
 }
 
@@ -235,7 +248,8 @@ bool CQuadrilateral::ContainsPoint(const CPoint& point, double tolerance) const 
 bool CQuadrilateral::ContainsQuadrilateral(const CPoint points[4], double tolerance) const {
   const double t = std::max(tolerance, 1e-5);
   return std::all_of(points, points + 4, [&](const CPoint& p) {
-    return p.x >= m_Box.x1 - t && p.x <= m_Box.x2 + t && p.y >= m_Box.y1 - t && p.y <= m_Box.y2 + t && ContainsPoint(p, t);
+    return p.x >= m_Box.x1 - t && p.x <= m_Box.x2 + t && p.y >= m_Box.y1 - t && p.y <= m_Box.y2 + t &&
+           ContainsPoint(p, t);
   });
 }
 

@@ -46,7 +46,8 @@ struct CIntRect {
 class CTransformMatrix {
 public:
   constexpr CTransformMatrix() = default;
-  constexpr CTransformMatrix(double a, double b, double c, double d, double e, double f) : a(a), b(b), c(c), d(d), e(e), f(f) {}
+  constexpr CTransformMatrix(double a, double b, double c, double d, double e, double f)
+      : a(a), b(b), c(c), d(d), e(e), f(f) {}
 
   bool IsIdentity() const { return *this == CTransformMatrix(); }
   // Can be inverted and has no coefficient that is not a number.
@@ -109,7 +110,9 @@ public:
     SetRect(rect);
     Transform(matrix);
   }
-  CQuadrilateral(const CPoint& p0, const CPoint& p1, const CPoint& p2, const CPoint& p3) : m_Points{p0, p1, p2, p3} { Update(); }
+  CQuadrilateral(const CPoint& p0, const CPoint& p1, const CPoint& p2, const CPoint& p3) : m_Points{p0, p1, p2, p3} {
+    Update();
+  }
 
   void SetRect(const CRect& rect);
   void Transform(const CTransformMatrix& matrix);

@@ -58,13 +58,15 @@ void StoreWord(unsigned char* p, uint32_t value, bool bigEndian) {
 
 }  // namespace
 
-template <class Algorithm> void CBlockHash<Algorithm>::Init() {
+template <class Algorithm>
+void CBlockHash<Algorithm>::Init() {
   constexpr uint32_t Start[] = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476, 0xC3D2E1F0};
   memcpy(m_State, Start, sizeof m_State);
   m_nTotal = 0;
 }
 
-template <class Algorithm> void CBlockHash<Algorithm>::Update(const void* data, uint64_t count) {
+template <class Algorithm>
+void CBlockHash<Algorithm>::Update(const void* data, uint64_t count) {
   auto bytes = static_cast<const unsigned char*>(data);
   size_t buffered = m_nTotal % 64;
   m_nTotal += count;
@@ -80,7 +82,8 @@ template <class Algorithm> void CBlockHash<Algorithm>::Update(const void* data, 
   if (count) memcpy(m_Block, bytes, count);
 }
 
-template <class Algorithm> void CBlockHash<Algorithm>::Final(unsigned char* digest) {
+template <class Algorithm>
+void CBlockHash<Algorithm>::Final(unsigned char* digest) {
   const uint64_t bits = m_nTotal * 8;
   unsigned char padding[72] = {0x80};
   size_t zeros = (m_nTotal % 64 < 56 ? 56 : 120) - m_nTotal % 64;
@@ -88,7 +91,8 @@ template <class Algorithm> void CBlockHash<Algorithm>::Final(unsigned char* dige
   StoreWord(padding + zeros, Algorithm::BigEndian ? high : low, Algorithm::BigEndian);
   StoreWord(padding + zeros + 4, Algorithm::BigEndian ? low : high, Algorithm::BigEndian);
   Update(padding, zeros + 8);
-  for (int i = 0; digest && i < Algorithm::DigestSize / 4; ++i) StoreWord(digest + i * 4, m_State[i], Algorithm::BigEndian);
+  for (int i = 0; digest && i < Algorithm::DigestSize / 4; ++i)
+    StoreWord(digest + i * 4, m_State[i], Algorithm::BigEndian);
 }
 
 template class CBlockHash<SMD5>;
@@ -96,22 +100,32 @@ template class CBlockHash<SSHA1>;
 
 void SMD5::Compress(uint32_t* state, const unsigned char* block) {
   static constexpr uint32_t Sines[64] = {
-      0xd76aa478, 0xe8c7b756, 0x242070db, 0xc1bdceee, 0xf57c0faf, 0x4787c62a, 0xa8304613, 0xfd469501, 0x698098d8, 0x8b44f7af, 0xffff5bb1,
-      0x895cd7be, 0x6b901122, 0xfd987193, 0xa679438e, 0x49b40821, 0xf61e2562, 0xc040b340, 0x265e5a51, 0xe9b6c7aa, 0xd62f105d, 0x02441453,
-      0xd8a1e681, 0xe7d3fbc8, 0x21e1cde6, 0xc33707d6, 0xf4d50d87, 0x455a14ed, 0xa9e3e905, 0xfcefa3f8, 0x676f02d9, 0x8d2a4c8a, 0xfffa3942,
-      0x8771f681, 0x6d9d6122, 0xfde5380c, 0xa4beea44, 0x4bdecfa9, 0xf6bb4b60, 0xbebfbc70, 0x289b7ec6, 0xeaa127fa, 0xd4ef3085, 0x04881d05,
-      0xd9d4d039, 0xe6db99e5, 0x1fa27cf8, 0xc4ac5665, 0xf4292244, 0x432aff97, 0xab9423a7, 0xfc93a039, 0x655b59c3, 0x8f0ccc92, 0xffeff47d,
-      0x85845dd1, 0x6fa87e4f, 0xfe2ce6e0, 0xa3014314, 0x4e0811a1, 0xf7537e82, 0xbd3af235, 0x2ad7d2bb, 0xeb86d391};
+      0xd76aa478, 0xe8c7b756, 0x242070db, 0xc1bdceee, 0xf57c0faf, 0x4787c62a, 0xa8304613, 0xfd469501,
+      0x698098d8, 0x8b44f7af, 0xffff5bb1, 0x895cd7be, 0x6b901122, 0xfd987193, 0xa679438e, 0x49b40821,
+      0xf61e2562, 0xc040b340, 0x265e5a51, 0xe9b6c7aa, 0xd62f105d, 0x02441453, 0xd8a1e681, 0xe7d3fbc8,
+      0x21e1cde6, 0xc33707d6, 0xf4d50d87, 0x455a14ed, 0xa9e3e905, 0xfcefa3f8, 0x676f02d9, 0x8d2a4c8a,
+      0xfffa3942, 0x8771f681, 0x6d9d6122, 0xfde5380c, 0xa4beea44, 0x4bdecfa9, 0xf6bb4b60, 0xbebfbc70,
+      0x289b7ec6, 0xeaa127fa, 0xd4ef3085, 0x04881d05, 0xd9d4d039, 0xe6db99e5, 0x1fa27cf8, 0xc4ac5665,
+      0xf4292244, 0x432aff97, 0xab9423a7, 0xfc93a039, 0x655b59c3, 0x8f0ccc92, 0xffeff47d, 0x85845dd1,
+      0x6fa87e4f, 0xfe2ce6e0, 0xa3014314, 0x4e0811a1, 0xf7537e82, 0xbd3af235, 0x2ad7d2bb, 0xeb86d391};
   static constexpr unsigned char Turns[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
   uint32_t a = state[0], b = state[1], c = state[2], d = state[3];
   for (int i = 0; i < 64; ++i) {
     uint32_t mixed;
     int word;
     switch (i / 16) {
-      case 0: mixed = (b & c) | (~b & d), word = i; break;
-      case 1: mixed = (d & b) | (~d & c), word = 5 * i + 1; break;
-      case 2: mixed = b ^ c ^ d, word = 3 * i + 5; break;
-      default: mixed = c ^ (b | ~d), word = 7 * i; break;
+      case 0:
+        mixed = (b & c) | (~b & d), word = i;
+        break;
+      case 1:
+        mixed = (d & b) | (~d & c), word = 5 * i + 1;
+        break;
+      case 2:
+        mixed = b ^ c ^ d, word = 3 * i + 5;
+        break;
+      default:
+        mixed = c ^ (b | ~d), word = 7 * i;
+        break;
     }
     uint32_t sum = a + mixed + Sines[i] + LoadWord(block + word % 16 * 4, false);
     a = d;

@@ -9,7 +9,8 @@ struct evp_md_st;
 
 namespace BSE {
 
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 
 class CHashFunction {
 public:
@@ -29,7 +30,8 @@ public:
 };
 
 // MD5 and SHA-1 are computed here, so that they work where the system's policy forbids them to others.
-template <class Algorithm> class CBlockHash : public CHashFunction {
+template <class Algorithm>
+class CBlockHash : public CHashFunction {
 public:
   CBlockHash() { CBlockHash::Init(); }
   int GetDigestSize() const override { return Algorithm::DigestSize; }
@@ -74,10 +76,18 @@ private:
   const evp_md_st* m_pAlgorithm;
   evp_md_ctx_st* m_pContext;
 };
-struct CHashSHA224 : CHashSHA2 { CHashSHA224(); };
-struct CHashSHA256 : CHashSHA2 { CHashSHA256(); };
-struct CHashSHA384 : CHashSHA2 { CHashSHA384(); };
-struct CHashSHA512 : CHashSHA2 { CHashSHA512(); };
+struct CHashSHA224 : CHashSHA2 {
+  CHashSHA224();
+};
+struct CHashSHA256 : CHashSHA2 {
+  CHashSHA256();
+};
+struct CHashSHA384 : CHashSHA2 {
+  CHashSHA384();
+};
+struct CHashSHA512 : CHashSHA2 {
+  CHashSHA512();
+};
 
 // 20 bytes each. Sha1File answers 0, or 1 when the file cannot be read.
 int Sha1File(const char* path, unsigned char* digest);

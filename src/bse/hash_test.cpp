@@ -44,7 +44,8 @@ TEST(Hash, PublishedDigestsInPiecesOfAnySize) {
     }
   }
   unsigned char digest[20];
-  BSE::HmacSha1(std::string(80, '\xAA').data(), 80, "Test Using Larger Than Block-Size Key - Hash Key First", 54, digest);
+  BSE::HmacSha1(std::string(80, '\xAA').data(), 80, "Test Using Larger Than Block-Size Key - Hash Key First", 54,
+                digest);
   EXPECT_EQ("AA4AE5E15272D00E95705637CE8A3B55ED402112", Hex(digest, 20));
 }
 

@@ -71,7 +71,8 @@ bool CIniFile::Save(IStream* stream) const {
   if (!text->IsValid()) return false;
   for (const auto& [name, section] : m_sections) {
     text->Printf("[%S]\n", W(name.c_str()));
-    for (const auto& [key, entry] : section->GetEntries()) text->Printf("%S=%S\n", entry.key.GetData(), entry.value.GetData());
+    for (const auto& [key, entry] : section->GetEntries())
+      text->Printf("%S=%S\n", entry.key.GetData(), entry.value.GetData());
   }
   return text->Finish();
 }

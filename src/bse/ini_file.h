@@ -1,5 +1,5 @@
-// Configuration files of sections in brackets, lines "key = value" and comments behind ";". Case doesn't count in the names
-// of sections and keys.
+// Configuration files of sections in brackets, lines "key = value" and comments behind ";". Case doesn't count in the
+// names of sections and keys.
 #pragma once
 
 #include "bse/object.h"
@@ -11,7 +11,8 @@
 
 namespace BSE {
 
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 
 class CIniFile : public CObject {
 public:
@@ -19,7 +20,7 @@ public:
   public:
     bool IsValid() const override { return true; }
 
-    const WChar* GetString(const WChar* key) const;  // null when there is no such key
+    const WChar* GetString(const WChar* key) const;       // null when there is no such key
     bool GetBool(const WChar* key, bool standard) const;  // "true" and "false" in any case, else the standard
     int64_t GetInteger(const WChar* key, int64_t standard) const;
     void SetString(const WChar* key, const WChar* value, size_t length = CWString::NotFound);

@@ -14,7 +14,8 @@
 
 namespace BSE {
 
-template <class T = char, size_t N = 8> class CInlineArray {
+template <class T = char, size_t N = 8>
+class CInlineArray {
   static constexpr bool ZeroFilled = std::is_same_v<T, unsigned char>;
   static constexpr size_t InlineBytes = N < sizeof(size_t) ? sizeof(size_t) : N;
 

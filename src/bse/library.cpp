@@ -1,9 +1,9 @@
 #include "bse/library.h"
 
-#include "bse/version.h"
 #include "bse/file/file.h"
 #include "bse/lock.h"
 #include "bse/trace.h"
+#include "bse/version.h"
 
 namespace BSE {
 namespace {
@@ -28,7 +28,6 @@ SModule& GetModule() {
   static SModule* module = new SModule;  // outlives everything that may still use it while the process ends
   return *module;
 }
-
 
 }  // namespace
 

@@ -8,7 +8,8 @@
 
 namespace BSE {
 
-// How deep objects, forms, patterns, masks and other things from a file may lie within each other. Deeper ones are left out.
+// How deep objects, forms, patterns, masks and other things from a file may lie within each other. Deeper ones are left
+// out.
 inline constexpr int MaxNesting = 64;
 
 // The product of sizes that are not negative, or nothing when one is negative or the product exceeds the limit.

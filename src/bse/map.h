@@ -81,7 +81,8 @@ private:
 };
 
 // Texts to copies of texts. T is char or WChar.
-template <class T> class CStringMap : public CBasicMap {
+template <class T>
+class CStringMap : public CBasicMap {
 public:
   CStringMap() = default;
   CStringMap(CStringMap&&) noexcept = default;
@@ -125,7 +126,8 @@ private:
 };
 
 // Pointers to pointers; neither is owned.
-template <class K, class V> class CValueKeyPtrMap : private CBasicMap {
+template <class K, class V>
+class CValueKeyPtrMap : private CBasicMap {
 public:
   void SetAt(K* key, V* value) { CBasicMap::SetAt(&key, sizeof key, value); }
   V* Lookup(K* key) const { return static_cast<V*>(CBasicMap::Lookup(&key, sizeof key)); }
@@ -135,7 +137,8 @@ public:
 };
 
 // Texts to counted references.
-template <class T, class V = IObject> class CStringKeyIObjectMap {
+template <class T, class V = IObject>
+class CStringKeyIObjectMap {
 public:
   CStringKeyIObjectMap() = default;
   CStringKeyIObjectMap(const CStringKeyIObjectMap& other) : m_Map(other.m_Map) {
@@ -161,7 +164,8 @@ public:
     for (int i = map.GetStartPosition(); i != map.GetEndPosition(); i = map.GetNextPosition(i))
       if (V* value = static_cast<V*>(map.GetValue(i)); !IsNull(value)) value->Release();
   }
-  template <class F> void ForEach(F call) const {
+  template <class F>
+  void ForEach(F call) const {
     for (int i = m_Map.GetStartPosition(); i != m_Map.GetEndPosition(); i = m_Map.GetNextPosition(i))
       if (V* value = static_cast<V*>(m_Map.GetValue(i)); !IsNull(value)) call(value);
   }
@@ -171,7 +175,8 @@ private:
 };
 
 // A set of counted objects.
-template <class T> class CValueKeyIObjectMap {
+template <class T>
+class CValueKeyIObjectMap {
 public:
   CValueKeyIObjectMap() = default;
   CValueKeyIObjectMap(const CValueKeyIObjectMap&) = delete;

@@ -16,6 +16,9 @@ void* ReallocOrThrow(void* block, size_t size);
 void Free(void* block);
 
 // Pointers below 4096 count as null everywhere in the library.
-template <class T> inline bool IsNull(const T* pointer) { return reinterpret_cast<uintptr_t>(pointer) < 4096; }
+template <class T>
+inline bool IsNull(const T* pointer) {
+  return reinterpret_cast<uintptr_t>(pointer) < 4096;
+}
 
 }  // namespace BSE

@@ -1,7 +1,7 @@
 // Objects that are shared by counting their references, and the pointers that do the counting.
 //
-// A new object starts with no reference; the first CObjectPtr that takes it holds the first one, and the last one to let
-// go destroys it. Counts are plain integers: an object that threads share derives from CThreadSafeObject.
+// A new object starts with no reference; the first CObjectPtr that takes it holds the first one, and the last one to
+// let go destroys it. Counts are plain integers: an object that threads share derives from CThreadSafeObject.
 #pragma once
 
 #include <cstdint>
@@ -37,8 +37,9 @@ public:
   virtual bool IsValid() const;
 
 protected:
-  // Called by Release when `count` references are left and that is at most m_nNotifyCount. The base version destroys the
-  // object at 0; an override that wants to know of earlier releases raises m_nNotifyCount and ends in the base version.
+  // Called by Release when `count` references are left and that is at most m_nNotifyCount. The base version destroys
+  // the object at 0; an override that wants to know of earlier releases raises m_nNotifyCount and ends in the base
+  // version.
   virtual void OnRelease(int count);
 
   int16_t m_nNotifyCount = 0;
@@ -59,7 +60,8 @@ public:
 };
 
 // Holds one counted reference, or null. T may be incomplete where the pointer is only declared.
-template <class T> class CObjectPtr {
+template <class T>
+class CObjectPtr {
 public:
   CObjectPtr() = default;
   CObjectPtr(std::nullptr_t) {}
@@ -104,12 +106,14 @@ private:
 };
 
 // A new object in a counted pointer: MakeObject<CFoo>(arguments).
-template <class T, class... Args> CObjectPtr<T> MakeObject(Args&&... args) {
+template <class T, class... Args>
+CObjectPtr<T> MakeObject(Args&&... args) {
   return CObjectPtr<T>(new T(std::forward<Args>(args)...));
 }
 
 // Owns one reference that somebody else counted; moving hands it on and leaves the source null.
-template <class T> class COwnerPtr {
+template <class T>
+class COwnerPtr {
 public:
   explicit COwnerPtr(T* object = nullptr) : m_pObject(object) {}
   COwnerPtr(COwnerPtr&& other) noexcept : m_pObject(std::exchange(other.m_pObject, nullptr)) {}

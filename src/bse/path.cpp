@@ -19,7 +19,8 @@ void CPath::Begin(const char* operation, double x, double y) {
     Trace("D", operation, "First operator must be 'm'");
     m_Vertices.push_back({x, y, CVertex::Move});
   } else if (m_Vertices.back().command & CVertex::Closes) {
-    auto start = std::find_if(m_Vertices.rbegin(), m_Vertices.rend(), [](const CVertex& v) { return v.command == CVertex::Move; });
+    auto start = std::find_if(m_Vertices.rbegin(), m_Vertices.rend(),
+                              [](const CVertex& v) { return v.command == CVertex::Move; });
     if (start != m_Vertices.rend()) m_Vertices.push_back(CVertex(*start));
   }
 }
@@ -119,7 +120,8 @@ void CPath::GetBoundingBox(CRect& box, int from, int to) const {
 
 void CPath::GetBoundingBox(CRect& box, const CTransformMatrix* matrix) const {
   CBox result;
-  for (const CVertex& vertex : m_Vertices) result.Add(matrix ? matrix->Transform(vertex.x, vertex.y) : CPoint{vertex.x, vertex.y});
+  for (const CVertex& vertex : m_Vertices)
+    result.Add(matrix ? matrix->Transform(vertex.x, vertex.y) : CPoint{vertex.x, vertex.y});
   box = m_Vertices.empty() ? CRect() : result.m_Rect;
 }
 

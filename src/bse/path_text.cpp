@@ -8,26 +8,33 @@ namespace {
 
 constexpr size_t None = size_t(-1);
 
-template <class T> size_t FindLastSlash(const CBasicString<T>& path) { return path.GetView().rfind(T('/')); }
+template <class T>
+size_t FindLastSlash(const CBasicString<T>& path) {
+  return path.GetView().rfind(T('/'));
+}
 
-template <class T> bool IsDots(std::basic_string_view<T> segment, size_t count) {
+template <class T>
+bool IsDots(std::basic_string_view<T> segment, size_t count) {
   return segment.size() == count && std::all_of(segment.begin(), segment.end(), [](T unit) { return unit == '.'; });
 }
 
 }  // namespace
 
-template <class T> const T* PathLastSegment(const CBasicString<T>& path) {
+template <class T>
+const T* PathLastSegment(const CBasicString<T>& path) {
   size_t slash = FindLastSlash(path);
   return path.GetData() + (slash == None ? 0 : slash + 1);
 }
 
-template <class T> bool PathRemoveLastSegment(CBasicString<T>& path, bool strip) {
+template <class T>
+bool PathRemoveLastSegment(CBasicString<T>& path, bool strip) {
   size_t slash = FindLastSlash(path);
   path.Truncate(slash == None ? 0 : slash > 0 && strip ? slash : slash + 1);
   return true;
 }
 
-template <class T> bool PathRemoveDotSegments(CBasicString<T>& path) {
+template <class T>
+bool PathRemoveDotSegments(CBasicString<T>& path) {
   if (path.IsEmpty()) return true;
   const CBasicString<T> source = path;
   std::basic_string_view<T> text = source.GetView();
@@ -61,7 +68,8 @@ template <class T> bool PathRemoveDotSegments(CBasicString<T>& path) {
   return true;
 }
 
-template <class T> bool PathAppendSegment(CBasicString<T>& path, const T* segment, bool trailingSeparator, T replacement) {
+template <class T>
+bool PathAppendSegment(CBasicString<T>& path, const T* segment, bool trailingSeparator, T replacement) {
   if (PathNeedsSeparator(path)) path += T('/');
   CBasicString<T> copy(segment);
   for (size_t i = 0; i < copy.GetLength(); ++i) {
@@ -74,7 +82,8 @@ template <class T> bool PathAppendSegment(CBasicString<T>& path, const T* segmen
   return true;
 }
 
-template <class T> bool PathResolve(CBasicString<T>& path, const CBasicString<T>& base) {
+template <class T>
+bool PathResolve(CBasicString<T>& path, const CBasicString<T>& base) {
   if (path.IsEmpty()) {
     path = base;
   } else if (PathIsRelative(path)) {
@@ -84,7 +93,8 @@ template <class T> bool PathResolve(CBasicString<T>& path, const CBasicString<T>
   return PathRemoveDotSegments(path);
 }
 
-template <class T> bool PathCombine(CBasicString<T>& directory, const CBasicString<T>& relative) {
+template <class T>
+bool PathCombine(CBasicString<T>& directory, const CBasicString<T>& relative) {
   if (!PathIsRelative(relative)) return false;
   if (PathNeedsSeparator(directory)) directory += T('/');
   CBasicString<T> result = relative;
@@ -93,7 +103,8 @@ template <class T> bool PathCombine(CBasicString<T>& directory, const CBasicStri
   return true;
 }
 
-template <class T> bool PathMakeRelative(CBasicString<T>& path, const CBasicString<T>& base) {
+template <class T>
+bool PathMakeRelative(CBasicString<T>& path, const CBasicString<T>& base) {
   if (PathIsRelative(path) != PathIsRelative(base)) return true;
   size_t common = 0, place = 0;  // up to the last '/' that both share
   while (place < path.GetLength() && place < base.GetLength() && path[place] == base[place])
@@ -107,13 +118,13 @@ template <class T> bool PathMakeRelative(CBasicString<T>& path, const CBasicStri
   return true;
 }
 
-#define INSTANTIATE(T)                                                                \
-  template const T* PathLastSegment(const CBasicString<T>&);                          \
-  template bool PathRemoveLastSegment(CBasicString<T>&, bool);                        \
-  template bool PathRemoveDotSegments(CBasicString<T>&);                              \
-  template bool PathAppendSegment(CBasicString<T>&, const T*, bool, T);               \
-  template bool PathResolve(CBasicString<T>&, const CBasicString<T>&);                \
-  template bool PathCombine(CBasicString<T>&, const CBasicString<T>&);                \
+#define INSTANTIATE(T)                                                  \
+  template const T* PathLastSegment(const CBasicString<T>&);            \
+  template bool PathRemoveLastSegment(CBasicString<T>&, bool);          \
+  template bool PathRemoveDotSegments(CBasicString<T>&);                \
+  template bool PathAppendSegment(CBasicString<T>&, const T*, bool, T); \
+  template bool PathResolve(CBasicString<T>&, const CBasicString<T>&);  \
+  template bool PathCombine(CBasicString<T>&, const CBasicString<T>&);  \
   template bool PathMakeRelative(CBasicString<T>&, const CBasicString<T>&);
 
 INSTANTIATE(char)

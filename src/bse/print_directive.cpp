@@ -22,14 +22,17 @@ const char* FormatNumber(const SDirective& directive, CFormatArguments& argument
       uint64_t value = isLong ? va_arg(arguments.list, unsigned long) : va_arg(arguments.list, unsigned);
       return FormatHex(value, buffer, room(isLong ? 16 : 8), directive.zeroFill);
     }
-    case 'p': return FormatHex(reinterpret_cast<uintptr_t>(va_arg(arguments.list, void*)), buffer, 17, directive.zeroFill);
+    case 'p':
+      return FormatHex(reinterpret_cast<uintptr_t>(va_arg(arguments.list, void*)), buffer, 17, directive.zeroFill);
     case 'e':
     case 'E':
     case 'f':
     case 'g':
     case 'G':
-      return FormatReal(buffer, NumberRoom, std::max(directive.width, 0), directive.precision, va_arg(arguments.list, double));
-    default: return nullptr;
+      return FormatReal(buffer, NumberRoom, std::max(directive.width, 0), directive.precision,
+                        va_arg(arguments.list, double));
+    default:
+      return nullptr;
   }
 }
 

@@ -33,7 +33,8 @@ struct SDirective {
 inline constexpr size_t NumberRoom = 80;
 
 // Reads a directive, from its '%' to past its letter.
-template <class T> SDirective ReadDirective(const T*& format) {
+template <class T>
+SDirective ReadDirective(const T*& format) {
   auto readNumber = [&format] {
     int number = 0;
     for (; *format >= '0' && *format <= '9'; ++format) number = std::min(number * 10 + (*format - '0'), 100000);
@@ -54,7 +55,8 @@ template <class T> SDirective ReadDirective(const T*& format) {
 }
 
 // Reads an escape, from its backslash to past its end, and returns the character that it means.
-template <class T> unsigned ReadEscape(const T*& format) {
+template <class T>
+unsigned ReadEscape(const T*& format) {
   ++format;
   if (*format >= '0' && *format <= '9') {
     unsigned value = 0;
@@ -63,12 +65,18 @@ template <class T> unsigned ReadEscape(const T*& format) {
   }
   if (!*format) return 0;
   switch (unsigned c = *format++) {
-    case 'b': return '\b';
-    case 'f': return '\f';
-    case 'n': return '\n';
-    case 'r': return '\r';
-    case 't': return '\t';
-    default: return c;
+    case 'b':
+      return '\b';
+    case 'f':
+      return '\f';
+    case 'n':
+      return '\n';
+    case 'r':
+      return '\r';
+    case 't':
+      return '\t';
+    default:
+      return c;
   }
 }
 
@@ -76,7 +84,8 @@ template <class T> unsigned ReadEscape(const T*& format) {
 const char* FormatNumber(const SDirective& directive, CFormatArguments& arguments, char (&buffer)[NumberRoom]);
 
 // Letters that mean nothing take an argument and appear as they stand.
-template <class Put> void WriteUnknown(const SDirective& directive, CFormatArguments& arguments, Put put) {
+template <class Put>
+void WriteUnknown(const SDirective& directive, CFormatArguments& arguments, Put put) {
   put('%');
   if (!directive.letter) return;
   (void)va_arg(arguments.list, void*);

@@ -5,7 +5,8 @@ namespace BSE {
 namespace {
 
 // Asks for the size needed, converts into a string of that size.
-template <class To, class Convert> CBasicString<To> Converted(Convert convert) {
+template <class To, class Convert>
+CBasicString<To> Converted(Convert convert) {
   CBasicString<To> result;
   size_t needed = convert(static_cast<To*>(nullptr), size_t(0));
   if (!needed) return result;
@@ -27,11 +28,13 @@ CString ToNarrow(const WChar* text) {
 }
 
 CWString Utf8ToWide(std::string_view text) {
-  return Converted<WChar>([&](WChar* dest, size_t capacity) { return Utf8ToUtf16(text.data(), text.size(), dest, capacity); });
+  return Converted<WChar>(
+      [&](WChar* dest, size_t capacity) { return Utf8ToUtf16(text.data(), text.size(), dest, capacity); });
 }
 
 CString WideToUtf8(std::basic_string_view<WChar> text) {
-  return Converted<char>([&](char* dest, size_t capacity) { return Utf16ToUtf8(text.data(), text.size(), dest, capacity); });
+  return Converted<char>(
+      [&](char* dest, size_t capacity) { return Utf16ToUtf8(text.data(), text.size(), dest, capacity); });
 }
 
 }  // namespace BSE

@@ -1,7 +1,7 @@
 // Growable texts that end in 0: CString of bytes, CWString of UTF-16 units. Short ones need no heap block.
 //
-// A text argument may be part of the string itself. Positions and counts are in units; a count of -1 (all ones) means up
-// to the terminator.
+// A text argument may be part of the string itself. Positions and counts are in units; a count of -1 (all ones) means
+// up to the terminator.
 #pragma once
 
 #include <string_view>
@@ -12,7 +12,8 @@
 
 namespace BSE {
 
-template <class T> class CBasicString {
+template <class T>
+class CBasicString {
 public:
   static constexpr size_t NotFound = ~size_t(0);
 
@@ -49,7 +50,10 @@ public:
   std::basic_string_view<T> GetView() const { return {GetData(), m_nLength}; }
 
   // The unit at `index`, 0 outside the text.
-  template <class I> T operator[](I index) const { return size_t(index) < m_nLength ? GetData()[index] : T(0); }
+  template <class I>
+  T operator[](I index) const {
+    return size_t(index) < m_nLength ? GetData()[index] : T(0);
+  }
   void SetAt(size_t index, T unit) {
     if (index < m_nLength) GetData()[index] = unit;
   }

@@ -19,14 +19,22 @@ TEST(FormatReal, WritesPlainDecimals) {
     int digits, decimals;
     const char* text;
   } cases[] = {
-      {1.5, 0, -1, "1.5"},        {2.0, 0, -1, "2"},
-      {0.00123, 0, -1, "0.00123"}, {1.0 / 3, 0, -1, "0.333333333333"},
-      {123456789.123456, 0, -1, "123456789.123"}, {1234567890123456, 0, -1, "1234567890123460"},
-      {0.004, 0, 2, "0"},         {2.345, 0, 2, "2.35"},
-      {0.9999, 0, 2, "1"},        {99.999, 0, 1, "100"},
-      {-0.25, 0, -1, "-0.25"},    {-DBL_MIN, 0, -1, "0"},
-      {NAN, 0, -1, "0"},          {100, 0, -1, "100"},
-      {1234.5, 3, -1, "1235"},    {-INFINITY, 0, -1, "-340300000000000000000000000000000000000"},
+      {1.5, 0, -1, "1.5"},
+      {2.0, 0, -1, "2"},
+      {0.00123, 0, -1, "0.00123"},
+      {1.0 / 3, 0, -1, "0.333333333333"},
+      {123456789.123456, 0, -1, "123456789.123"},
+      {1234567890123456, 0, -1, "1234567890123460"},
+      {0.004, 0, 2, "0"},
+      {2.345, 0, 2, "2.35"},
+      {0.9999, 0, 2, "1"},
+      {99.999, 0, 1, "100"},
+      {-0.25, 0, -1, "-0.25"},
+      {-DBL_MIN, 0, -1, "0"},
+      {NAN, 0, -1, "0"},
+      {100, 0, -1, "100"},
+      {1234.5, 3, -1, "1235"},
+      {-INFINITY, 0, -1, "-340300000000000000000000000000000000000"},
   };
   for (const auto& c : cases) {
     char buffer[64];
@@ -68,7 +76,8 @@ TEST(Convert, CountsAndRefusesBadText) {
   EXPECT_EQ(2u, BSE::Utf8ToUtf16("\xF0\x9F\x98\x80", 4, wide, 4));
   EXPECT_EQ(0xD83D, wide[0]);
   EXPECT_EQ(0xDE00, wide[1]);
-  for (const char* bad : {"\xC3\x41", "\x80", "\xE2\x82"}) EXPECT_EQ(0u, BSE::Utf8ToUtf16(bad, strlen(bad), wide, 4)) << bad;
+  for (const char* bad : {"\xC3\x41", "\x80", "\xE2\x82"})
+    EXPECT_EQ(0u, BSE::Utf8ToUtf16(bad, strlen(bad), wide, 4)) << bad;
   const BSE::WChar lone[] = {0xDC00, 0};
   EXPECT_EQ(0u, BSE::Utf16ToUtf8(lone, SIZE_MAX, nullptr, 0));
   // Hosts that never call setlocale have names beyond ASCII, too.

@@ -2,7 +2,8 @@
 
 namespace BSE {
 
-template <class T> void CTokenizer<T>::Next() {
+template <class T>
+void CTokenizer<T>::Next() {
   enum { Nothing, Plain, Quoted, QuoteInQuotes, Done, Empty } state = Nothing;
   const size_t end = m_bBackwards ? size_t(-1) : m_Text.GetLength();
   m_Token = CBasicString<T>();
@@ -35,11 +36,13 @@ template <class T> void CTokenizer<T>::Next() {
   m_bHasToken = state != Nothing && state != Quoted;
 }
 
-template <class T> bool CTokenJoiner<T>::Add(const T* item) {
+template <class T>
+bool CTokenJoiner<T>::Add(const T* item) {
   CBasicString<T> text(item);
   if (m_bSkipEmpty && text.IsEmpty()) return true;
   const size_t absent = CBasicString<T>::NotFound;
-  if (m_Quote && (text.Find(m_Quote) != absent || text.Find(m_Separator) != absent || (m_bQuoteEmpty && text.IsEmpty()))) {
+  if (m_Quote &&
+      (text.Find(m_Quote) != absent || text.Find(m_Separator) != absent || (m_bQuoteEmpty && text.IsEmpty()))) {
     for (size_t i = text.Find(m_Quote); i != absent; i = text.Find(m_Quote, i + 2)) text.Insert(i, m_Quote);
     text.Prepend(m_Quote);
     text += m_Quote;

@@ -6,15 +6,21 @@
 namespace BSE {
 
 // for (CTokenizer<char> t(text, ','); t.HasToken(); t.Next()) use(t.GetToken());
-// Within quotes separators are ordinary characters and two quotes stand for one. A quote that never ends gives no token.
-template <class T> class CTokenizer {
+// Within quotes separators are ordinary characters and two quotes stand for one. A quote that never ends gives no
+// token.
+template <class T>
+class CTokenizer {
 public:
-  // `quote` 0: no quoting. Backwards starts with the last token; each reads in its usual order. Unless `skipEmpty` is set
-  // an empty text has one empty token, and so has the place after a final separator.
+  // `quote` 0: no quoting. Backwards starts with the last token; each reads in its usual order. Unless `skipEmpty` is
+  // set an empty text has one empty token, and so has the place after a final separator.
   CTokenizer(const T* text, T separator, T quote = 0, bool backwards = false, bool skipEmpty = false)
       : CTokenizer(text, &separator, 1, quote, backwards, skipEmpty) {}
   CTokenizer(const T* text, const T* separators, size_t count, T quote, bool backwards, bool skipEmpty)
-      : m_Text(text), m_Separators(separators, count), m_Quote(quote), m_bBackwards(backwards), m_bSkipEmpty(skipEmpty) {
+      : m_Text(text),
+        m_Separators(separators, count),
+        m_Quote(quote),
+        m_bBackwards(backwards),
+        m_bSkipEmpty(skipEmpty) {
     m_nPosition = backwards ? m_Text.GetLength() - 1 : 0;
     Next();
   }
@@ -34,10 +40,15 @@ private:
   size_t m_nPosition;
 };
 
-template <class T> class CTokenJoiner {
+template <class T>
+class CTokenJoiner {
 public:
   CTokenJoiner(T separator, T quote = 0, bool prepend = false, bool skipEmpty = false, bool quoteEmpty = false)
-      : m_Separator(separator), m_Quote(quote), m_bPrepend(prepend), m_bSkipEmpty(skipEmpty), m_bQuoteEmpty(quoteEmpty) {}
+      : m_Separator(separator),
+        m_Quote(quote),
+        m_bPrepend(prepend),
+        m_bSkipEmpty(skipEmpty),
+        m_bQuoteEmpty(quoteEmpty) {}
 
   bool Add(const T* item);
   const CBasicString<T>& GetString() const { return m_Output; }

@@ -5,17 +5,17 @@
 #include "bse/print_directive.h"
 #include "bse/string.h"
 
+#include <fcntl.h>
+#include <pthread.h>
+#include <sys/time.h>
+#include <unistd.h>
 #include <cerrno>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
-#include <fcntl.h>
-#include <pthread.h>
 #include <string>
-#include <sys/time.h>
-#include <unistd.h>
 
 namespace BSE {
 namespace {
@@ -49,8 +49,10 @@ std::string FormatTime() {
   size_t length = strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &parts);
   long zone = parts.tm_gmtoff / 60, distance = labs(zone);
   length += snprintf(text + length, sizeof text - length, ".%03ld", now.tv_usec / 1000);
-  if (zone == 0) snprintf(text + length, sizeof text - length, "Z");
-  else snprintf(text + length, sizeof text - length, "%c%02ld:%02ld", zone < 0 ? '-' : '+', distance / 60, distance % 60);
+  if (zone == 0)
+    snprintf(text + length, sizeof text - length, "Z");
+  else
+    snprintf(text + length, sizeof text - length, "%c%02ld:%02ld", zone < 0 ? '-' : '+', distance / 60, distance % 60);
   return text;
 }
 
@@ -79,16 +81,23 @@ std::string FormatMessage(const char* format, va_list list) {
     } else {
       SDirective directive = ReadDirective(format);
       char number[NumberRoom];
-      if (directive.letter == '%') message += '%';
-      else if (directive.letter == 'c' || directive.letter == 'C') message += static_cast<char>(va_arg(arguments.list, int));
-      else if (directive.letter == 'S') appendWide(va_arg(arguments.list, const WChar*));
+      if (directive.letter == '%')
+        message += '%';
+      else if (directive.letter == 'c' || directive.letter == 'C')
+        message += static_cast<char>(va_arg(arguments.list, int));
+      else if (directive.letter == 'S')
+        appendWide(va_arg(arguments.list, const WChar*));
       else if (directive.letter == 's') {
         const char* text = va_arg(arguments.list, const char*);
         CWString wide = text ? ToWide(text) : CWString();
-        if (wide.IsEmpty()) message += text ? text : "";  // not valid in the locale: the bytes
-        else appendWide(wide);
-      } else if (const char* text = FormatNumber(directive, arguments, number)) message += text;
-      else WriteUnknown(directive, arguments, [&message](char c) { message += c; });
+        if (wide.IsEmpty())
+          message += text ? text : "";  // not valid in the locale: the bytes
+        else
+          appendWide(wide);
+      } else if (const char* text = FormatNumber(directive, arguments, number))
+        message += text;
+      else
+        WriteUnknown(directive, arguments, [&message](char c) { message += c; });
     }
   }
   if (message.size() > LongestMessage) message.resize(LongestMessage);
@@ -128,8 +137,8 @@ bool WriteRecord(SOutput& output, const char* level, const char* component, cons
   if (!LockFile(descriptor, F_WRLCK)) fputs("Failed to get lock on trace file.\n", stderr);
 
   char start[512];
-  snprintf(start, sizeof start, "%s,%d,%d,%s,%s,%s,\"", FormatTime().c_str(), getpid(), static_cast<int>(pthread_self()), level,
-           output.product.c_str(), component);
+  snprintf(start, sizeof start, "%s,%d,%d,%s,%s,%s,\"", FormatTime().c_str(), getpid(),
+           static_cast<int>(pthread_self()), level, output.product.c_str(), component);
   std::string record = lseek(descriptor, 0, SEEK_END) < 1 ? Header : "";
   record += start;
   for (char c : message) {

@@ -3,8 +3,8 @@
 //   BSE::Trace("E", "HTTP", "Status %d of %s", status, name);
 //
 // Levels are "D" (debug), "I" (information) and "E" (error). The format is printf's with two differences: %S takes a
-// UTF-16 text, and a backslash in the format starts an escape, so paths belong into the arguments. A "%s" in the name of
-// the file becomes the date. Several processes may write into one file.
+// UTF-16 text, and a backslash in the format starts an escape, so paths belong into the arguments. A "%s" in the name
+// of the file becomes the date. Several processes may write into one file.
 #pragma once
 
 #include <atomic>
@@ -19,9 +19,9 @@ public:
   // Writes a record. True also when tracing is off; never throws.
   static bool Trace(const char* level, const char* component, const char* format, ...);
 
-  static void Open(const char* pattern);      // begins to write; null or empty does nothing
+  static void Open(const char* pattern);  // begins to write; null or empty does nothing
   static void Close();
-  static void SetProduct(const char* name);   // the text of the column "Product", at most 255 bytes
+  static void SetProduct(const char* name);  // the text of the column "Product", at most 255 bytes
 
 private:
   enum EState { Unknown, Off, On };
@@ -30,7 +30,8 @@ private:
   static constinit std::atomic<int> s_state;
 };
 
-template <class... Args> inline void Trace(const char* level, const char* component, const char* format, Args... args) {
+template <class... Args>
+inline void Trace(const char* level, const char* component, const char* format, Args... args) {
   if (CTracer::IsEnabled()) CTracer::Trace(level, component, format, args...);
 }
 

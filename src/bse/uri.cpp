@@ -125,15 +125,18 @@ void CURI::Resolve(const CURI& base) {
 }
 
 bool IsQueryChar(unsigned char c) {
-  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || (c && strchr("~!$_'()*+,-.:@", c));
+  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
+         (c && strchr("~!$_'()*+,-.:@", c));
 }
 
 std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char)) {
   static constexpr char Digits[] = "0123456789ABCDEF";
   std::string result;
   for (unsigned char c : text) {
-    if (keep(c)) result += static_cast<char>(c);
-    else (result += '%') += {Digits[c >> 4], Digits[c & 15]};
+    if (keep(c))
+      result += static_cast<char>(c);
+    else
+      (result += '%') += {Digits[c >> 4], Digits[c & 15]};
   }
   return result;
 }
@@ -174,8 +177,10 @@ CQuery ParseQuery(std::string_view text) {
     if (!PercentDecode(pair.substr(0, equals), name) || name.empty()) continue;
     if (equals != std::string_view::npos && (!PercentDecode(pair.substr(equals + 1), value) || value.empty())) continue;
     auto found = std::find_if(query.begin(), query.end(), [&name](const auto& entry) { return entry.first == name; });
-    if (found == query.end()) query.emplace_back(name, value);
-    else found->second = value;
+    if (found == query.end())
+      query.emplace_back(name, value);
+    else
+      found->second = value;
   }
   return query;
 }

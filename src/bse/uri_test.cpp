@@ -9,9 +9,14 @@ namespace {
 TEST(Uri, SplitsAndComposes) {
   struct {
     const char *text, *scheme, *host, *path;
-  } cases[] = {{"a:b/c", "a", "", "b/c"}, {"/a:b", "", "", "/a:b"},           {"a/b:c", "", "", "a/b:c"},
-               {":x", "", "", "x"},       {"//", "", "", ""},                 {"x?", "", "", "x"},
-               {"s://u@h:8/p?q#f", "s", "h", "/p"}, {"s://[::1]:8/p", "s", "[::1]", "/p"}};
+  } cases[] = {{"a:b/c", "a", "", "b/c"},
+               {"/a:b", "", "", "/a:b"},
+               {"a/b:c", "", "", "a/b:c"},
+               {":x", "", "", "x"},
+               {"//", "", "", ""},
+               {"x?", "", "", "x"},
+               {"s://u@h:8/p?q#f", "s", "h", "/p"},
+               {"s://[::1]:8/p", "s", "[::1]", "/p"}};
   for (auto& c : cases) {
     CURI uri(c.text);
     EXPECT_EQ(uri.scheme, c.scheme);
@@ -27,7 +32,7 @@ TEST(Uri, SplitsAndComposes) {
 }
 
 TEST(Uri, ResolvesAgainstABase) {
-  const char* cases[][2] = {{"d", "http://h/a/b/d"},     {"../d?x", "http://h/a/d?x"}, {"", "http://h/a/b/c?q"},
+  const char* cases[][2] = {{"d", "http://h/a/b/d"},    {"../d?x", "http://h/a/d?x"}, {"", "http://h/a/b/c?q"},
                             {"?x", "http://h/a/b/c?x"}, {"//i/x", "http://i/x"},      {"m:x", "m:x"}};
   for (auto& c : cases) {
     CURI uri(c[0]);
@@ -53,7 +58,8 @@ TEST(Uuid, HasVersionAndVariant) {
   EXPECT_EQ(one[14], '4');
   EXPECT_NE(std::string("89AB").find(one[19]), std::string::npos);
   // The example of RFC 4122's successor: www.example.com in the DNS name space.
-  EXPECT_EQ(CreateNameUUID("6ba7b810-9dad-11d1-80b4-00c04fd430c8", "www.example.com"), "2ED6657D-E927-568B-95E1-2665A8AEA6A2");
+  EXPECT_EQ(CreateNameUUID("6ba7b810-9dad-11d1-80b4-00c04fd430c8", "www.example.com"),
+            "2ED6657D-E927-568B-95E1-2665A8AEA6A2");
   EXPECT_EQ(FormatUUID("6ba7b8109dad11d180b400c04fd430c8"), "6BA7B810-9DAD-11D1-80B4-00C04FD430C8");
   EXPECT_EQ(FormatUUID("6ba7b8109dad11d180b400c04fd430c"), "");
 }

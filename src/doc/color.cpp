@@ -14,9 +14,7 @@ void CColor::SetGrayFromRGB(uint32_t rgb) {
   Add((0.299 * (rgb & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb >> 16 & 0xFF)) / 255.0);
 }
 
-void CColor::SetCMYK(uint32_t cmyk) {
-  SetCMYK(cmyk >> 24, cmyk >> 16 & 0xFF, cmyk >> 8 & 0xFF, cmyk & 0xFF);
-}
+void CColor::SetCMYK(uint32_t cmyk) { SetCMYK(cmyk >> 24, cmyk >> 16 & 0xFF, cmyk >> 8 & 0xFF, cmyk & 0xFF); }
 
 void CColor::SetCMYK(int c, int m, int y, int k) {
   m_count = 0;

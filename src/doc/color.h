@@ -33,7 +33,9 @@ public:
   const double* GetComponents() const { return m_components; }
   double* GetComponents() { return m_components; }
   // An index outside 0..31 reads as 0 and ignores writes.
-  double operator[](int index) const { return static_cast<unsigned>(index) < kMaxComponents ? m_components[index] : 0.0; }
+  double operator[](int index) const {
+    return static_cast<unsigned>(index) < kMaxComponents ? m_components[index] : 0.0;
+  }
   void Set(int index, double value) {
     if (static_cast<unsigned>(index) < kMaxComponents) m_components[index] = value;
   }

@@ -8,7 +8,8 @@
 namespace DOC {
 namespace {
 
-template <size_t N> const char* Pick(const char* const (&names)[N], int index) {
+template <size_t N>
+const char* Pick(const char* const (&names)[N], int index) {
   return index >= 0 && index < static_cast<int>(N) ? names[index] : nullptr;
 }
 
@@ -45,7 +46,10 @@ bool CColorSpace::GetColor(const unsigned char* samples, CColor& color) const {
 }
 
 void CColorSpace::Quantise(const double* color, unsigned char* pixel) const {
-  int fixed = m_sampleFormat == kFormatGray ? 1 : m_sampleFormat == kFormatRGB ? 3 : m_sampleFormat == kFormatCMYK ? 4 : 0;
+  int fixed = m_sampleFormat == kFormatGray   ? 1
+              : m_sampleFormat == kFormatRGB  ? 3
+              : m_sampleFormat == kFormatCMYK ? 4
+                                              : 0;
   for (int i = 0; i < fixed; ++i) pixel[i] = ToByte(color[i]);
   if (fixed) return;
   auto ranges = GetRanges();

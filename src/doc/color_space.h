@@ -17,7 +17,8 @@
 namespace DOC {
 
 class IFunction;
-template <class T> class IExtractor;
+template <class T>
+class IExtractor;
 
 enum EColorFamily : int {
   kDeviceGray = 0,

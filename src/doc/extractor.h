@@ -5,7 +5,8 @@
 
 namespace DOC {
 
-template <class T> class IExtractor : public virtual BSE::IObject {
+template <class T>
+class IExtractor : public virtual BSE::IObject {
 public:
   // Back to before the first element.
   virtual void Reset() = 0;
@@ -13,7 +14,8 @@ public:
   virtual T GetNext() = 0;
 };
 
-template <class T> class IGenerator : public virtual BSE::IObject {
+template <class T>
+class IGenerator : public virtual BSE::IObject {
 public:
   virtual void Add(T element) = 0;
 };

@@ -1,4 +1,5 @@
-// Fonts whose texts are decoded into CIDs: the Type 0 font with the encoding, and its descendant with glyphs and widths.
+// Fonts whose texts are decoded into CIDs: the Type 0 font with the encoding, and its descendant with glyphs and
+// widths.
 #pragma once
 
 #include <memory>
@@ -29,13 +30,17 @@ protected:
 
 private:
   // A value for a range of CIDs. Ranges never overlap; they are sorted once all are read.
-  template <class T> struct CRange {
+  template <class T>
+  struct CRange {
     uint32_t first, last;
     T value;
   };
-  template <class T> using CRanges = std::vector<CRange<T>>;
-  template <class T> static void AddRange(CRanges<T>& ranges, int64_t first, int64_t last, const T& value);
-  template <class T> static const T* Find(const CRanges<T>& ranges, uint32_t cid);
+  template <class T>
+  using CRanges = std::vector<CRange<T>>;
+  template <class T>
+  static void AddRange(CRanges<T>& ranges, int64_t first, int64_t last, const T& value);
+  template <class T>
+  static const T* Find(const CRanges<T>& ranges, uint32_t cid);
   void ReadWidths() const;
   void ReadVerticalMetrics() const;
   void ReadGlyphTable() const;

@@ -1,10 +1,11 @@
 // A font of a PDF file: how the codes of its texts become glyphs, widths and Unicode values.
 //
-// There is one object for each font dictionary and document. Whatever it is asked for is computed once and kept; missing
-// and malformed entries fall back to defaults. Codes are bytes for simple fonts; for composite fonts the encoding turns the
-// bytes of a text into CIDs, and everything else here takes the CID.
+// There is one object for each font dictionary and document. Whatever it is asked for is computed once and kept;
+// missing and malformed entries fall back to defaults. Codes are bytes for simple fonts; for composite fonts the
+// encoding turns the bytes of a text into CIDs, and everything else here takes the CID.
 //
-// Widths are in glyph space; GetGlyphScale (0.001 for all but Type 3 fonts) times the font size makes text space of them.
+// Widths are in glyph space; GetGlyphScale (0.001 for all but Type 3 fonts) times the font size makes text space of
+// them.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +31,8 @@ struct CVerticalMetrics {
 
 class CFont : public CFontBase {
 public:
-  // The font of a dictionary; null when that is none. It belongs to the document and lives at least until its font cache
-  // is trimmed, which happens between pages; whoever needs it longer counts a reference.
+  // The font of a dictionary; null when that is none. It belongs to the document and lives at least until its font
+  // cache is trimmed, which happens between pages; whoever needs it longer counts a reference.
   static CFont* Create(CDocument* document, const PDF::CObjectPtr& dictionary);
   ~CFont() override;
 
@@ -72,8 +73,8 @@ public:
   // Whether codes go straight to the glyphs of the program, past all names.
   bool IsSymbolic() const;
 
-  // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null when
-  // there is no program; for composite fonts null also means that CIDs are glyph numbers.
+  // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null
+  // when there is no program; for composite fonts null also means that CIDs are glyph numbers.
   virtual const uint16_t* GetGlyphIndexTable() const;
   virtual uint32_t GetCodeCount() const;
   // After glyphs were added to the program.

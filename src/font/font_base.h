@@ -1,5 +1,5 @@
-// Base of the objects that stand for fonts, their descriptors and their embedded programs. The document's font cache holds
-// them; a numbered dictionary knows the one that stands for it.
+// Base of the objects that stand for fonts, their descriptors and their embedded programs. The document's font cache
+// holds them; a numbered dictionary knows the one that stands for it.
 #pragma once
 
 #include "bse/object.h"

@@ -10,7 +10,7 @@ namespace FONT {
 namespace {
 
 constexpr size_t MaxSize = size_t(1) << 30;
-constexpr size_t FirstBlock = 65536;   // when the stream doesn't know its length
+constexpr size_t FirstBlock = 65536;  // when the stream doesn't know its length
 
 }  // namespace
 

@@ -6,7 +6,8 @@
 #include <span>
 
 namespace BSE {
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 using IStream = IBasicStream<unsigned char>;
 }  // namespace BSE
 
@@ -39,7 +40,8 @@ private:
 };
 
 // An array of at most N numbers, as the hinting values of a font have them. What exceeds the capacity is dropped.
-template <int N, class T = double> struct CNumbers {
+template <int N, class T = double>
+struct CNumbers {
   T values[N] = {};
   int count = 0;
 

@@ -36,7 +36,13 @@ private:
 class CFontDescriptor : public CFontBase {
 public:
   enum EFlag : uint32_t {
-    FixedPitch = 1, Serif = 2, Symbolic = 4, Script = 8, Nonsymbolic = 32, Italic = 64, ForceBold = 0x40000
+    FixedPitch = 1,
+    Serif = 2,
+    Symbolic = 4,
+    Script = 8,
+    Nonsymbolic = 32,
+    Italic = 64,
+    ForceBold = 0x40000
   };
 
   static CFontDescriptor* Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor);

@@ -10,8 +10,20 @@
 namespace PDF {
 
 enum EStandardFont {
-  Courier, CourierBold, CourierBoldOblique, CourierOblique, Helvetica, HelveticaBold, HelveticaBoldOblique,
-  HelveticaOblique, Symbol, TimesBold, TimesBoldItalic, TimesItalic, TimesRoman, ZapfDingbats
+  Courier,
+  CourierBold,
+  CourierBoldOblique,
+  CourierOblique,
+  Helvetica,
+  HelveticaBold,
+  HelveticaBoldOblique,
+  HelveticaOblique,
+  Symbol,
+  TimesBold,
+  TimesBoldItalic,
+  TimesItalic,
+  TimesRoman,
+  ZapfDingbats
 };
 
 struct SGlyphWidth {
@@ -21,11 +33,11 @@ struct SGlyphWidth {
 
 struct CStandardFont {
   const char* name;
-  const char* encoding;            // name of the built-in one
-  const char* installedName;       // what the same design is called among installed fonts
+  const char* encoding;                 // name of the built-in one
+  const char* installedName;            // what the same design is called among installed fonts
   std::span<const SGlyphWidth> widths;  // the space first
   int weight;
-  uint32_t flags;                  // as in font descriptors
+  uint32_t flags;  // as in font descriptors
   double box[4], italicAngle, ascent, descent, capHeight, stemV;
 };
 

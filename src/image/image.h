@@ -36,14 +36,15 @@ public:
   bool GetMatte(DOC::CColor& matte) const;
   CObjectPtr GetAlternates() const;
 
-  // The decoded samples, in rows of GetBytesPerRow() bytes; null when there are none. Always the same stream, which keeps
-  // its place between calls: rewind it before reading. A Decode array that exactly reverses every component is applied.
+  // The decoded samples, in rows of GetBytesPerRow() bytes; null when there are none. Always the same stream, which
+  // keeps its place between calls: rewind it before reading. A Decode array that exactly reverses every component is
+  // applied.
   BSE::IStream* GetSampleStream();
   // The pairs (minimum, maximum) of a Decode array that the reader has to apply; false when it has nothing to do.
   bool GetDecodeToApply(std::vector<double>& pairs);
 
-  // For a JPEG 2000 image whose opacity stands among its channels: the other channels, and the opacity with one byte for
-  // each pixel. Both share one decoder: read one to its end, then rewind the other.
+  // For a JPEG 2000 image whose opacity stands among its channels: the other channels, and the opacity with one byte
+  // for each pixel. Both share one decoder: read one to its end, then rewind the other.
   bool GetSMaskInData(BSE::CObjectPtr<BSE::IStream>& color, BSE::CObjectPtr<BSE::IStream>& alpha);
 
   // 0 when the sizes in the dictionary make no sense.

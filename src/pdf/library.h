@@ -31,7 +31,8 @@ public:
   bool WriteRGBProfile(BSE::IStream* stream);
   bool WriteCMYKProfile(BSE::IStream* stream);
 
-  // The file fonts.ini, looked for once: in PDFFONTDIR, $HOME/.quill-mark/fonts or /etc/opt/quill-mark/fonts. May be null.
+  // The file fonts.ini, looked for once: in PDFFONTDIR, $HOME/.quill-mark/fonts or /etc/opt/quill-mark/fonts. May be
+  // null.
   BSE::CIniFile* GetFontsIni();
 
 private:

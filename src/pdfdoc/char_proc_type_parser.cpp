@@ -38,19 +38,23 @@ int CCharProcTypeParser::ProcessOperator(int op) {
       if (!m_isColored) m_box = BSE::CRect(values[2], values[3], values[4], values[5]);
       return count;
     }
-    case PDF::kColorOperator: case PDF::kShadingOperator: case PDF::kXObject:
+    case PDF::kColorOperator:
+    case PDF::kShadingOperator:
+    case PDF::kXObject:
       m_usesColors = true;
       break;
     case PDF::kInlineImage: {
       // The data must not be read as operators.
       PDF::CResources resources;
       PDF::CInlineImageReader reader(m_scanner, m_document, resources);
-      if (op != PDF::kOpBI || !reader.ReadDictionary([this](const PDF::COperand& token) { return ReadObject(token); })) break;
+      if (op != PDF::kOpBI || !reader.ReadDictionary([this](const PDF::COperand& token) { return ReadObject(token); }))
+        break;
       reader.ReadData(false);
       m_usesColors |= !PDF::CImage(reader.GetImage()).GetImageMask();
       break;
     }
-    default: break;
+    default:
+      break;
   }
   return GetOperandCount() > 0 ? kAllOperands : 0;
 }

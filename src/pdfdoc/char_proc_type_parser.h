@@ -11,8 +11,9 @@ class CCharProcTypeParser : public PDF::CContentParserBase {
 public:
   using CContentParserBase::CContentParserBase;
 
-  // Sets the type and the width, and the box for shapes. False, and nothing changed, when the procedure gives no metrics.
-  // `strict`: a d0 glyph only counts as coloured if it also sets a colour, or paints an image, a shading or an XObject.
+  // Sets the type and the width, and the box for shapes. False, and nothing changed, when the procedure gives no
+  // metrics. `strict`: a d0 glyph only counts as coloured if it also sets a colour, or paints an image, a shading or an
+  // XObject.
   bool DetermineType(bool& colored, double& width, BSE::CRect& box, bool strict);
 
 protected:

@@ -28,37 +28,48 @@ int CContentStreamParser::SetExtGState() {
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
     const std::string_view key = dictionary->GetKey(i);
     const PDF::CObjectPtr value = dictionary->GetValue(i);
-    if (key == "LW") m_state.SetLineWidth(value->GetRealValue());
+    if (key == "LW")
+      m_state.SetLineWidth(value->GetRealValue());
     else if (key == "LC" || key == "LJ") {
       const int64_t style = value->GetIntegerValue();
       if (style < 0 || style > 2) continue;
-      if (key == "LC") m_state.SetLineCap(static_cast<int>(style));
-      else m_state.SetLineJoin(static_cast<int>(style));
-    }
-    else if (key == "ML") m_state.SetMiterLimit(value->GetRealValue());
+      if (key == "LC")
+        m_state.SetLineCap(static_cast<int>(style));
+      else
+        m_state.SetLineJoin(static_cast<int>(style));
+    } else if (key == "ML")
+      m_state.SetMiterLimit(value->GetRealValue());
     else if (key == "D") {
       if (value->GetSize() != 2) continue;
       const PDF::CObjectPtr values = value[0];
       double* dash = m_state.SetDash(values->IsArray() ? values->GetSize() : -1, value[1]->GetRealValue());
       for (int j = 0; dash && j < values->GetSize(); ++j) dash[j] = values[j]->GetRealValue();
-    }
-    else if (key == "RI") m_state.SetRenderingIntent(value->GetName());
-    else if (key == "OPM") m_state.SetOverprintMode(static_cast<int>(value->GetIntegerValue()));
+    } else if (key == "RI")
+      m_state.SetRenderingIntent(value->GetName());
+    else if (key == "OPM")
+      m_state.SetOverprintMode(static_cast<int>(value->GetIntegerValue()));
     else if (key == "Font") {
       if (!SetExtGStateFont(value)) return FailWithName(0x8041050B, name);
-    }
-    else if (key == "HT") {
+    } else if (key == "HT") {
       if (!PDF::EqualsName(value, "Default")) ReportUnsupported("half tone");
-    }
-    else if (key == "FL") m_state.SetFlatness(value->GetRealValue());
-    else if (key == "SM") m_state.SetSmoothness(value->GetRealValue());
-    else if (key == "SA") m_state.SetStrokeAdjustment(value->GetBooleanValue());
-    else if (key == "BM") m_state.SetBlendMode(value);
-    else if (key == "SMask") SetExtGStateSoftMask(value);
-    else if (key == "CA") m_state.SetStrokeAlpha(value->GetRealValue());
-    else if (key == "ca") m_state.SetFillAlpha(value->GetRealValue());
-    else if (key == "AIS") m_state.SetAlphaIsShape(value->GetBooleanValue());
-    else if (key == "TK") m_state.SetTextKnockout(value->GetBooleanValue());
+    } else if (key == "FL")
+      m_state.SetFlatness(value->GetRealValue());
+    else if (key == "SM")
+      m_state.SetSmoothness(value->GetRealValue());
+    else if (key == "SA")
+      m_state.SetStrokeAdjustment(value->GetBooleanValue());
+    else if (key == "BM")
+      m_state.SetBlendMode(value);
+    else if (key == "SMask")
+      SetExtGStateSoftMask(value);
+    else if (key == "CA")
+      m_state.SetStrokeAlpha(value->GetRealValue());
+    else if (key == "ca")
+      m_state.SetFillAlpha(value->GetRealValue());
+    else if (key == "AIS")
+      m_state.SetAlphaIsShape(value->GetBooleanValue());
+    else if (key == "TK")
+      m_state.SetTextKnockout(value->GetBooleanValue());
   }
 
   const PDF::CObjectPtr stroke = dictionary["OP"], fill = dictionary["op"];
@@ -84,9 +95,12 @@ bool CContentStreamParser::SetExtGStateFont(const PDF::CObjectPtr& value) {
 
 void CContentStreamParser::SetExtGStateSoftMask(const PDF::CObjectPtr& value) {
   PDF::CObjectPtr mask;
-  if (value->IsDictionary()) mask = value;
-  else if (!value->IsName()) BSE::Trace("D", "doc pdf", "GS: Soft mask is not dictionary.");
-  else if (!PDF::EqualsName(value, "None")) BSE::Trace("D", "doc pdf", "GS: Soft mask %s.", value->GetName());
+  if (value->IsDictionary())
+    mask = value;
+  else if (!value->IsName())
+    BSE::Trace("D", "doc pdf", "GS: Soft mask is not dictionary.");
+  else if (!PDF::EqualsName(value, "None"))
+    BSE::Trace("D", "doc pdf", "GS: Soft mask %s.", value->GetName());
   m_painter->SetSoftMask(m_resources, mask, m_state.MarkAllUsed());
   m_state.SetSoftMask(std::move(mask));
 }

@@ -51,8 +51,9 @@ void CContentStreamParser::PaintImage(PDF::CImage& image, bool inlineImage) {
     m_painter->PaintImage(m_resources, image, m_state.GetFillOverprint(), m_state.GetRendering(), inlineImage,
                           m_state.GetFillAlpha());
   } else {
-    BSE::Trace("E", "doc pdf", inlineImage ? "Ignoring inline image in uncolored content stream."
-                                           : "Ignoring image paint operator in uncolored content stream.");
+    BSE::Trace("E", "doc pdf",
+               inlineImage ? "Ignoring inline image in uncolored content stream."
+                           : "Ignoring image paint operator in uncolored content stream.");
   }
 }
 
@@ -100,7 +101,8 @@ int CContentStreamParser::BeginMarkedContent(bool hasProperties, bool point) {
   if (!tag.IsName()) return Fail(0x80410507);
   if (!point) {
     ++m_markedLevel;
-    if (hasProperties && properties.IsName() && tag.GetText() == "OC" && IsVisible() && !(m_options & kAllOptionalContent)) {
+    if (hasProperties && properties.IsName() && tag.GetText() == "OC" && IsVisible() &&
+        !(m_options & kAllOptionalContent)) {
       const PDF::CObjectPtr layer = m_resources.GetProperties(properties.text);
       if (layer && !m_document->IsContentVisible(layer)) m_hiddenLevel = m_markedLevel;
     }

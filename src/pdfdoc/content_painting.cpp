@@ -25,8 +25,10 @@ void CContentStreamParser::SaveState() {
     Report(0x80410511);
     return;
   }
-  if (m_depth == m_saved.size()) m_saved.push_back(std::make_unique<CGraphicsState>(m_state));
-  else *m_saved[m_depth] = m_state;
+  if (m_depth == m_saved.size())
+    m_saved.push_back(std::make_unique<CGraphicsState>(m_state));
+  else
+    *m_saved[m_depth] = m_state;
   ++m_depth;
   m_painter->SaveGraphicsState();
 }
@@ -61,10 +63,13 @@ int CContentStreamParser::SetLineParameter(int op) {
       if (value < 0) return FailWithValue(value);
       m_state.SetMiterLimit(value);
       break;
-    case PDF::kOpJ: case PDF::kOp_j:
+    case PDF::kOpJ:
+    case PDF::kOp_j:
       if (integer < 0 || integer > 2) return FailWithValue(value);
-      if (op == PDF::kOpJ) m_state.SetLineCap(static_cast<int>(integer));
-      else m_state.SetLineJoin(static_cast<int>(integer));
+      if (op == PDF::kOpJ)
+        m_state.SetLineCap(static_cast<int>(integer));
+      else
+        m_state.SetLineJoin(static_cast<int>(integer));
       break;
     case PDF::kOp_i:
       if (!(value >= 0 && value <= 100)) return FailWithValue(value);
@@ -102,14 +107,19 @@ int CContentStreamParser::ConstructPath(int op) {
     m_x = m_y = 0;
   }
   switch (op) {
-    case PDF::kOp_m: case PDF::kOp_l: {
+    case PDF::kOp_m:
+    case PDF::kOp_l: {
       const bool complete = GetNumbers(v, 2);
       if (complete) m_x = v[0], m_y = v[1];
-      if (op == PDF::kOp_m) m_path.MoveTo(m_x, m_y);
-      else m_path.LineTo(m_x, m_y);
+      if (op == PDF::kOp_m)
+        m_path.MoveTo(m_x, m_y);
+      else
+        m_path.LineTo(m_x, m_y);
       return complete ? 2 : Fail(0x80410503);
     }
-    case PDF::kOp_h: m_path.ClosePath(); return 0;
+    case PDF::kOp_h:
+      m_path.ClosePath();
+      return 0;
     case PDF::kOp_re: {
       const bool complete = GetNumbers(v, 4);
       if (complete) m_x = v[0], m_y = v[1];
@@ -123,9 +133,12 @@ int CContentStreamParser::ConstructPath(int op) {
         return Fail(0x80410503);
       }
       const double x = v[count - 2], y = v[count - 1];
-      if (op == PDF::kOp_c) m_path.Bezier3To(v[0], v[1], v[2], v[3], x, y);
-      else if (op == PDF::kOp_v) m_path.Bezier3To(m_x, m_y, v[0], v[1], x, y);
-      else m_path.Bezier3To(v[0], v[1], x, y, x, y);
+      if (op == PDF::kOp_c)
+        m_path.Bezier3To(v[0], v[1], v[2], v[3], x, y);
+      else if (op == PDF::kOp_v)
+        m_path.Bezier3To(m_x, m_y, v[0], v[1], x, y);
+      else
+        m_path.Bezier3To(v[0], v[1], x, y, x, y);
       m_x = x, m_y = y;
       return count;
     }
@@ -165,8 +178,10 @@ int CContentStreamParser::SetColorSpace(bool stroke) {
   if (!name) return Fail(GetOperandCount() ? 0x80410507 : 0x80410503);
   PDF::CColorSpace* space = m_resources.GetColorSpace(m_document, name);
   if (!space) return FailWithName(0x8041050C, name);
-  if (stroke) m_state.SetStrokeColorSpace(space);
-  else m_state.SetFillColorSpace(space);
+  if (stroke)
+    m_state.SetStrokeColorSpace(space);
+  else
+    m_state.SetFillColorSpace(space);
   return 1;
 }
 
@@ -186,7 +201,8 @@ int CContentStreamParser::SetColor(bool stroke, bool patterns) {
     if (!pattern && !stroke) return FailWithName(0x8041050E, name);
   }
   const bool onlyName = name && pattern["PaintType"]->GetIntegerValue() != 2;
-  DOC::CColor* color = stroke ? m_state.SetStrokePattern(std::move(pattern)) : m_state.SetFillPattern(std::move(pattern));
+  DOC::CColor* color =
+      stroke ? m_state.SetStrokePattern(std::move(pattern)) : m_state.SetFillPattern(std::move(pattern));
   if (!color) return Fail(0x80410503);
   if (onlyName) {
     color->Clear();

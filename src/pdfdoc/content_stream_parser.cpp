@@ -11,8 +11,8 @@
 namespace PDFDOC {
 namespace {
 
-// Forms, patterns, masks and glyphs are interpreted within each other. Their depth is limited for the sake of the stack,
-// their number because forms that draw the next form twice double it with each level.
+// Forms, patterns, masks and glyphs are interpreted within each other. Their depth is limited for the sake of the
+// stack, their number because forms that draw the next form twice double it with each level.
 class CNestedRun {
 public:
   CNestedRun() {
@@ -34,8 +34,10 @@ thread_local int CNestedRun::s_runs = 0;
 CContentStreamParser::CContentStreamParser(PDF::CDocument* document, BSE::IStream* content, PDF::CResources& resources,
                                            const CGraphicsState* initial, bool colored, const BSE::CMatrix& matrix)
     : CContentParserBase(document, content), m_resources(resources), m_colored(colored) {
-  if (initial) m_start = *initial;
-  else m_start.Reset(document, CGraphicsState::kAll);
+  if (initial)
+    m_start = *initial;
+  else
+    m_start.Reset(document, CGraphicsState::kAll);
   m_start.ConcatSoftMaskMatrix(matrix);
   m_state = m_start;
   m_uncoloredPaint.colorSpace = document->GetStandardColorSpace(DOC::kDeviceGray);
@@ -135,14 +137,19 @@ int CContentStreamParser::ProcessOperator(int op) {
   switch (PDF::GetOperatorClass(op)) {
     case PDF::kPathConstruction:
       return ConstructPath(op);
-    case PDF::kSpecialState: case PDF::kPathPainting: case PDF::kShadingOperator: case PDF::kInlineImage:
+    case PDF::kSpecialState:
+    case PDF::kPathPainting:
+    case PDF::kShadingOperator:
+    case PDF::kInlineImage:
     case PDF::kXObject:
       if (m_inText) EndText();
       break;
-    case PDF::kTextPositioning: case PDF::kTextShowing:
+    case PDF::kTextPositioning:
+    case PDF::kTextShowing:
       if (!m_inText) BeginText();
       break;
-    default: break;
+    default:
+      break;
   }
   return Dispatch(op);
 }
@@ -150,7 +157,9 @@ int CContentStreamParser::ProcessOperator(int op) {
 int CContentStreamParser::Dispatch(int op) {
   using namespace PDF;
   switch (op) {
-    case kOp_q: SaveState(); return 0;
+    case kOp_q:
+      SaveState();
+      return 0;
     case kOpQ:
       if (RestoreState()) {
         m_painter->RestoreGraphicsState();
@@ -159,31 +168,63 @@ int CContentStreamParser::Dispatch(int op) {
         Report(0x80410321);
       }
       return 0;
-    case kOp_cm: return SetMatrix();
-    case kOp_w: case kOpJ: case kOp_j: case kOpM: case kOp_ri: case kOp_i: return SetLineParameter(op);
-    case kOp_d: return SetDash();
-    case kOp_gs: return SetExtGState();
+    case kOp_cm:
+      return SetMatrix();
+    case kOp_w:
+    case kOpJ:
+    case kOp_j:
+    case kOpM:
+    case kOp_ri:
+    case kOp_i:
+      return SetLineParameter(op);
+    case kOp_d:
+      return SetDash();
+    case kOp_gs:
+      return SetExtGState();
 
-    case kOpS: return PaintPath(false, true, false, false);
-    case kOp_s: return PaintPath(false, true, false, true);
-    case kOp_f: case kOpF: return PaintPath(true, false, false, false);
-    case kOp_fStar: return PaintPath(true, false, true, false);
-    case kOpB: return PaintPath(true, true, false, false);
-    case kOpBStar: return PaintPath(true, true, true, false);
-    case kOp_b: return PaintPath(true, true, false, true);
-    case kOp_bStar: return PaintPath(true, true, true, true);
-    case kOp_n: return PaintPath(false, false, false, false);
-    case kOpW: case kOpWStar:
+    case kOpS:
+      return PaintPath(false, true, false, false);
+    case kOp_s:
+      return PaintPath(false, true, false, true);
+    case kOp_f:
+    case kOpF:
+      return PaintPath(true, false, false, false);
+    case kOp_fStar:
+      return PaintPath(true, false, true, false);
+    case kOpB:
+      return PaintPath(true, true, false, false);
+    case kOpBStar:
+      return PaintPath(true, true, true, false);
+    case kOp_b:
+      return PaintPath(true, true, false, true);
+    case kOp_bStar:
+      return PaintPath(true, true, true, true);
+    case kOp_n:
+      return PaintPath(false, false, false, false);
+    case kOpW:
+    case kOpWStar:
       m_clip = true;
       m_evenOddClip = op == kOpWStar;
       return 0;
 
-    case kOpCS: case kOp_cs: return SetColorSpace(op == kOpCS);
-    case kOpSC: case kOp_sc: return SetColor(op == kOpSC, false);
-    case kOpSCN: case kOp_scn: return SetColor(op == kOpSCN, true);
-    case kOpG: case kOp_g: return SetDeviceColor(op == kOpG, DOC::kDeviceGray, 1);
-    case kOpRG: case kOp_rg: return SetDeviceColor(op == kOpRG, DOC::kDeviceRGB, 3);
-    case kOpK: case kOp_k: return SetDeviceColor(op == kOpK, DOC::kDeviceCMYK, 4);
+    case kOpCS:
+    case kOp_cs:
+      return SetColorSpace(op == kOpCS);
+    case kOpSC:
+    case kOp_sc:
+      return SetColor(op == kOpSC, false);
+    case kOpSCN:
+    case kOp_scn:
+      return SetColor(op == kOpSCN, true);
+    case kOpG:
+    case kOp_g:
+      return SetDeviceColor(op == kOpG, DOC::kDeviceGray, 1);
+    case kOpRG:
+    case kOp_rg:
+      return SetDeviceColor(op == kOpRG, DOC::kDeviceRGB, 3);
+    case kOpK:
+    case kOp_k:
+      return SetDeviceColor(op == kOpK, DOC::kDeviceCMYK, 4);
 
     case kOpBT:
       if (!m_inText) BeginText();
@@ -192,24 +233,55 @@ int CContentStreamParser::Dispatch(int op) {
     case kOpET:
       if (m_inText) EndText();
       return 0;
-    case kOpTc: case kOpTw: case kOpTz: case kOpTL: case kOpTr: case kOpTs: return SetTextParameter(op);
-    case kOpTf: return SetFont();
-    case kOpTd: case kOpTD: case kOpTm: case kOpTStar: return MoveText(op);
-    case kOpTj: case kOpTJ: case kOpNextLineShow: case kOpNextLineShowSpaced: return ShowText(op);
-    case kOp_d0: return GetOperandCount() < 2 ? Fail(0x80410503) : 2;
-    case kOp_d1: return GetOperandCount() < 6 ? Fail(0x80410503) : 6;
+    case kOpTc:
+    case kOpTw:
+    case kOpTz:
+    case kOpTL:
+    case kOpTr:
+    case kOpTs:
+      return SetTextParameter(op);
+    case kOpTf:
+      return SetFont();
+    case kOpTd:
+    case kOpTD:
+    case kOpTm:
+    case kOpTStar:
+      return MoveText(op);
+    case kOpTj:
+    case kOpTJ:
+    case kOpNextLineShow:
+    case kOpNextLineShowSpaced:
+      return ShowText(op);
+    case kOp_d0:
+      return GetOperandCount() < 2 ? Fail(0x80410503) : 2;
+    case kOp_d1:
+      return GetOperandCount() < 6 ? Fail(0x80410503) : 6;
 
-    case kOp_sh: return PaintShading();
-    case kOpBI: return PaintInlineImage();
-    case kOpDo: return PaintXObject();
-    case kOpMP: return BeginMarkedContent(false, true);
-    case kOpDP: return BeginMarkedContent(true, true);
-    case kOpBMC: return BeginMarkedContent(false, false);
-    case kOpBDC: return BeginMarkedContent(true, false);
-    case kOpEMC: EndMarkedContent(); return 0;
-    case kOpBX: m_compatibility = !m_document->GetVersion().IsPdfA(); return 0;
-    case kOpEX: m_compatibility = false; return 0;
-    default: return Fail(0x80410502);  // ID and EI out of place, keywords that are no operators
+    case kOp_sh:
+      return PaintShading();
+    case kOpBI:
+      return PaintInlineImage();
+    case kOpDo:
+      return PaintXObject();
+    case kOpMP:
+      return BeginMarkedContent(false, true);
+    case kOpDP:
+      return BeginMarkedContent(true, true);
+    case kOpBMC:
+      return BeginMarkedContent(false, false);
+    case kOpBDC:
+      return BeginMarkedContent(true, false);
+    case kOpEMC:
+      EndMarkedContent();
+      return 0;
+    case kOpBX:
+      m_compatibility = !m_document->GetVersion().IsPdfA();
+      return 0;
+    case kOpEX:
+      m_compatibility = false;
+      return 0;
+    default:
+      return Fail(0x80410502);  // ID and EI out of place, keywords that are no operators
   }
 }
 

@@ -1,5 +1,5 @@
-// The interpreter that renders: reads one content stream (a page, a form, a pattern cell, a glyph procedure) and drives a
-// painter with it.
+// The interpreter that renders: reads one content stream (a page, a form, a pattern cell, a glyph procedure) and drives
+// a painter with it.
 //
 // Structure that the content gets wrong is put right towards the painter: text objects are opened and closed, missing Q
 // are added at the end. A wrong operand or an unknown resource ends the content; what came before it stays painted.
@@ -39,7 +39,8 @@ public:
   // Interprets everything. False when a fault in the content ended it early.
   bool ParseContent(IGraphicsOperators& painter, unsigned options);
 
-  // The same in slices: begin, then continue until it answers true. Each slice lasts about two seconds of processor time.
+  // The same in slices: begin, then continue until it answers true. Each slice lasts about two seconds of processor
+  // time.
   bool BeginParseContent(IGraphicsOperators& painter, unsigned options);
   bool ContinueParseContent();
   bool EndParseContent() { return true; }

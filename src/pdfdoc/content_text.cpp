@@ -22,11 +22,21 @@ int CContentStreamParser::SetTextParameter(int op) {
   if (GetOperandCount() < 1) return Fail(0x80410503);
   const double value = GetOperand(1).real;
   switch (op) {
-    case PDF::kOpTc: m_state.SetCharSpacing(value); break;
-    case PDF::kOpTw: m_state.SetWordSpacing(value); break;
-    case PDF::kOpTz: m_state.SetHorizontalScaling(value / 100); break;
-    case PDF::kOpTL: m_state.SetLeading(value); break;
-    case PDF::kOpTs: m_state.SetTextRise(value); break;
+    case PDF::kOpTc:
+      m_state.SetCharSpacing(value);
+      break;
+    case PDF::kOpTw:
+      m_state.SetWordSpacing(value);
+      break;
+    case PDF::kOpTz:
+      m_state.SetHorizontalScaling(value / 100);
+      break;
+    case PDF::kOpTL:
+      m_state.SetLeading(value);
+      break;
+    case PDF::kOpTs:
+      m_state.SetTextRise(value);
+      break;
     default: {
       const int64_t mode = GetOperand(1).GetInteger();
       if (mode < 0 || mode > 7) return FailWithValue(value);

@@ -30,7 +30,8 @@ public:
   // The matrix applies before the present transformation.
   virtual void ConcatMatrix(const BSE::CMatrix& matrix) = 0;
   // A soft mask (null for none) is about to become part of the state.
-  virtual void SetSoftMask(PDF::CResources& resources, const PDF::CObjectPtr& softMask, const CGraphicsState& state) = 0;
+  virtual void SetSoftMask(PDF::CResources& resources, const PDF::CObjectPtr& softMask,
+                           const CGraphicsState& state) = 0;
 
   // Fills, strokes and clips, in this order. Also called with neither paint, when a path only clips or is dropped.
   // smoothness is -1 unless a shading pattern paints.

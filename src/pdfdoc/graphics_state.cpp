@@ -12,11 +12,12 @@ namespace PDFDOC {
 namespace {
 
 constexpr const char* kIntents[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
-constexpr const char* kBlendModes[] = {"Normal",     "Multiply",  "Screen",     "Overlay",   "Darken", "Lighten",
-                                       "ColorDodge", "ColorBurn", "HardLight",  "SoftLight", "Difference", "Exclusion",
+constexpr const char* kBlendModes[] = {"Normal",     "Multiply",   "Screen",    "Overlay",   "Darken",     "Lighten",
+                                       "ColorDodge", "ColorBurn",  "HardLight", "SoftLight", "Difference", "Exclusion",
                                        "Hue",        "Saturation", "Color",     "Luminosity"};
 
-template <size_t N> int Find(const char* const (&names)[N], const char* name) {
+template <size_t N>
+int Find(const char* const (&names)[N], const char* name) {
   for (size_t i = 0; name && i < N; ++i)
     if (!std::strcmp(names[i], name)) return static_cast<int>(i);
   return -1;
@@ -45,11 +46,15 @@ DOC::CColor GetInitialColor(const PDF::CColorSpace* space) {
   if (!basic) return color;
   color.SetCount(basic->GetNumberOfComponents());
   switch (basic->GetFamily()) {
-    case DOC::kDeviceCMYK: color.Set(3, 1.0); break;
-    case DOC::kSeparation: case DOC::kDeviceN:
+    case DOC::kDeviceCMYK:
+      color.Set(3, 1.0);
+      break;
+    case DOC::kSeparation:
+    case DOC::kDeviceN:
       std::fill_n(color.GetComponents(), color.GetCount(), 1.0);
       break;
-    default: break;
+    default:
+      break;
   }
   return color;
 }
@@ -59,8 +64,9 @@ void CGraphicsState::Reset(PDF::CDocument* document, uint32_t groups) {
   auto has = [groups](uint32_t group) { return (groups & group) != 0; };
   const CLineParameters line;
   const CTextParameters text;
-  PDF::CColorSpace* gray =
-      has(kFillColorSpace | kStrokeColorSpace) && document ? document->GetStandardColorSpace(DOC::kDeviceGray) : nullptr;
+  PDF::CColorSpace* gray = has(kFillColorSpace | kStrokeColorSpace) && document
+                               ? document->GetStandardColorSpace(DOC::kDeviceGray)
+                               : nullptr;
   if (has(kFlatness)) m_flatness = 1.0;
   if (has(kIntent)) m_rendering.intent = DOC::kRelativeColorimetric;
   if (has(kBlendMode)) m_rendering.blendMode = kNormal;
@@ -125,8 +131,10 @@ void CGraphicsState::SetBlendMode(const PDF::CObjectPtr& object) {
 
 void CGraphicsState::SetOverprintMode(int mode) {
   Set(kOverprintMode);
-  if (mode == 0 || mode == 1) m_rendering.overprintMode = mode;
-  else BSE::Trace("E", "cnv graphics state", "Invalid overprint mode '%d'", mode);
+  if (mode == 0 || mode == 1)
+    m_rendering.overprintMode = mode;
+  else
+    BSE::Trace("E", "cnv graphics state", "Invalid overprint mode '%d'", mode);
 }
 
 void CGraphicsState::SetSoftMask(PDF::CObjectPtr softMask) {

@@ -23,8 +23,22 @@ class CFont;
 namespace PDFDOC {
 
 enum EBlendMode : int {
-  kNormal, kMultiply, kScreen, kOverlay, kDarken, kLighten, kColorDodge, kColorBurn,
-  kHardLight, kSoftLight, kDifference, kExclusion, kHue, kSaturationBlend, kColorBlend, kLuminosity,
+  kNormal,
+  kMultiply,
+  kScreen,
+  kOverlay,
+  kDarken,
+  kLighten,
+  kColorDodge,
+  kColorBurn,
+  kHardLight,
+  kSoftLight,
+  kDifference,
+  kExclusion,
+  kHue,
+  kSaturationBlend,
+  kColorBlend,
+  kLuminosity,
 };
 
 struct CRenderingParameters {
@@ -33,8 +47,8 @@ struct CRenderingParameters {
   int overprintMode = 0;
   EBlendMode blendMode = kNormal;
   bool alphaIsShape = false;
-  PDF::CObjectPtr softMask;        // the soft-mask dictionary, or null
-  BSE::CMatrix softMaskMatrix;     // from the mask's user space to the present one's parent
+  PDF::CObjectPtr softMask;     // the soft-mask dictionary, or null
+  BSE::CMatrix softMaskMatrix;  // from the mask's user space to the present one's parent
 };
 
 // What a fill or stroke is painted with. Without a colour space nothing is painted.
@@ -69,14 +83,37 @@ class CGraphicsState {
 public:
   // The groups in which parameters are set and read.
   enum EGroup : uint32_t {
-    kFlatness = 1u << 0, kIntent = 1u << 1, kBlendMode = 1u << 2, kSmoothness = 1u << 3,
-    kFillColorSpace = 1u << 5, kFillColor = 1u << 6, kFillAlpha = 1u << 7, kFillOverprint = 1u << 8,
-    kStrokeColorSpace = 1u << 9, kStrokeColor = 1u << 10, kStrokeAlpha = 1u << 11, kStrokeOverprint = 1u << 12,
-    kLineWidth = 1u << 13, kLineCap = 1u << 14, kLineJoin = 1u << 15, kMiterLimit = 1u << 16, kDash = 1u << 17,
+    kFlatness = 1u << 0,
+    kIntent = 1u << 1,
+    kBlendMode = 1u << 2,
+    kSmoothness = 1u << 3,
+    kFillColorSpace = 1u << 5,
+    kFillColor = 1u << 6,
+    kFillAlpha = 1u << 7,
+    kFillOverprint = 1u << 8,
+    kStrokeColorSpace = 1u << 9,
+    kStrokeColor = 1u << 10,
+    kStrokeAlpha = 1u << 11,
+    kStrokeOverprint = 1u << 12,
+    kLineWidth = 1u << 13,
+    kLineCap = 1u << 14,
+    kLineJoin = 1u << 15,
+    kMiterLimit = 1u << 16,
+    kDash = 1u << 17,
     kStrokeAdjustment = 1u << 18,
-    kCharSpacing = 1u << 19, kWordSpacing = 1u << 20, kHorizontalScaling = 1u << 21, kLeading = 1u << 22,
-    kFont = 1u << 23, kFontSize = 1u << 24, kRenderMode = 1u << 25, kTextRise = 1u << 26, kTextKnockout = 1u << 27,
-    kOverprintMode = 1u << 28, kAlphaIsShape = 1u << 29, kSoftMask = 1u << 30, kTransfer = 1u << 31,
+    kCharSpacing = 1u << 19,
+    kWordSpacing = 1u << 20,
+    kHorizontalScaling = 1u << 21,
+    kLeading = 1u << 22,
+    kFont = 1u << 23,
+    kFontSize = 1u << 24,
+    kRenderMode = 1u << 25,
+    kTextRise = 1u << 26,
+    kTextKnockout = 1u << 27,
+    kOverprintMode = 1u << 28,
+    kAlphaIsShape = 1u << 29,
+    kSoftMask = 1u << 30,
+    kTransfer = 1u << 31,
     kAll = ~0u,
   };
 

@@ -4,15 +4,15 @@
 #include "bse/error_context.h"
 #include "bse/trace.h"
 
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fcntl.h>
-#include <pwd.h>
-#include <sys/stat.h>
-#include <unistd.h>
 #include <vector>
 
 #ifndef RENAME_NOREPLACE
@@ -111,7 +111,9 @@ bool CFile::HasExtension(const char* extension, bool ignoreCase) const {
 
 void CFile::AddExtension(const char* extension) { SetPath((m_path + "." + (extension ? extension : "")).c_str()); }
 void CFile::RemoveExtension() { SetWithoutExtension(*this); }
-void CFile::SetWithoutExtension(const CFile& other) { SetPath(other.m_path.substr(0, FindExtension(other.m_path)).c_str()); }
+void CFile::SetWithoutExtension(const CFile& other) {
+  SetPath(other.m_path.substr(0, FindExtension(other.m_path)).c_str());
+}
 
 void CFile::ChangeExtension(const char* extension) {
   RemoveExtension();
@@ -133,8 +135,10 @@ void CFile::Resolve(const char* path) {
 
 void CFile::SetToParent(const CFile& other) {
   size_t slash = other.m_path.rfind('/');
-  if (slash == std::string::npos) SetPath(nullptr);
-  else SetPath(other.m_path.substr(0, std::max<size_t>(slash, 1)).c_str());
+  if (slash == std::string::npos)
+    SetPath(nullptr);
+  else
+    SetPath(other.m_path.substr(0, std::max<size_t>(slash, 1)).c_str());
 }
 
 void CFile::AddNamePrefix(const char* prefix) { m_path.insert(FindName(m_path), prefix ? prefix : ""); }

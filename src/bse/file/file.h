@@ -1,7 +1,7 @@
 // A file name with the operations on the file system and on the text of paths.
 //
-// Paths are narrow, in the platform's encoding, with '/' between the parts. File-system calls answer false, 0 or an empty
-// path on failure, report a CFileError to the context, and always leave their outcome as the thread's last error.
+// Paths are narrow, in the platform's encoding, with '/' between the parts. File-system calls answer false, 0 or an
+// empty path on failure, report a CFileError to the context, and always leave their outcome as the thread's last error.
 #pragma once
 
 #include "bse/error.h"
@@ -31,7 +31,8 @@ public:
   CFile(const CFile& other, IErrorContext* context) : m_path(other.m_path), m_context(context) {}
   CFile(const CFile& directory, const char* name, IErrorContext* context = nullptr);
   CFile(const CFile& directory, const char* name1, const char* name2, IErrorContext* context = nullptr);
-  CFile(const CFile& directory, const char* name1, const char* name2, const char* name3, IErrorContext* context = nullptr);
+  CFile(const CFile& directory, const char* name1, const char* name2, const char* name3,
+        IErrorContext* context = nullptr);
   CFile(const CFile&) = default;
   CFile& operator=(const CFile& other) {  // keeps its own context
     m_path = other.m_path;
@@ -60,8 +61,8 @@ public:
   void SetToParent(const CFile& other);
   void RemoveFileName() { SetToParent(*this); }
   void AddNamePrefix(const char* prefix);
-  bool RemoveNamePrefix(const char* pattern);  // '?' matches any character
-  void TruncateName(size_t length);            // keeps the extension
+  bool RemoveNamePrefix(const char* pattern);      // '?' matches any character
+  void TruncateName(size_t length);                // keeps the extension
   const char* StripBase(const CFile& base) const;  // the path within `base`, null when it lies elsewhere
   void Abbreviate(char* buffer, size_t size) const;
 
@@ -69,7 +70,7 @@ public:
   int64_t GetAccessTime() const;
   bool IsDirectory() const;
   bool Exists() const;
-  bool Remove() const;           // a file or an empty directory
+  bool Remove() const;  // a file or an empty directory
   bool RemoveDirectory() const;
   bool Rename(const CFile& target, bool overwrite) const;
   bool CreateDirectory(bool recursive) const;  // recursive: also what lies above; an existing directory is fine

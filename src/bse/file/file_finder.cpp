@@ -3,9 +3,9 @@
 #include "bse/error_context.h"
 #include "bse/trace.h"
 
+#include <sys/stat.h>
 #include <cerrno>
 #include <string_view>
-#include <sys/stat.h>
 
 namespace BSE {
 

@@ -4,11 +4,11 @@
 #include "bse/string.h"
 #include "bse/trace.h"
 
-#include <algorithm>
-#include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <algorithm>
+#include <cerrno>
 
 namespace BSE {
 namespace {
@@ -16,28 +16,39 @@ namespace {
 // Flags for open(2), -1 for modes that don't exist.
 int GetOpenFlags(int mode) {
   switch (mode) {
-    case CFileStream::ForReading: return O_RDONLY;
+    case CFileStream::ForReading:
+      return O_RDONLY;
     case CFileStream::ForWriting:
     case CFileStream::ForLog:
-    case CFileStream::Temporary: return O_RDWR | O_CREAT | O_TRUNC;
-    case CFileStream::ForUpdate: return O_RDWR;
-    case CFileStream::ForAppending: return O_RDWR | O_CREAT | O_APPEND;
-    case CFileStream::ForOutput: return O_RDWR | O_CREAT;
-    default: return -1;
+    case CFileStream::Temporary:
+      return O_RDWR | O_CREAT | O_TRUNC;
+    case CFileStream::ForUpdate:
+      return O_RDWR;
+    case CFileStream::ForAppending:
+      return O_RDWR | O_CREAT | O_APPEND;
+    case CFileStream::ForOutput:
+      return O_RDWR | O_CREAT;
+    default:
+      return -1;
   }
 }
 
 int GetStandardDescriptor(int mode) {
   switch (mode) {
-    case CFileStream::ForReading: return 0;
-    case CFileStream::ForWriting: return 1;
-    case CFileStream::ForLog: return 2;
-    default: return -1;
+    case CFileStream::ForReading:
+      return 0;
+    case CFileStream::ForWriting:
+      return 1;
+    case CFileStream::ForLog:
+      return 2;
+    default:
+      return -1;
   }
 }
 
 // Repeats a system call while signals interrupt it.
-template <class Call> auto Uninterrupted(Call call) {
+template <class Call>
+auto Uninterrupted(Call call) {
   auto result = call();
   while (result == -1 && errno == EINTR) result = call();
   return result;

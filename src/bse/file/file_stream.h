@@ -58,8 +58,8 @@ private:
   int m_descriptor = -1;
   int m_mode;
   bool m_isRegular = false;
-  int m_writeError = 0;     // errno of the first failed write
-  int64_t m_position = 0;   // of regular files; others have the descriptor's
+  int m_writeError = 0;             // errno of the first failed write
+  int64_t m_position = 0;           // of regular files; others have the descriptor's
   CObjectPtr<CFileStream> m_owner;  // of the descriptor, in a duplicate
 };
 

@@ -17,7 +17,9 @@ std::string Path(const CFile& file) { return file.HasPath() ? file.GetPath() : "
 TEST(File, KnowsThePartsOfPaths) {
   struct {
     const char *path, *name, *extension, *parent;
-  } cases[] = {{"/x/a.tar.gz", "a.tar.gz", "gz", "/x"}, {"dir/.profile", ".profile", nullptr, "dir"}, {"/a/", "a", nullptr, "/"},
+  } cases[] = {{"/x/a.tar.gz", "a.tar.gz", "gz", "/x"},
+               {"dir/.profile", ".profile", nullptr, "dir"},
+               {"/a/", "a", nullptr, "/"},
                {"plain", "plain", nullptr, ""}};
   for (auto& c : cases) {
     CFile file(c.path);
@@ -93,20 +95,23 @@ TEST_F(FileSystem, FindsFilesByExtension) {
   for (const char* name : {"a.ttf", "a.TTF", "ttf", ".ttf"}) Write(name, "");
   In("folder.ttf").CreateDirectory(false);
   std::string found;
-  for (CFileFinder finder(m_folder, true, "ttf"); finder.HasFile(); finder.FindNext()) found += finder.GetFile().GetFileName();
+  for (CFileFinder finder(m_folder, true, "ttf"); finder.HasFile(); finder.FindNext())
+    found += finder.GetFile().GetFileName();
   EXPECT_EQ(found, "a.ttf");
   EXPECT_FALSE(CFileFinder(In("missing"), true).HasFile());
   EXPECT_EQ(GetLastError()->GetCode(), 2u);
 }
 
 TEST(PathText, ResolvesAndRelates) {
-  const char* normalized[][2] = {{"a/./b/../c", "a/c"}, {"../a", "../a"}, {"/../a", "/a"}, {"a/..", "./"}, {"a//b", "a//b"}};
+  const char* normalized[][2] = {
+      {"a/./b/../c", "a/c"}, {"../a", "../a"}, {"/../a", "/a"}, {"a/..", "./"}, {"a//b", "a//b"}};
   for (auto& c : normalized) {
     CString path(c[0]);
     PathRemoveDotSegments(path);
     EXPECT_STREQ(path, c[1]);
   }
-  const char* resolved[][3] = {{"", "/x/y", "/x/y"}, {"c", "/x/y", "/x/c"}, {"/c", "/x/y", "/c"}, {"../c", "a/b/c", "a/c"}};
+  const char* resolved[][3] = {
+      {"", "/x/y", "/x/y"}, {"c", "/x/y", "/x/c"}, {"/c", "/x/y", "/c"}, {"../c", "a/b/c", "a/c"}};
   for (auto& c : resolved) {
     CString path(c[0]);
     PathResolve(path, CString(c[1]));

@@ -36,7 +36,8 @@ CCCITTFaxDecodeFilter::CCCITTFaxDecodeFilter(IStream* source, const SCCITTFaxPar
   if (!m_parameters.columns && m_parameters.k >= FirstRowsTagged && !MeasureWidth()) return;
   if (m_parameters.columns <= 0 || m_parameters.columns > LargestWidth) return;
   m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
-  m_decoder = std::make_unique<CCCITTLineDecoder>(m_parameters.columns, m_parameters.damagedRowsBeforeError, errorContext);
+  m_decoder =
+      std::make_unique<CCCITTLineDecoder>(m_parameters.columns, m_parameters.damagedRowsBeforeError, errorContext);
 }
 
 CCCITTFaxDecodeFilter::~CCCITTFaxDecodeFilter() = default;

@@ -52,17 +52,20 @@ TEST(CCITTFax, CodesBothWays) {
     for (int columns : {1, 8, 31, 1728, 5300}) {
       p.columns = columns;
       p.rows = Rows;
-      SCOPED_TRACE(testing::Message() << "K " << p.k << " columns " << columns << " line ends " << p.endOfLine << " aligned "
-                                      << p.encodedByteAlign << " end of block " << p.endOfBlock);
+      SCOPED_TRACE(testing::Message() << "K " << p.k << " columns " << columns << " line ends " << p.endOfLine
+                                      << " aligned " << p.encodedByteAlign << " end of block " << p.endOfBlock);
       const Bytes image = MakeImage(columns, Rows, static_cast<unsigned>(columns));
-      const Bytes encoded = Encode(image, [&](IStream* target) { return new CCCITTFaxEncodeFilter(target, &p, nullptr); });
+      const Bytes encoded =
+          Encode(image, [&](IStream* target) { return new CCCITTFaxEncodeFilter(target, &p, nullptr); });
       CCodeRecorder errors;
       CObjectPtr<IStream> decoder(new CCCITTFaxDecodeFilter(MakeStream(encoded + "\nEI"), &p, &errors));
       ASSERT_EQ(ReadAll(*decoder, 3000), image);
       EXPECT_THAT(errors.codes, ElementsAre());
       decoder->Rewind();
       ASSERT_EQ(ReadAll(*decoder, image.size()), image);
-      if (p.endOfBlock) { EXPECT_EQ(FinishEncodedData(decoder), encoded.size()); }
+      if (p.endOfBlock) {
+        EXPECT_EQ(FinishEncodedData(decoder), encoded.size());
+      }
     }
   }
 }

@@ -69,8 +69,7 @@ constexpr std::array<SMode, 1 << ModeBits> ModeTable = [] {
   std::array<SMode, 1 << ModeBits> table{};
   auto add = [&table](Fax::SCode code, int mode) {
     int free = ModeBits - code.length;
-    for (int i = 0; i < 1 << free; ++i)
-      table[(code.bits << free) + i] = {static_cast<int8_t>(mode), code.length};
+    for (int i = 0; i < 1 << free; ++i) table[(code.bits << free) + i] = {static_cast<int8_t>(mode), code.length};
   };
   for (int i = 0; i < 7; ++i) add(Fax::Vertical[i], i - 3);
   add(Fax::Pass, PassMode);

@@ -25,8 +25,8 @@ struct CDCTDecodeFilter::SState {
   CBufferedInputStream* stream = nullptr;
   bool isCreated = false;
   bool isStarted = false;
-  bool inventEnd = false;       // the data is cut off: pretend that the image ends there
-  JDIMENSION lastRow = ~0u;     // where such an image ends
+  bool inventEnd = false;    // the data is cut off: pretend that the image ends there
+  JDIMENSION lastRow = ~0u;  // where such an image ends
 
   ~SState() {
     if (isCreated) errors.Guard([this] { jpeg_destroy_decompress(&cinfo); });
@@ -102,7 +102,8 @@ struct CDCTDecodeFilter::SState {
 
 void InitDCTParameters(SDCTParameters* parameters) { *parameters = {}; }
 
-CDCTDecodeFilter::CDCTDecodeFilter(IStream* source, SDCTParameters* parameters, IErrorContext* errorContext, IStream* tables)
+CDCTDecodeFilter::CDCTDecodeFilter(IStream* source, SDCTParameters* parameters, IErrorContext* errorContext,
+                                   IStream* tables)
     : CBufferedDecodeFilter(source, errorContext) {
   if (parameters) m_parameters = *parameters;
   if (!m_input || !m_input->IsValid()) return;
@@ -145,7 +146,8 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
     cinfo.progress = &state.progress;
     // A damaged file must not make the library ask for many times the memory that its data could be worth.
     int64_t length = m_input->GetLength();
-    cinfo.mem->max_memory_to_use = static_cast<long>(length > 0 ? std::max(StandardMemory / 4, length * 2048) : StandardMemory);
+    cinfo.mem->max_memory_to_use =
+        static_cast<long>(length > 0 ? std::max(StandardMemory / 4, length * 2048) : StandardMemory);
   });
   if (!isCreated) return false;
   if (tables) {

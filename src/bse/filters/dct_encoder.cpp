@@ -60,7 +60,8 @@ CDCTEncodeFilter::CDCTEncodeFilter(IStream* target, const SDCTParameters* parame
         cinfo.image_width = static_cast<JDIMENSION>(std::max(p.width, 0));
         cinfo.image_height = static_cast<JDIMENSION>(std::max(p.height, 0));
         cinfo.input_components = p.components;
-        cinfo.in_color_space = static_cast<J_COLOR_SPACE>(p.colorSpace >= 0 && p.colorSpace <= JCS_YCCK ? p.colorSpace : 0);
+        cinfo.in_color_space =
+            static_cast<J_COLOR_SPACE>(p.colorSpace >= 0 && p.colorSpace <= JCS_YCCK ? p.colorSpace : 0);
         jpeg_set_defaults(&cinfo);
         jpeg_set_quality(&cinfo, p.quality, TRUE);
         cinfo.write_Adobe_marker = FALSE;

@@ -38,7 +38,7 @@ CDCTError* MakeError(j_common_ptr cinfo) {
   char text[JMSG_LENGTH_MAX];
   cinfo->err->format_message(cinfo, text);
   int message = FindDCTMessage(GetText(*cinfo->err));
-  unsigned code = message < 0            ? OtherMessage
+  unsigned code = message < 0             ? OtherMessage
                   : IsAdditional(message) ? AdditionalBase + static_cast<unsigned>(message)
                                           : MessageBase + static_cast<unsigned>(message);
   return new CDCTError(code, text);

@@ -40,13 +40,16 @@ Bytes Compress(const Bytes& photo, const SDCTParameters& p) {
 double MeanDifference(const Bytes& a, const Bytes& b) {
   if (a.size() != b.size() || a.empty()) return 255;
   double sum = 0;
-  for (size_t i = 0; i < a.size(); ++i) sum += std::abs(static_cast<unsigned char>(a[i]) - static_cast<unsigned char>(b[i]));
+  for (size_t i = 0; i < a.size(); ++i)
+    sum += std::abs(static_cast<unsigned char>(a[i]) - static_cast<unsigned char>(b[i]));
   return sum / static_cast<double>(a.size());
 }
 
 TEST(DCT, CodesBothWays) {
-  for (auto [components, space, transform] : {std::tuple(1, SDCTParameters::Gray, 0), {3, SDCTParameters::RGB, 1},
-                                              {4, SDCTParameters::CMYK, 0}, {4, SDCTParameters::CMYK, 2}}) {
+  for (auto [components, space, transform] : {std::tuple(1, SDCTParameters::Gray, 0),
+                                              {3, SDCTParameters::RGB, 1},
+                                              {4, SDCTParameters::CMYK, 0},
+                                              {4, SDCTParameters::CMYK, 2}}) {
     const Bytes photo = MakePhoto(components);
     const Bytes encoded = Compress(photo, Describe(components, space, transform));
     SDCTParameters found;
@@ -91,7 +94,8 @@ TEST(DCT, GivesTheRowsBeforeACut) {
   const Bytes photo = MakePhoto(3);
   const Bytes encoded = Compress(photo, Describe(3, SDCTParameters::RGB, 1));
   CCodeRecorder errors;
-  CObjectPtr<IStream> decoder(new CDCTDecodeFilter(MakeStream(encoded.substr(0, encoded.size() - 20)), nullptr, &errors));
+  CObjectPtr<IStream> decoder(
+      new CDCTDecodeFilter(MakeStream(encoded.substr(0, encoded.size() - 20)), nullptr, &errors));
   Bytes rows = ReadAll(*decoder, 100000);
   EXPECT_EQ(rows.size(), size_t(32 * Width * 3));
   EXPECT_LT(MeanDifference(rows, photo.substr(0, rows.size())), 3);

@@ -54,10 +54,18 @@ SExif ReadExif(const unsigned char* data, size_t size) {
     if (entry + EntrySize > size) break;
     const size_t value = entry + 8;
     switch (view.Get16(entry)) {
-      case Orientation: exif.orientation = static_cast<int>(view.Get16(value)); break;
-      case XResolution: exif.resolutionX = view.GetRational(view.Get32(value)); break;
-      case YResolution: exif.resolutionY = view.GetRational(view.Get32(value)); break;
-      case ResolutionUnit: unit = view.Get16(value); break;
+      case Orientation:
+        exif.orientation = static_cast<int>(view.Get16(value));
+        break;
+      case XResolution:
+        exif.resolutionX = view.GetRational(view.Get32(value));
+        break;
+      case YResolution:
+        exif.resolutionY = view.GetRational(view.Get32(value));
+        break;
+      case ResolutionUnit:
+        unit = view.Get16(value);
+        break;
     }
   }
   if (exif.orientation > 8) exif.orientation = 0;

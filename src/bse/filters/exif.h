@@ -6,7 +6,7 @@
 namespace BSE {
 
 struct SExif {
-  int orientation = 0;  // 1 to 8, 0 when not given
+  int orientation = 0;     // 1 to 8, 0 when not given
   double resolutionX = 0;  // dots per inch, 0 when not given
   double resolutionY = 0;
 };

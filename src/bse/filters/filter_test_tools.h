@@ -17,7 +17,8 @@ inline Bytes FromHex(std::string_view hex) {
   std::string digits;
   for (char c : hex)
     if (c != ' ' && c != '\n') digits += c;
-  for (size_t i = 0; i + 1 < digits.size(); i += 2) bytes += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
+  for (size_t i = 0; i + 1 < digits.size(); i += 2)
+    bytes += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
   return bytes;
 }
 

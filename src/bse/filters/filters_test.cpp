@@ -63,12 +63,11 @@ TEST(ASCIIFilters, Encode) {
   EXPECT_EQ(Encode(Bytes(4, '\0'), base85), "!!!!!~>");
   EXPECT_EQ(Encode(Bytes(8, '\0'), base85), "z!!!!!~>");
   EXPECT_EQ(Encode("", base85), "~>");
-  EXPECT_EQ(Encode(Bytes(100, 'A'), [](IStream* target) { return new CASCIIHexEncodeFilter(target); }),
-            [] {
-              Bytes hex;
-              for (int i = 0; i < 100; ++i) hex += i == 80 ? "\n41" : "41";
-              return hex + ">";
-            }());
+  EXPECT_EQ(Encode(Bytes(100, 'A'), [](IStream* target) { return new CASCIIHexEncodeFilter(target); }), [] {
+    Bytes hex;
+    for (int i = 0; i < 100; ++i) hex += i == 80 ? "\n41" : "41";
+    return hex + ">";
+  }());
 }
 
 TEST(RunLength, CodesBothWays) {
@@ -198,7 +197,8 @@ Bytes Predict(const Bytes& plain, size_t rowSize, size_t pixelSize) {
     result += static_cast<char>(tag);
     for (size_t i = 0; i < rowSize; ++i) {
       auto at = [&](const Bytes& bytes, bool left) {
-        return left ? (i < pixelSize ? 0 : static_cast<unsigned char>(bytes[i - pixelSize])) : static_cast<unsigned char>(bytes[i]);
+        return left ? (i < pixelSize ? 0 : static_cast<unsigned char>(bytes[i - pixelSize]))
+                    : static_cast<unsigned char>(bytes[i]);
       };
       const int a = at(row, true), b = at(above, false), c = at(above, true), p = a + b - c;
       const int nearest = abs(p - a) <= abs(p - b) && abs(p - a) <= abs(p - c) ? a : abs(p - b) <= abs(p - c) ? b : c;

@@ -79,10 +79,15 @@ size_t CFlateDecodeFilter::ReadRaw(unsigned char* buffer, size_t count) {
 void CFlateDecodeFilter::Inflate() {
   m_status = inflate(m_zlib.get(), Z_SYNC_FLUSH);
   switch (m_status) {
-    case Z_OK: break;
+    case Z_OK:
+      break;
     case Z_STREAM_END:
-    case Z_NEED_DICT: m_endOfData = true; break;
-    case Z_BUF_ERROR: m_status = Z_OK; break;  // nothing was held back: more input is wanted
+    case Z_NEED_DICT:
+      m_endOfData = true;
+      break;
+    case Z_BUF_ERROR:
+      m_status = Z_OK;
+      break;  // nothing was held back: more input is wanted
     case Z_DATA_ERROR:
       if (m_zlib->msg && std::string_view(m_zlib->msg) == "incorrect data check") {
         Fail(m_status);  // the data is all there, only its check value is wrong
@@ -91,7 +96,8 @@ void CFlateDecodeFilter::Inflate() {
       m_status = inflateSync(m_zlib.get());
       if (m_status != Z_OK) ReportError(m_errorContext, new CFlateError(Z_DATA_ERROR));
       break;
-    default: Fail(m_status);
+    default:
+      Fail(m_status);
   }
 }
 

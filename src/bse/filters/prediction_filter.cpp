@@ -67,9 +67,15 @@ void AddNearest(unsigned char* row, const unsigned char* above, size_t size, siz
 template <size_t Fixed>
 void UndoRowFilterFor(int tag, unsigned char* row, const unsigned char* previous, size_t size, size_t pixelSize) {
   switch (tag) {
-    case 1: AddLeft<Fixed>(row, size, pixelSize); break;
-    case 3: AddAverage<Fixed>(row, previous, size, pixelSize); break;
-    default: AddNearest<Fixed>(row, previous, size, pixelSize); break;
+    case 1:
+      AddLeft<Fixed>(row, size, pixelSize);
+      break;
+    case 3:
+      AddAverage<Fixed>(row, previous, size, pixelSize);
+      break;
+    default:
+      AddNearest<Fixed>(row, previous, size, pixelSize);
+      break;
   }
 }
 
@@ -96,10 +102,18 @@ bool UndoRowFilter(int tag, unsigned char* row, const unsigned char* previous, s
   }
   if (tag < 0 || tag > 4) return false;
   switch (pixelSize) {
-    case 1: UndoRowFilterFor<1>(tag, row, previous, size, pixelSize); break;
-    case 3: UndoRowFilterFor<3>(tag, row, previous, size, pixelSize); break;
-    case 4: UndoRowFilterFor<4>(tag, row, previous, size, pixelSize); break;
-    default: UndoRowFilterFor<0>(tag, row, previous, size, pixelSize); break;
+    case 1:
+      UndoRowFilterFor<1>(tag, row, previous, size, pixelSize);
+      break;
+    case 3:
+      UndoRowFilterFor<3>(tag, row, previous, size, pixelSize);
+      break;
+    case 4:
+      UndoRowFilterFor<4>(tag, row, previous, size, pixelSize);
+      break;
+    default:
+      UndoRowFilterFor<0>(tag, row, previous, size, pixelSize);
+      break;
   }
   return true;
 }
@@ -116,10 +130,18 @@ void UndoRowDifferences(unsigned char* row, size_t size, unsigned colors, unsign
     }
   } else {
     switch (colors) {
-      case 1: AddLeft<1>(row, size, 1); break;
-      case 3: AddLeft<3>(row, size, 3); break;
-      case 4: AddLeft<4>(row, size, 4); break;
-      default: AddLeft<0>(row, size, colors); break;
+      case 1:
+        AddLeft<1>(row, size, 1);
+        break;
+      case 3:
+        AddLeft<3>(row, size, 3);
+        break;
+      case 4:
+        AddLeft<4>(row, size, 4);
+        break;
+      default:
+        AddLeft<0>(row, size, colors);
+        break;
     }
   }
 }

@@ -211,8 +211,10 @@ bool CHTTP::Connect(const char* host, int port, const char* proxyHost, int proxy
 }
 
 bool CHTTP::BuildRequestHead(const char* path, EMethod method, uint64_t bodyLength, std::string& head) {
-  if (method == GET) RemoveHeader("Content-Length");
-  else SetHeader("Content-Length", std::to_string(bodyLength));
+  if (method == GET)
+    RemoveHeader("Content-Length");
+  else
+    SetHeader("Content-Length", std::to_string(bodyLength));
   const char* verb = method == GET ? "GET " : method == POST ? "POST " : method == PUT ? "PUT " : nullptr;
   if (!verb) return false;
   head = verb;
@@ -249,7 +251,8 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
   std::string line;
   int major, minor, code;
   char reason[101];
-  if (!input->ReadLine(line) || sscanf(line.c_str(), "HTTP/%d.%d %d %100s", &major, &minor, &code, reason) != 4) return nullptr;
+  if (!input->ReadLine(line) || sscanf(line.c_str(), "HTTP/%d.%d %d %100s", &major, &minor, &code, reason) != 4)
+    return nullptr;
   status = code;
 
   int64_t length = 0;

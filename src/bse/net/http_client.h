@@ -18,8 +18,8 @@ public:
   explicit CURL(const char* text);  // null gives an empty one
 
   const std::string& GetHost() const { return m_host; }
-  int GetPort() const { return m_port; }                        // 80 when it has none
-  const std::string& GetPath() const { return m_path; }         // with the query; "/" when it has none
+  int GetPort() const { return m_port; }                         // 80 when it has none
+  const std::string& GetPath() const { return m_path; }          // with the query; "/" when it has none
   const std::string& GetUserInfo() const { return m_userInfo; }  // decoded
   bool HasUserInfo() const { return m_hasUserInfo; }
   std::string GetURL() const { return m_host.empty() ? "" : "http://" + m_host + m_path; }  // for display
@@ -65,8 +65,8 @@ private:
   std::vector<std::pair<std::string, std::string>> m_headers;
 };
 
-// Opens what a name stands for, to be read: "http:..." is fetched, everything else is a local file, null is standard input.
-// Never null. An invalid stream has been reported to the context.
+// Opens what a name stands for, to be read: "http:..." is fetched, everything else is a local file, null is standard
+// input. Never null. An invalid stream has been reported to the context.
 CObjectPtr<IStream> OpenFileOrURL(const char* name, IErrorContext* context);
 
 }  // namespace BSE

@@ -2,8 +2,8 @@
 
 #include <netinet/in.h>
 #include <sys/socket.h>
-#include <thread>
 #include <unistd.h>
+#include <thread>
 
 #include "bse/error_handler.h"
 #include "bse/net/http_client.h"
@@ -77,8 +77,8 @@ SFetched Fetch(const std::string& response, const std::string& path = "/x", cons
 TEST(Http, SendsExactlyTheRequest) {
   CServer server("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nab");
   auto stream = OpenFileOrURL(("http://me:p%40ss@" + server.GetHost() + "/a b?c").c_str(), nullptr);
-  EXPECT_EQ(server.GetRequest(), "GET /a%20b?c HTTP/1.1\r\nUser-Agent: Oakhollow(TM) Library\r\nHost: " + server.GetHost() +
-                                     "\r\nAuthorization: Basic bWU6cEBzcw==\r\n\r\n");
+  EXPECT_EQ(server.GetRequest(), "GET /a%20b?c HTTP/1.1\r\nUser-Agent: Oakhollow(TM) Library\r\nHost: " +
+                                     server.GetHost() + "\r\nAuthorization: Basic bWU6cEBzcw==\r\n\r\n");
   EXPECT_EQ(stream->GetLength(), 2);
 }
 
@@ -90,8 +90,8 @@ TEST(Http, TakesWholeBodiesOnly) {
   } cases[] = {
       {"HTTP/1.1 200 OK\r\ncontent-LENGTH: 3", "abcd", "abc", 0},
       {"HTTP/1.0 206 Partial\r\nContent-Length: " + std::to_string(large.size()), large, large, 0},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: Chunked\r\nContent-Length: 1", "3;x=y\r\nabc\r\nA\r\n0123456789\r\n0\r\nT: t\r\n\r\n",
-       "abc0123456789", 0},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: Chunked\r\nContent-Length: 1",
+       "3;x=y\r\nabc\r\nA\r\n0123456789\r\n0\r\nT: t\r\n\r\n", "abc0123456789", 0},
       {"HTTP/1.1 200 OK\r\nContent-Length: 5", "abc", "invalid", 0x80300020},
       {"HTTP/1.1 200 OK\r\nContent-Length: -5", "abc", "invalid", 0x80300020},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "3\r\nabc\r\n5\r\nab", "invalid", 0x80300020},

@@ -5,12 +5,12 @@
 #include "bse/string.h"
 #include "bse/trace.h"
 
-#include <algorithm>
-#include <cerrno>
-#include <cstring>
 #include <netinet/in.h>
 #include <poll.h>
 #include <unistd.h>
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
 
 namespace BSE {
 namespace {

@@ -1,7 +1,7 @@
 // TCP connections as streams.
 //
-// Nothing here throws or reports: operations answer false, 0 or an invalid stream and leave the reason as the thread's last
-// error (error_context.h).
+// Nothing here throws or reports: operations answer false, 0 or an invalid stream and leave the reason as the thread's
+// last error (error_context.h).
 #pragma once
 
 #include "bse/stream/filter.h"

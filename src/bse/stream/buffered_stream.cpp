@@ -41,7 +41,8 @@ int CBufferedInputStream::GetUInt16() {
 uint32_t CBufferedInputStream::ReadUInt32() {
   int first = GetUInt16(), second = GetUInt16();
   if (second < 0) return UINT32_MAX;
-  uint32_t high = m_byteOrder == EByteOrder::BigEndian ? first : second, low = m_byteOrder == EByteOrder::BigEndian ? second : first;
+  uint32_t high = m_byteOrder == EByteOrder::BigEndian ? first : second,
+           low = m_byteOrder == EByteOrder::BigEndian ? second : first;
   return high << 16 | low;
 }
 
@@ -61,7 +62,8 @@ size_t CBufferedInputStream::ReadLine(char* buffer, size_t size) {
 bool CBufferedInputStream::Refill() {
   size_t read = 0;
   int64_t next = m_position + (m_end - m_buffer);
-  if (m_capacity > 0 && (!m_stream->IsSeekable() || m_stream->Seek(next))) read = m_stream->Read(m_owned.get(), m_capacity);
+  if (m_capacity > 0 && (!m_stream->IsSeekable() || m_stream->Seek(next)))
+    read = m_stream->Read(m_owned.get(), m_capacity);
   m_isAtEnd = read == 0;
   if (m_isAtEnd) {
     m_cursor = m_end;  // the old block stays, for seeking back
@@ -102,7 +104,8 @@ bool CBufferedInputStream::Seek(int64_t position) {
     m_length = m_capacity > 0 ? m_stream->GetLength() : 0;
     if (m_length < 0) {
       if (position != -1) return false;
-      while (Refill()) {}
+      while (Refill()) {
+      }
       return true;
     }
     if (position != -1) return Seek(std::max<int64_t>(0, m_length + position));
@@ -218,8 +221,10 @@ bool CBufferedOutputStream::Seek(int64_t position) {
 
 bool CBufferedOutputStream::Skip(int64_t count) {
   int64_t target;
-  if (count == -1) target = GetLength();
-  else if (__builtin_add_overflow(Tell(), count, &target)) return false;
+  if (count == -1)
+    target = GetLength();
+  else if (__builtin_add_overflow(Tell(), count, &target))
+    return false;
   return target == Tell() || Seek(target);
 }
 
@@ -293,7 +298,8 @@ bool CBufferedOutputStream::VPrintf(const char* format, va_list list) {
   return true;
 }
 
-CMemoryInputStream::CMemoryInputStream(CMemoryStream* source) : CBufferedInputStream(source, SNoBuffer()), m_memory(source) {
+CMemoryInputStream::CMemoryInputStream(CMemoryStream* source)
+    : CBufferedInputStream(source, SNoBuffer()), m_memory(source) {
   m_length = -1;
 }
 

@@ -32,7 +32,8 @@ public:
   int GetUInt16();
   uint32_t ReadUInt32();
 
-  // Reads a line without its end (LF, CR or both) and terminates it. What exceeds the buffer is dropped. Returns the length.
+  // Reads a line without its end (LF, CR or both) and terminates it. What exceeds the buffer is dropped. Returns the
+  // length.
   size_t ReadLine(char* buffer, size_t size);
 
   // Loads the next block once the window is used up. False at the end of the data; the window then stays empty.
@@ -76,7 +77,8 @@ private:
 
 // Collects bytes and writes them to its target in blocks. Seeking back within the current block patches it.
 //
-// The data is complete in the target after Finish (or Flush) has answered true; the destructor flushes too, but can't tell.
+// The data is complete in the target after Finish (or Flush) has answered true; the destructor flushes too, but can't
+// tell.
 class CBufferedOutputStream : public CFilter {
 public:
   explicit CBufferedOutputStream(IStream* target, size_t size = 0);

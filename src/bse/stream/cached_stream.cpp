@@ -6,14 +6,18 @@
 namespace BSE {
 
 CCachedInputStream::CCachedInputStream(IStream* source)
-    : m_source(source), m_chunkSize(BSE::GetBufferSize(source)), m_length(IsValidStream(source) ? source->GetLength() : 0) {
+    : m_source(source),
+      m_chunkSize(BSE::GetBufferSize(source)),
+      m_length(IsValidStream(source) ? source->GetLength() : 0) {
   m_cache = new CMemoryStream(size_t(0), m_chunkSize);
 }
 
 void CCachedInputStream::Fill(int64_t size) {
   if (!IsValid() || m_hasEnded || m_cache->GetLength() >= size) return;
-  if (m_source->IsSeekable()) m_source->Seek(m_cache->GetLength());  // others may have moved it
-  else if (!m_hasBegun) m_source->Rewind();
+  if (m_source->IsSeekable())
+    m_source->Seek(m_cache->GetLength());  // others may have moved it
+  else if (!m_hasBegun)
+    m_source->Rewind();
   m_hasBegun = true;
   std::vector<unsigned char> chunk(std::max<size_t>(m_chunkSize, 1));
   SeekToEnd(m_cache);

@@ -26,7 +26,8 @@ struct SUtf8 {
         DecodeUtf8Char(codePoint, reinterpret_cast<const char*>(place), reinterpret_cast<const char*>(end)));
   }
   static Unit* Encode(Unit* place, const Unit* end, uint32_t codePoint) {
-    return reinterpret_cast<Unit*>(EncodeUtf8Char(reinterpret_cast<char*>(place), reinterpret_cast<const char*>(end), codePoint));
+    return reinterpret_cast<Unit*>(
+        EncodeUtf8Char(reinterpret_cast<char*>(place), reinterpret_cast<const char*>(end), codePoint));
   }
 };
 
@@ -36,12 +37,17 @@ struct SUtf16 {
   static constexpr size_t Longest = 2;
 
   static size_t GetLength(Unit first) { return first >= 0xD800 && first < 0xDC00 ? 2 : 1; }
-  static const Unit* Decode(uint32_t& codePoint, const Unit* place, const Unit* end) { return DecodeUtf16Char(codePoint, place, end); }
-  static Unit* Encode(Unit* place, const Unit* end, uint32_t codePoint) { return EncodeUtf16Char(place, end, codePoint); }
+  static const Unit* Decode(uint32_t& codePoint, const Unit* place, const Unit* end) {
+    return DecodeUtf16Char(codePoint, place, end);
+  }
+  static Unit* Encode(Unit* place, const Unit* end, uint32_t codePoint) {
+    return EncodeUtf16Char(place, end, codePoint);
+  }
 };
 
 // What all of them have in common: they can only be read from front to back.
-template <class S, class D> class CCharsetReader : public CBasicFilter<S, D> {
+template <class S, class D>
+class CCharsetReader : public CBasicFilter<S, D> {
 public:
   int64_t GetLength() override { return -1; }
   bool IsSeekable() override { return false; }
@@ -66,7 +72,8 @@ protected:
   bool Fill() {
     m_pending.erase(m_pending.begin(), m_pending.begin() + m_place);
     m_place = 0;
-    size_t waiting = m_pending.size(), chunk = this->m_source ? std::max<size_t>(this->m_source->GetBufferSize(), 1) : 0;
+    size_t waiting = m_pending.size(),
+           chunk = this->m_source ? std::max<size_t>(this->m_source->GetBufferSize(), 1) : 0;
     m_pending.resize(waiting + chunk);
     size_t read = chunk ? this->m_source->Read(m_pending.data() + waiting, chunk) : 0;
     m_pending.resize(waiting + read);
@@ -77,7 +84,8 @@ protected:
   size_t m_place = 0;  // in it, of the next unit
 };
 
-template <class Coder> class CCharsetDecodeReader : public CCharsetReader<wchar_t, typename Coder::Unit> {
+template <class Coder>
+class CCharsetDecodeReader : public CCharsetReader<wchar_t, typename Coder::Unit> {
 public:
   using CCharsetReader<wchar_t, typename Coder::Unit>::CCharsetReader;
 
@@ -107,7 +115,8 @@ public:
   }
 };
 
-template <class Coder> class CCharsetEncodeReader : public CCharsetReader<typename Coder::Unit, wchar_t> {
+template <class Coder>
+class CCharsetEncodeReader : public CCharsetReader<typename Coder::Unit, wchar_t> {
   using Unit = typename Coder::Unit;
 
 public:
@@ -128,7 +137,8 @@ public:
       }
       if (this->GetPending() == 0 && (done > 0 || !this->Fill())) break;
       m_rest = 0;
-      m_restEnd = Coder::Encode(m_character, m_character + Coder::Longest, this->m_pending[this->m_place++]) - m_character;
+      m_restEnd =
+          Coder::Encode(m_character, m_character + Coder::Longest, this->m_pending[this->m_place++]) - m_character;
     }
     return done;
   }
@@ -143,8 +153,8 @@ struct SMark {
   TEncoding encoding;
 };
 constexpr SMark Marks[] = {
-    {{"\0\0\xFE\xFF", 4}, {eCharsetUtf32, eBigEndian}},    {{"\xFF\xFE\0\0", 4}, {eCharsetUtf32, eLittleEndian}},
-    {{"\xFF\xFE", 2}, {eCharsetUtf16, eLittleEndian}},     {{"\xFE\xFF", 2}, {eCharsetUtf16, eBigEndian}},
+    {{"\0\0\xFE\xFF", 4}, {eCharsetUtf32, eBigEndian}},       {{"\xFF\xFE\0\0", 4}, {eCharsetUtf32, eLittleEndian}},
+    {{"\xFF\xFE", 2}, {eCharsetUtf16, eLittleEndian}},        {{"\xFE\xFF", 2}, {eCharsetUtf16, eBigEndian}},
     {{"\xEF\xBB\xBF", 3}, {eCharsetUtf8, eUnknownByteOrder}},
 };
 
@@ -207,16 +217,20 @@ TEncoding DetectEncoding(IStream* stream, size_t probeSize) {
   return IsUtf8(probe) ? Utf8Encoding : TEncoding();
 }
 
-CObjectPtr<IBasicStream<wchar_t>> CreateDecodeReader(IStream* source, TEncoding encoding, TEncoding fallback, IErrorContext* context) {
+CObjectPtr<IBasicStream<wchar_t>> CreateDecodeReader(IStream* source, TEncoding encoding, TEncoding fallback,
+                                                     IErrorContext* context) {
   if (!IsValidStream(source)) return nullptr;
   encoding = Choose(source, encoding, fallback);
   auto order = static_cast<TByteOrder>(encoding.byteOrder);
   switch (encoding.charset) {
-    case eCharsetUtf8: return new CCharsetDecodeReader<SUtf8>(source, context);
+    case eCharsetUtf8:
+      return new CCharsetDecodeReader<SUtf8>(source, context);
     case eCharsetUtf16:
       return new CCharsetDecodeReader<SUtf16>(CreateByteOrderDecodeReader<WChar>(order, source, context), context);
-    case eCharsetUtf32: return CreateByteOrderDecodeReader<wchar_t>(order, source, context);
-    default: return nullptr;
+    case eCharsetUtf32:
+      return CreateByteOrderDecodeReader<wchar_t>(order, source, context);
+    default:
+      return nullptr;
   }
 }
 
@@ -224,13 +238,16 @@ CObjectPtr<IStream> CreateEncodeReader(IBasicStream<wchar_t>* source, TEncoding 
   if (!IsValidStream(source)) return nullptr;
   auto order = static_cast<TByteOrder>(encoding.byteOrder);
   switch (encoding.charset) {
-    case eCharsetUtf8: return new CCharsetEncodeReader<SUtf8>(source, context);
+    case eCharsetUtf8:
+      return new CCharsetEncodeReader<SUtf8>(source, context);
     case eCharsetUtf16: {
       CObjectPtr<IBasicStream<WChar>> units = new CCharsetEncodeReader<SUtf16>(source, context);
       return CreateByteOrderEncodeReader<WChar>(order, units, context);
     }
-    case eCharsetUtf32: return CreateByteOrderEncodeReader<wchar_t>(order, source, context);
-    default: return nullptr;
+    case eCharsetUtf32:
+      return CreateByteOrderEncodeReader<wchar_t>(order, source, context);
+    default:
+      return nullptr;
   }
 }
 

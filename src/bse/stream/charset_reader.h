@@ -1,4 +1,5 @@
-// Text that arrives as bytes in one of the Unicode encodings, read as code points, as UTF-16 units or in another encoding.
+// Text that arrives as bytes in one of the Unicode encodings, read as code points, as UTF-16 units or in another
+// encoding.
 #pragma once
 
 #include "bse/cstring.h"
@@ -20,13 +21,14 @@ inline constexpr TEncoding Utf8Encoding{eCharsetUtf8, eUnknownByteOrder};
 // "UTF-8", "UTF-16 (LE)" ...
 const char* GetEncodingName(TEncoding encoding);
 
-// By the byte-order mark, else by the zero bytes and the validity as UTF-8 of at most probeSize bytes from the start. None
-// for plain ASCII. The stream then stands behind what was read.
+// By the byte-order mark, else by the zero bytes and the validity as UTF-8 of at most probeSize bytes from the start.
+// None for plain ASCII. The stream then stands behind what was read.
 TEncoding DetectEncoding(IStream* stream, size_t probeSize = 1024);
 
-// The code points of a byte stream. Without an encoding it is detected, else the fallback holds. What isn't valid becomes
-// U+FFFD and is reported; a byte-order mark is read as U+FEFF. Null for a null source and an unknown encoding.
-CObjectPtr<IBasicStream<wchar_t>> CreateDecodeReader(IStream* source, TEncoding encoding, TEncoding fallback, IErrorContext* context);
+// The code points of a byte stream. Without an encoding it is detected, else the fallback holds. What isn't valid
+// becomes U+FFFD and is reported; a byte-order mark is read as U+FEFF. Null for a null source and an unknown encoding.
+CObjectPtr<IBasicStream<wchar_t>> CreateDecodeReader(IStream* source, TEncoding encoding, TEncoding fallback,
+                                                     IErrorContext* context);
 
 // The bytes of code points in an encoding.
 CObjectPtr<IStream> CreateEncodeReader(IBasicStream<wchar_t>* source, TEncoding encoding, IErrorContext* context);

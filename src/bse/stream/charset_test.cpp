@@ -12,7 +12,9 @@ namespace {
 class CDripping : public CBufferStream {
 public:
   CDripping(std::string_view text, size_t drop) : CBufferStream(text.data(), text.size()), m_drop(drop) {}
-  size_t Read(unsigned char* buffer, size_t count) override { return CBufferStream::Read(buffer, std::min(count, m_drop)); }
+  size_t Read(unsigned char* buffer, size_t count) override {
+    return CBufferStream::Read(buffer, std::min(count, m_drop));
+  }
 
 private:
   size_t m_drop;
@@ -30,7 +32,8 @@ std::string ReadAll(IStream* stream, size_t step) {
   return result;
 }
 
-std::string Transcode(std::string_view text, TEncoding from, TEncoding to, size_t drop, size_t step, IErrorContext* context = nullptr) {
+std::string Transcode(std::string_view text, TEncoding from, TEncoding to, size_t drop, size_t step,
+                      IErrorContext* context = nullptr) {
   auto stream = CreateTextDecodeStream(new CDripping(text, drop), to, from, {}, context);
   return stream ? ReadAll(stream, step) : "none";
 }
@@ -41,9 +44,11 @@ TEST(Charset, EveryEncodingThereAndBackInAnySteps) {
     for (size_t drop : {1, 2, 3, 5, 100})
       for (size_t step : {1, 2, 3, 4, 100}) {
         std::string there = Transcode(text, Utf8Encoding, encoding, drop, step);
-        EXPECT_EQ(Transcode(there, encoding, Utf8Encoding, drop, step), text) << GetEncodingName(encoding) << drop << step;
+        EXPECT_EQ(Transcode(there, encoding, Utf8Encoding, drop, step), text)
+            << GetEncodingName(encoding) << drop << step;
       }
-  EXPECT_EQ(Transcode("A\xF0\x9F\x98\x80", Utf8Encoding, {eCharsetUtf16, eBigEndian}, 1, 1), std::string("\0A\xD8\x3D\xDE\0", 6));
+  EXPECT_EQ(Transcode("A\xF0\x9F\x98\x80", Utf8Encoding, {eCharsetUtf16, eBigEndian}, 1, 1),
+            std::string("\0A\xD8\x3D\xDE\0", 6));
 }
 
 TEST(Charset, ReplacesAndReportsWhatIsNotValid) {
@@ -52,15 +57,25 @@ TEST(Charset, ReplacesAndReportsWhatIsNotValid) {
     TEncoding encoding;
     const char* text;
     unsigned code;
-  } cases[] = {{"a\xFF" "b", Utf8Encoding, "a\xEF\xBF\xBD" "b", 0x80300041},
+  } cases[] = {{"a\xFF"
+                "b",
+                Utf8Encoding,
+                "a\xEF\xBF\xBD"
+                "b",
+                0x80300041},
                {"a\xE2\x82", Utf8Encoding, "a", 0x80300041},
-               {{"\xDC\0\0a", 4}, {eCharsetUtf16, eBigEndian}, "\xEF\xBF\xBD" "a", 0x80300042},
+               {{"\xDC\0\0a", 4},
+                {eCharsetUtf16, eBigEndian},
+                "\xEF\xBF\xBD"
+                "a",
+                0x80300042},
                {{"\0a\xD8\0", 4}, {eCharsetUtf16, eBigEndian}, "a", 0x80300042},
                {{"\0a\0", 3}, {eCharsetUtf16, eBigEndian}, "a", 0x80300040}};
   for (auto& c : cases) {
     CAPIErrorHandler errors;
     TEncoding other = {eCharsetUtf32, eLittleEndian};
-    EXPECT_EQ(Transcode(Transcode(c.bytes, c.encoding, other, 100, 100, &errors), other, Utf8Encoding, 100, 100), c.text);
+    EXPECT_EQ(Transcode(Transcode(c.bytes, c.encoding, other, 100, 100, &errors), other, Utf8Encoding, 100, 100),
+              c.text);
     EXPECT_EQ(errors.GetLastCode(), c.code);
   }
 }
@@ -70,7 +85,10 @@ TEST(Charset, IsDetected) {
     std::string_view bytes;
     const char* name;
   } cases[] = {{{"\xFF\xFE\0\0", 4}, "UTF-32 (LE)"},
-               {{"\xFF\xFE" "A\0", 4}, "UTF-16 (LE)"},
+               {{"\xFF\xFE"
+                 "A\0",
+                 4},
+                "UTF-16 (LE)"},
                {{"\xFE\xFF", 2}, "UTF-16 (BE)"},
                {{"\0A\0B\0C\0D", 8}, "UTF-16 (BE)"},
                {{"A\0\0\0B\0\0\0C\0\0\0D\0\0\0", 16}, "UTF-32 (LE)"},

@@ -110,7 +110,9 @@ bool CInterleaverStream::Rewind() {
   return isDone;
 }
 
-size_t CInterleaverStream::GetBufferSize() { return m_components.empty() ? 0 : 8192 - 8192 % (8 * m_components.size()); }
+size_t CInterleaverStream::GetBufferSize() {
+  return m_components.empty() ? 0 : 8192 - 8192 % (8 * m_components.size());
+}
 
 size_t CInterleaverStream::Read(unsigned char* buffer, size_t count) {
   size_t components = m_components.size();

@@ -35,8 +35,8 @@ private:
   std::vector<CObjectPtr<IStream>> m_entries;  // parts, with the separator between each two
   CObjectPtr<IStream> m_separator;
   CObjectPtr<IStream> m_current;
-  size_t m_next = 0;      // the entry after the current one
-  int64_t m_start = 0;    // where the current part begins
+  size_t m_next = 0;    // the entry after the current one
+  int64_t m_start = 0;  // where the current part begins
   int64_t m_position = 0;
   int64_t m_length = 0;
 };

@@ -8,9 +8,12 @@ CEmbeddedStream::CEmbeddedStream(IStream* source, int64_t offset, int64_t length
     : CFilter(source, nullptr), m_offset(std::max<int64_t>(offset, 0)) {
   if (!IsValid()) return;
   int64_t rest = m_length < 0 ? -1 : std::max<int64_t>(0, m_length - m_offset);  // the base knows the source's length
-  if (length < 0) m_length = -1;
-  else if (length == 0) m_length = rest;
-  else m_length = rest < 0 ? length : std::min(rest, length);
+  if (length < 0)
+    m_length = -1;
+  else if (length == 0)
+    m_length = rest;
+  else
+    m_length = rest < 0 ? length : std::min(rest, length);
 }
 
 // The base class takes -1 for the end, which a window of unknown length doesn't have.

@@ -1,7 +1,8 @@
 // Bases of the streams that stand on another stream: decoders, encoders and plain forwarding.
 //
-// A concrete decoder supplies Read, sets m_endOfData when its data ends or is broken, and reports errors to m_errorContext
-// instead of throwing. A concrete encoder supplies Write and OnFinish, and calls Finish in its destructor.
+// A concrete decoder supplies Read, sets m_endOfData when its data ends or is broken, and reports errors to
+// m_errorContext instead of throwing. A concrete encoder supplies Write and OnFinish, and calls Finish in its
+// destructor.
 #pragma once
 
 #include "bse/stream/buffered_stream.h"

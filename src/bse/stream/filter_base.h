@@ -22,8 +22,8 @@ public:
   IErrorContext* GetErrorContext() const { return m_errorContext; }
 
 protected:
-  // Holds a reference to the stream, which may be null or invalid: then the filter is invalid. The context may be null and
-  // must outlive the filter.
+  // Holds a reference to the stream, which may be null or invalid: then the filter is invalid. The context may be null
+  // and must outlive the filter.
   CFilter(IStream* stream, IErrorContext* context);
 
   CObjectPtr<IStream> m_stream;

@@ -44,9 +44,12 @@ bool CMemoryStream::Skip(int64_t count) {
 bool CMemoryStream::Seek(int64_t position) {
   if (position < 0) position = std::max<int64_t>(0, m_store->length + position);
   if (position > m_store->length) {
-    if (m_store->isFixed) position = m_store->length;
-    else if (!m_store->Reserve(position)) return false;
-    else m_store->length = position;
+    if (m_store->isFixed)
+      position = m_store->length;
+    else if (!m_store->Reserve(position))
+      return false;
+    else
+      m_store->length = position;
   }
   m_position = position;
   return true;
@@ -91,7 +94,9 @@ IStream* CMemoryStream::Duplicate() { return new CMemoryStream(m_store); }
 int64_t CMemoryStream::Find(const void* pattern, size_t size) const {
   if (!pattern || size == 0) return -1;
   auto sought = static_cast<const unsigned char*>(pattern);
-  auto byteAt = [this](int64_t place) { return m_store->chunks[place / m_store->chunkSize][place % m_store->chunkSize]; };
+  auto byteAt = [this](int64_t place) {
+    return m_store->chunks[place / m_store->chunkSize][place % m_store->chunkSize];
+  };
   for (int64_t start = 0; start + static_cast<int64_t>(size) <= m_store->length;) {
     std::span<const unsigned char> chunk = GetChunk(start);
     size_t offset = start % m_store->chunkSize;
@@ -122,7 +127,9 @@ void CMemoryStream::MoveTo(unsigned char* block, size_t size) {
   m_store->length = m_position = 0;
 }
 
-CBufferStream::CBufferStream(const void* data, size_t size) { m_bytes.Append(static_cast<const unsigned char*>(data), size); }
+CBufferStream::CBufferStream(const void* data, size_t size) {
+  m_bytes.Append(static_cast<const unsigned char*>(data), size);
+}
 
 bool CBufferStream::Skip(int64_t count) {
   if (count == -1) return Seek(GetLength());

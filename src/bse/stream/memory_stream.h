@@ -23,7 +23,7 @@ public:
   int64_t GetLength() override { return m_store->length; }
   bool IsSeekable() override { return true; }
   bool Rewind() override { return Seek(0); }
-  bool Skip(int64_t count) override;     // -1: to the end
+  bool Skip(int64_t count) override;  // -1: to the end
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override;  // negative: from the end. Beyond the end a growing stream is filled with zeros
   size_t GetBufferSize() override { return StandardChunk; }
@@ -39,8 +39,8 @@ public:
   std::span<const unsigned char> GetChunk(int64_t position) const;
   int64_t GetChunkBegin(int64_t position) const { return position - position % m_store->chunkSize; }
 
-  // Moves all bytes into one block of exactly `size` bytes (at most the length), chunk by chunk, and empties the stream:
-  // the whole is never there twice.
+  // Moves all bytes into one block of exactly `size` bytes (at most the length), chunk by chunk, and empties the
+  // stream: the whole is never there twice.
   void MoveTo(unsigned char* block, size_t size);
 
 private:
@@ -69,7 +69,7 @@ public:
   int64_t GetLength() override { return m_bytes.GetSize(); }
   bool IsSeekable() override { return true; }
   bool Rewind() override { return Seek(0); }
-  bool Skip(int64_t count) override;     // -1: to the end
+  bool Skip(int64_t count) override;  // -1: to the end
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override;  // negative: from the end; beyond the end it grows
   size_t GetBufferSize() override { return 8192; }

@@ -12,7 +12,8 @@ namespace {
 constexpr size_t AnySize = 8192;
 
 // Units of a stream that were read but not yet compared.
-template <class T> struct SPending {
+template <class T>
+struct SPending {
   IBasicStream<T>* stream;
   std::vector<T> buffer;
   size_t begin = 0, end = 0;
@@ -28,7 +29,8 @@ template <class T> struct SPending {
 
 }  // namespace
 
-template <class T> size_t IStreamBase<T>::ReadFully(T* buffer, size_t count) {
+template <class T>
+size_t IStreamBase<T>::ReadFully(T* buffer, size_t count) {
   size_t done = 0;
   while (done < count) {
     size_t read = ReadRaw(buffer + done, count - done);
@@ -39,12 +41,14 @@ template <class T> size_t IStreamBase<T>::ReadFully(T* buffer, size_t count) {
   return done;
 }
 
-template <class T> size_t IStreamBase<T>::ReadBlock(T* buffer, size_t count) {
+template <class T>
+size_t IStreamBase<T>::ReadBlock(T* buffer, size_t count) {
   size_t read = ReadFully(buffer, count);
   return read == ReadError ? 0 : read;
 }
 
-template <class T> bool IStreamBase<T>::WriteAll(const T* buffer, size_t count) {
+template <class T>
+bool IStreamBase<T>::WriteAll(const T* buffer, size_t count) {
   while (count > 0) {
     size_t written = Write(buffer, count);
     if (written == 0) return false;
@@ -54,7 +58,8 @@ template <class T> bool IStreamBase<T>::WriteAll(const T* buffer, size_t count) 
   return true;
 }
 
-template <class T> bool IStreamBase<T>::ReadToEnd(CByteArray& bytes) {
+template <class T>
+bool IStreamBase<T>::ReadToEnd(CByteArray& bytes) {
   auto unit = [&bytes](size_t index) { return reinterpret_cast<T*>(bytes.GetData()) + index; };
   int64_t length = GetLength(), position = Tell();
   if (length >= 0 && position >= 0) {
@@ -75,7 +80,8 @@ template <class T> bool IStreamBase<T>::ReadToEnd(CByteArray& bytes) {
   return true;
 }
 
-template <class T> bool IStreamBase<T>::CopyFrom(IBasicStream<T>* source, int64_t count, bool zeroFill) {
+template <class T>
+bool IStreamBase<T>::CopyFrom(IBasicStream<T>* source, int64_t count, bool zeroFill) {
   if (!IsValidStream(source)) return false;
   size_t sourceSize = source->GetBufferSize(), ownSize = GetBufferSize();
   size_t chunk = sourceSize == ownSize || ownSize == AnySize ? sourceSize
@@ -98,7 +104,8 @@ template <class T> bool IStreamBase<T>::CopyFrom(IBasicStream<T>* source, int64_
   return true;
 }
 
-template <class T> int IStreamBase<T>::Compare(IBasicStream<T>* other) {
+template <class T>
+int IStreamBase<T>::Compare(IBasicStream<T>* other) {
   auto self = static_cast<IBasicStream<T>*>(this);
   if (!IsValidStream(other)) return this->IsValid() ? 1 : 0;
   SPending<T> left(self), right(other);
@@ -128,7 +135,8 @@ bool SeekToEnd(IStream* stream) {
     return stream->Tell() == length;
   }
   unsigned char buffer[4096];
-  while (stream->Read(buffer, sizeof buffer) > 0) {}
+  while (stream->Read(buffer, sizeof buffer) > 0) {
+  }
   return true;
 }
 

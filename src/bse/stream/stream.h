@@ -1,8 +1,9 @@
-// The one interface behind every source and sink of data: memory, files, sockets, filters, callbacks of the application.
+// The one interface behind every source and sink of data: memory, files, sockets, filters, callbacks of the
+// application.
 //
-// Counts, positions and lengths are in units of T: bytes nearly everywhere, UTF-16 units or code points in the character
-// set readers. Streams answer false, 0 or ReadError and don't throw (running out of memory excepted). A stream belongs to
-// one thread at a time.
+// Counts, positions and lengths are in units of T: bytes nearly everywhere, UTF-16 units or code points in the
+// character set readers. Streams answer false, 0 or ReadError and don't throw (running out of memory excepted). A
+// stream belongs to one thread at a time.
 #pragma once
 
 #include "bse/array.h"
@@ -19,9 +20,11 @@ inline constexpr size_t ReadError = SIZE_MAX;
 // Count for CopyFrom: all there is.
 inline constexpr int64_t CopyAll = INT64_MAX;
 
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 
-template <class T> class IStreamBase : public virtual IObject {
+template <class T>
+class IStreamBase : public virtual IObject {
 public:
   // Length in units, -1 when unknown (pipes, sockets, decoders).
   virtual int64_t GetLength() = 0;
@@ -77,7 +80,8 @@ public:
   virtual bool ReadToEnd(CByteArray& bytes);
 };
 
-template <class T> class IBasicStream : public IStreamBase<T> {};
+template <class T>
+class IBasicStream : public IStreamBase<T> {};
 
 using IStream = IBasicStream<unsigned char>;
 
@@ -89,7 +93,10 @@ extern template class IStreamBase<wchar_t>;
 bool SeekToEnd(IStream* stream);
 
 // For pointers that may be null.
-template <class T> bool IsValidStream(const IBasicStream<T>* stream) { return !IsNull(stream) && stream->IsValid(); }
+template <class T>
+bool IsValidStream(const IBasicStream<T>* stream) {
+  return !IsNull(stream) && stream->IsValid();
+}
 inline int64_t GetPos(IStream* stream) { return IsNull(stream) ? 0 : stream->Tell(); }
 inline size_t GetBufferSize(IStream* stream) { return IsNull(stream) ? 1 : stream->GetBufferSize(); }
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <numeric>
 #include <unistd.h>
+#include <numeric>
 
 #include "bse/error_context.h"
 #include "bse/file/file_stream.h"
@@ -40,7 +40,9 @@ public:
   bool IsSeekable() override { return false; }
   bool Rewind() override { return false; }
   bool Seek(int64_t) override { return false; }
-  size_t Read(unsigned char* buffer, size_t count) override { return m_stream->Read(buffer, std::min<size_t>(count, 3)); }
+  size_t Read(unsigned char* buffer, size_t count) override {
+    return m_stream->Read(buffer, std::min<size_t>(count, 3));
+  }
   size_t Write(const unsigned char*, size_t) override { return 0; }
 };
 
@@ -113,7 +115,9 @@ TEST(BufferedInput, ShortSourcesNeedNoCare) {
 }
 
 TEST(BufferedInput, ReadsNumbersAndLines) {
-  auto input = MakeObject<CBufferedInputStream>(Memory("\x12\x34\x12\x34\x56\x78" "abcdef\r\nxy\rz").Get());
+  auto input = MakeObject<CBufferedInputStream>(Memory("\x12\x34\x12\x34\x56\x78"
+                                                       "abcdef\r\nxy\rz")
+                                                    .Get());
   EXPECT_EQ(input->GetUInt16(), 0x3412);
   input->SetByteOrder(EByteOrder::BigEndian);
   EXPECT_EQ(input->ReadUInt32(), 0x12345678u);
@@ -176,8 +180,10 @@ public:
     size_t done = 0;
     while (done < count && !m_endOfData) {
       int c = m_half >= 0 ? std::exchange(m_half, -1) : (m_half = m_input->GetByte());
-      if (c < 0 || c == '.') m_endOfData = true;
-      else buffer[done++] = static_cast<unsigned char>(c);
+      if (c < 0 || c == '.')
+        m_endOfData = true;
+      else
+        buffer[done++] = static_cast<unsigned char>(c);
     }
     m_position += done;
     return done;
@@ -279,11 +285,21 @@ TEST(TextInput, FindsEncodingsAndLineEnds) {
     std::string_view bytes;
     std::u16string text;
   } cases[] = {
-      {{"\xFF\xFE" "A\0\n\0B\0", 8}, u"A|B"},
-      {{"\xFE\xFF" "\0A\0\r\0B", 8}, u"A|B"},
-      {"\xEF\xBB\xBF" "a\r\nb\rc\n\nd", u"a|b|c||d"},
+      {{"\xFF\xFE"
+        "A\0\n\0B\0",
+        8},
+       u"A|B"},
+      {{"\xFE\xFF"
+        "\0A\0\r\0B",
+        8},
+       u"A|B"},
+      {"\xEF\xBB\xBF"
+       "a\r\nb\rc\n\nd",
+       u"a|b|c||d"},
       {{"h\0e\0l\0l\0o\0", 10}, u"hello"},
-      {"gr\xC3\xBC\xC3\x9F" "e \xF0\x9F\x98\x80", u"gr\u00FC\u00DFe \U0001F600"},
+      {"gr\xC3\xBC\xC3\x9F"
+       "e \xF0\x9F\x98\x80",
+       u"gr\u00FC\u00DFe \U0001F600"},
       {{"ab\0cd", 5}, u"abcd"},
       {"", u""},
   };
@@ -304,8 +320,12 @@ TEST(TextOutput, EncodesAndTranslatesLineFeeds) {
     int encoding, lineEnd;
     std::string expected;
   } cases[] = {
-      {Utf8Text, CTextOutputStream::LF, "\xEF\xBB\xBF" "0x80300007 - E \xF0\x9F\x98\x80\n"},
-      {Utf8Text, CTextOutputStream::CRLF, "\xEF\xBB\xBF" "0x80300007 - E \xF0\x9F\x98\x80\r\n"},
+      {Utf8Text, CTextOutputStream::LF,
+       "\xEF\xBB\xBF"
+       "0x80300007 - E \xF0\x9F\x98\x80\n"},
+      {Utf8Text, CTextOutputStream::CRLF,
+       "\xEF\xBB\xBF"
+       "0x80300007 - E \xF0\x9F\x98\x80\r\n"},
   };
   for (auto& c : cases) {
     auto memory = MakeObject<CMemoryStream>();

@@ -15,7 +15,10 @@ bool IsLocale(int encoding) { return encoding == LocaleText || encoding == Local
 }  // namespace
 
 CTextInputStream::CTextInputStream(IStream* source, int encoding, bool isBigEndian, int maxLineLength, size_t probeSize)
-    : CBufferedDecodeFilter(source, nullptr), m_encoding(encoding), m_maxLineLength(maxLineLength), m_probeSize(probeSize) {
+    : CBufferedDecodeFilter(source, nullptr),
+      m_encoding(encoding),
+      m_maxLineLength(maxLineLength),
+      m_probeSize(probeSize) {
   if (m_input) m_input->SetByteOrder(isBigEndian ? EByteOrder::BigEndian : EByteOrder::LittleEndian);
   CTextInputStream::Rewind();
 }
@@ -52,7 +55,8 @@ int CTextInputStream::DetectEncoding() {
     m_input->SetByteOrder(place == 1 ? EByteOrder::LittleEndian : EByteOrder::BigEndian);
     return Utf16Text;
   }
-  for (size_t i = zeros[0] + zeros[1]; i > 0; --i) Trace("D", "Text input stream", "Text input contains null characters.");
+  for (size_t i = zeros[0] + zeros[1]; i > 0; --i)
+    Trace("D", "Text input stream", "Text input contains null characters.");
   std::erase(sample, 0);
   // The sample may end within a character.
   size_t end = sample.size();
@@ -107,7 +111,7 @@ int CTextInputStream::ReadUtf8Char() {
 int CTextInputStream::ReadChar() {
   if (m_pushedBackCount > 0) return m_pushedBack[--m_pushedBackCount];
   if (!IsValid()) return -1;
-  int c = IsLocale(m_encoding)       ? ReadLocaleChar()
+  int c = IsLocale(m_encoding)      ? ReadLocaleChar()
           : m_encoding == Utf8Text  ? ReadUtf8Char()
           : m_encoding == Utf16Text ? m_input->GetUInt16()
                                     : -1;
@@ -182,8 +186,9 @@ bool CTextOutputStream::PutEncoded(const WChar* units, size_t count) {
 
 bool CTextOutputStream::PutLineEnd() {
   const WChar cr = '\r', lf = '\n';
-  return (m_lineEnd != CRLF && m_lineEnd != CR) || PutEncoded(&cr, 1) ? (m_lineEnd != CRLF && m_lineEnd != LF) || PutEncoded(&lf, 1)
-                                                                      : false;
+  return (m_lineEnd != CRLF && m_lineEnd != CR) || PutEncoded(&cr, 1)
+             ? (m_lineEnd != CRLF && m_lineEnd != LF) || PutEncoded(&lf, 1)
+             : false;
 }
 
 bool CTextOutputStream::PutChar(WChar unit) {
@@ -203,7 +208,8 @@ bool CTextOutputStream::PutChar(WChar unit) {
 bool CTextOutputStream::PutByteChar(char c) {
   if (!IsValid()) return false;
   if (c == '\n') return PutLineEnd();
-  if (IsLocale(m_encoding) || (m_encoding == Utf8Text && !(c & 0x80))) return m_output->PutByte(static_cast<unsigned char>(c));
+  if (IsLocale(m_encoding) || (m_encoding == Utf8Text && !(c & 0x80)))
+    return m_output->PutByte(static_cast<unsigned char>(c));
   if (!(c & 0x80)) return PutChar(static_cast<WChar>(c));
   const char text[] = {c, 0};
   WChar units[4];
@@ -228,14 +234,17 @@ bool CTextOutputStream::Printf(const char* format, ...) {
 bool CTextOutputStream::VPrintf(const char* format, va_list arguments) { return Format(format, arguments); }
 bool CTextOutputStream::VPrintf(const WChar* format, va_list arguments) { return Format(format, arguments); }
 
-template <class T> bool CTextOutputStream::Format(const T* format, va_list list) {
+template <class T>
+bool CTextOutputStream::Format(const T* format, va_list list) {
   if (!format) return false;
   CFormatArguments arguments(list);
   auto putNarrow = [this](const char* text) {
     if (!text) return;
     CWString wide = IsLocale(m_encoding) ? CWString() : ToWide(text);  // whole, for characters of several bytes
-    if (!wide.IsEmpty()) PutText(wide);
-    else while (*text) PutByteChar(*text++);
+    if (!wide.IsEmpty())
+      PutText(wide);
+    else
+      while (*text) PutByteChar(*text++);
   };
   while (*format) {
     if (*format != '%') {
@@ -252,8 +261,10 @@ template <class T> bool CTextOutputStream::Format(const T* format, va_list list)
       int c = va_arg(arguments.list, int);
       isWide ? PutChar(static_cast<WChar>(c)) : PutByteChar(static_cast<char>(c));
     } else if (directive.letter == 's' || directive.letter == 'S') {
-      if (isWide) PutText(va_arg(arguments.list, const WChar*));
-      else putNarrow(va_arg(arguments.list, const char*));
+      if (isWide)
+        PutText(va_arg(arguments.list, const WChar*));
+      else
+        putNarrow(va_arg(arguments.list, const char*));
     } else if (const char* text = FormatNumber(directive, arguments, number)) {
       while (*text) PutByteChar(*text++);
     } else {

@@ -13,8 +13,8 @@ enum ETextEncoding {
   DetectEncodingOfText = 0,  // reading: by the byte-order mark, else by the data
   LocaleText = 1,            // the locale's multibyte encoding
   Utf8Text = 2,
-  Utf16Text = 3,             // writing: low byte first
-  LocaleTextToo = 5,         // the same as 1
+  Utf16Text = 3,      // writing: low byte first
+  LocaleTextToo = 5,  // the same as 1
 };
 
 class CTextInputStream : public CBufferedDecodeFilter {
@@ -22,8 +22,8 @@ public:
   enum ELineEnd { None, CRLF, LF, CR };
 
   // Lines longer than maxLineLength units are split; 0 doesn't. Detection looks at probeSize bytes.
-  explicit CTextInputStream(IStream* source, int encoding = DetectEncodingOfText, bool isBigEndian = false, int maxLineLength = 0,
-                            size_t probeSize = 8192);
+  explicit CTextInputStream(IStream* source, int encoding = DetectEncodingOfText, bool isBigEndian = false,
+                            int maxLineLength = 0, size_t probeSize = 8192);
 
   // The next UTF-16 unit, or -1 at the end.
   int ReadChar();
@@ -64,12 +64,12 @@ public:
   CTextOutputStream(IStream* target, int encoding, bool writeMark, int lineEnd);
   ~CTextOutputStream() override;
 
-  bool PutChar(WChar unit);      // surrogates in two calls
-  bool PutByteChar(char c);      // in the locale's encoding
+  bool PutChar(WChar unit);  // surrogates in two calls
+  bool PutByteChar(char c);  // in the locale's encoding
   bool PutText(const WChar* text);
 
-  // printf with plain decimal reals; widths cut integers. With a narrow format %s is narrow and %S UTF-16, with a UTF-16
-  // format the other way round.
+  // printf with plain decimal reals; widths cut integers. With a narrow format %s is narrow and %S UTF-16, with a
+  // UTF-16 format the other way round.
   bool Printf(const char* format, ...);
   bool VPrintf(const char* format, va_list arguments);
   bool VPrintf(const WChar* format, va_list arguments);
@@ -79,7 +79,8 @@ public:
   size_t Write(const unsigned char* buffer, size_t count) override;  // bytes as they are
 
 private:
-  template <class T> bool Format(const T* format, va_list arguments);
+  template <class T>
+  bool Format(const T* format, va_list arguments);
   void PutFormatted(WChar unit) { PutChar(unit); }
   void PutFormatted(char c) { PutByteChar(c); }
   bool PutEncoded(const WChar* units, size_t count);

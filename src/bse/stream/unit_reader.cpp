@@ -11,12 +11,16 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
-template <class T> T Swap(T unit) {
-  if constexpr (sizeof(T) == 2) return static_cast<T>(__builtin_bswap16(unit));
-  else return static_cast<T>(__builtin_bswap32(unit));
+template <class T>
+T Swap(T unit) {
+  if constexpr (sizeof(T) == 2)
+    return static_cast<T>(__builtin_bswap16(unit));
+  else
+    return static_cast<T>(__builtin_bswap32(unit));
 }
 
-template <class T> class CByteOrderDecodeReader : public CBasicFilter<T, unsigned char> {
+template <class T>
+class CByteOrderDecodeReader : public CBasicFilter<T, unsigned char> {
   static constexpr int64_t Size = sizeof(T);
 
 public:
@@ -34,8 +38,8 @@ public:
   int64_t Tell() override { return this->m_source ? Divide(this->m_source->Tell()) : 0; }
   bool Seek(int64_t position) override {
     int64_t bytes;
-    return this->m_source && !__builtin_mul_overflow(position, Size, &bytes) && this->m_source->Seek(bytes < 0 ? -1 : bytes) &&
-           Forget();
+    return this->m_source && !__builtin_mul_overflow(position, Size, &bytes) &&
+           this->m_source->Seek(bytes < 0 ? -1 : bytes) && Forget();
   }
   size_t GetBufferSize() override { return this->m_source ? this->m_source->GetBufferSize() / Size : 0; }
 
@@ -73,7 +77,8 @@ private:
   size_t m_restSize = 0;
 };
 
-template <class T> class CByteOrderEncodeReader : public CBasicFilter<unsigned char, T> {
+template <class T>
+class CByteOrderEncodeReader : public CBasicFilter<unsigned char, T> {
   static constexpr int64_t Size = sizeof(T);
 
 public:

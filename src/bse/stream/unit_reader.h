@@ -1,5 +1,5 @@
-// Readers that offer units of one size and take units of another from their source: bytes from UTF-16 units, code points
-// from bytes and so on. They answer 0 only at the end; what doesn't fill a whole unit waits for more.
+// Readers that offer units of one size and take units of another from their source: bytes from UTF-16 units, code
+// points from bytes and so on. They answer 0 only at the end; what doesn't fill a whole unit waits for more.
 #pragma once
 
 #include "bse/stream/stream.h"
@@ -13,7 +13,8 @@ class IErrorContext;
 enum TByteOrder : unsigned char { eUnknownByteOrder = 0, eLittleEndian = 1, eBigEndian = 2 };
 
 // Base of the readers that offer S and read D. Source and context may be null; the context must outlive the reader.
-template <class S, class D> class CBasicFilter : public CObject, public IBasicStream<S> {
+template <class S, class D>
+class CBasicFilter : public CObject, public IBasicStream<S> {
 public:
   CBasicFilter(IBasicStream<D>* source, IErrorContext* context) : m_source(source), m_context(context) {}
 

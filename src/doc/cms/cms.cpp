@@ -58,17 +58,24 @@ std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePat
 
 const CColorProfile* CCMS::GetDefaultProfile(ESampleFormat format) const {
   switch (format) {
-    case kFormatGray: return m_gray.get();
-    case kFormatRGB: case kFormatBGRA: return m_rgb.get();
-    case kFormatCMYK: return m_cmyk.get();
-    case kFormatXYZ: return m_xyz.get();
-    default: return nullptr;
+    case kFormatGray:
+      return m_gray.get();
+    case kFormatRGB:
+    case kFormatBGRA:
+      return m_rgb.get();
+    case kFormatCMYK:
+      return m_cmyk.get();
+    case kFormatXYZ:
+      return m_xyz.get();
+    default:
+      return nullptr;
   }
 }
 
 const CColorTransform* CCMS::GetTransform(std::unique_ptr<CColorTransform>& cached, const CColorProfile* source,
                                           const CColorProfile* target, ESampleFormat from, ESampleFormat to) {
-  if (!cached) cached = CreateTransform(source, target, from, to, kRelativeColorimetric, m_blackPointCompensation, true);
+  if (!cached)
+    cached = CreateTransform(source, target, from, to, kRelativeColorimetric, m_blackPointCompensation, true);
   return cached.get();
 }
 

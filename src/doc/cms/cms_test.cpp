@@ -16,13 +16,16 @@ namespace {
 
 using CBytes = std::vector<int>;
 
-CBytes Convert(CCMS& cms, const CColorProfile* from, const CColorProfile* to, ESampleFormat source, ESampleFormat target,
-               std::vector<unsigned char> pixel) {
+CBytes Convert(CCMS& cms, const CColorProfile* from, const CColorProfile* to, ESampleFormat source,
+               ESampleFormat target, std::vector<unsigned char> pixel) {
   auto transform = cms.CreateTransform(from, to, source, target, kRelativeColorimetric, true, true);
   if (!transform) return {};
   unsigned char result[8] = {};
   transform->Transform(pixel.data(), result, 1);
-  const int size = target == kFormatGray ? 1 : target == kFormatXYZ ? 6 : target == kFormatRGB || target == kFormatLab ? 3 : 4;
+  const int size = target == kFormatGray                          ? 1
+                   : target == kFormatXYZ                         ? 6
+                   : target == kFormatRGB || target == kFormatLab ? 3
+                                                                  : 4;
   return CBytes(result, result + size);
 }
 
@@ -43,9 +46,11 @@ TEST(DefaultCMS, ConvertsPlainColorsExactly) {
       {kFormatGray, kFormatCMYK, {100}, {0, 0, 0, 155}},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(Convert(*cms, cms->GetDefaultProfile(c.from), cms->GetDefaultProfile(c.to), c.from, c.to, c.pixel), c.expected);
-  EXPECT_EQ(cms->CreateTransform(cms->GetGrayProfile(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB, kRelativeColorimetric,
-                                 true, true), nullptr);
+    EXPECT_EQ(Convert(*cms, cms->GetDefaultProfile(c.from), cms->GetDefaultProfile(c.to), c.from, c.to, c.pixel),
+              c.expected);
+  EXPECT_EQ(cms->CreateTransform(cms->GetGrayProfile(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB,
+                                 kRelativeColorimetric, true, true),
+            nullptr);
 }
 
 TEST(DefaultCMS, WhiteInXYZIsD50) {
@@ -68,7 +73,8 @@ TEST(CMSFactory, ChoosesTheEngineByNameOrFile) {
   const struct {
     const char* name;
     CBytes cyan;  // empty: the ICC engine
-  } cases[] = {{"none", {0, 255, 255}}, {"NeuGebauer", {0, 174, 239}}, {path.c_str(), {127, 63, 0}}, {"MsICM", {}}, {"", {}}};
+  } cases[] = {
+      {"none", {0, 255, 255}}, {"NeuGebauer", {0, 174, 239}}, {path.c_str(), {127, 63, 0}}, {"MsICM", {}}, {"", {}}};
   for (const auto& c : cases) {
     auto cms = CCMS::Create(c.name, nullptr, nullptr);
     CBytes cyan = Convert(*cms, cms->GetCMYKProfile(), cms->GetRGBProfile(), kFormatCMYK, kFormatRGB, {255, 0, 0, 0});
@@ -86,8 +92,9 @@ TEST(Lcms, BuiltInCMYKLooksLikeInkOnPaper) {
   const struct {
     std::vector<unsigned char> inks;
     int rgb[3], tolerance;
-  } cases[] = {{{0, 0, 0, 0}, {255, 255, 255}, 0}, {{0, 0, 0, 255}, {35, 31, 32}, 12}, {{255, 0, 0, 0}, {0, 174, 239}, 12},
-               {{0, 255, 0, 0}, {236, 0, 140}, 12}, {{0, 0, 255, 0}, {255, 242, 0}, 12}, {{255, 255, 255, 255}, {0, 0, 0}, 6},
+  } cases[] = {{{0, 0, 0, 0}, {255, 255, 255}, 0},   {{0, 0, 0, 255}, {35, 31, 32}, 12},
+               {{255, 0, 0, 0}, {0, 174, 239}, 12},  {{0, 255, 0, 0}, {236, 0, 140}, 12},
+               {{0, 0, 255, 0}, {255, 242, 0}, 12},  {{255, 255, 255, 255}, {0, 0, 0}, 6},
                {{0, 0, 0, 128}, {146, 146, 147}, 10}};
   for (const auto& c : cases) {
     CBytes rgb = Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, c.inks);

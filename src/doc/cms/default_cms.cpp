@@ -9,22 +9,22 @@
 namespace DOC {
 
 const CNeugebauerTable kOffsetInks = {{
-    {1.0f, 1.0f, 1.0f},                    // paper
-    {0.0f, 0.682353f, 0.937255f},          // C
-    {0.925490f, 0.0f, 0.549020f},          // M
-    {1.0f, 0.949020f, 0.0f},               // Y
-    {0.137255f, 0.121569f, 0.125490f},     // K
-    {0.180392f, 0.188235f, 0.572549f},     // C M
-    {0.0f, 0.650980f, 0.313725f},          // C Y
-    {0.0f, 0.054902f, 0.137255f},          // C K
-    {0.929412f, 0.109804f, 0.141176f},     // M Y
-    {0.137255f, 0.0f, 0.0f},               // M K
-    {0.105882f, 0.098039f, 0.0f},          // Y K
-    {0.211765f, 0.211765f, 0.223529f},     // C M Y
-    {0.0f, 0.0f, 0.003922f},               // C M K
-    {0.0f, 0.070588f, 0.0f},               // C Y K
-    {0.133333f, 0.0f, 0.0f},               // M Y K
-    {0.0f, 0.0f, 0.0f},                    // C M Y K
+    {1.0f, 1.0f, 1.0f},                 // paper
+    {0.0f, 0.682353f, 0.937255f},       // C
+    {0.925490f, 0.0f, 0.549020f},       // M
+    {1.0f, 0.949020f, 0.0f},            // Y
+    {0.137255f, 0.121569f, 0.125490f},  // K
+    {0.180392f, 0.188235f, 0.572549f},  // C M
+    {0.0f, 0.650980f, 0.313725f},       // C Y
+    {0.0f, 0.054902f, 0.137255f},       // C K
+    {0.929412f, 0.109804f, 0.141176f},  // M Y
+    {0.137255f, 0.0f, 0.0f},            // M K
+    {0.105882f, 0.098039f, 0.0f},       // Y K
+    {0.211765f, 0.211765f, 0.223529f},  // C M Y
+    {0.0f, 0.0f, 0.003922f},            // C M K
+    {0.0f, 0.070588f, 0.0f},            // C Y K
+    {0.133333f, 0.0f, 0.0f},            // M Y K
+    {0.0f, 0.0f, 0.0f},                 // C M Y K
 }};
 
 namespace {
@@ -73,15 +73,21 @@ void GetAdaptation(const double from[3], const double to[3], double result[9]) {
   }
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j)
-      result[3 * i + j] = inverse[3 * i] * scaled[j] + inverse[3 * i + 1] * scaled[3 + j] + inverse[3 * i + 2] * scaled[6 + j];
+      result[3 * i + j] =
+          inverse[3 * i] * scaled[j] + inverse[3 * i + 1] * scaled[3 + j] + inverse[3 * i + 2] * scaled[6 + j];
 }
 
 int PixelSize(ESampleFormat format) {
   switch (format) {
-    case kFormatGray: return 1;
-    case kFormatRGB: case kFormatLab: return 3;
-    case kFormatXYZ: return 6;
-    default: return 4;
+    case kFormatGray:
+      return 1;
+    case kFormatRGB:
+    case kFormatLab:
+      return 3;
+    case kFormatXYZ:
+      return 6;
+    default:
+      return 4;
   }
 }
 
@@ -139,13 +145,9 @@ const std::array<double, 256>& DecodedBytes() {
 
 }  // namespace
 
-double DecodeSRGB(double value) {
-  return value < 0.03928 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
-}
+double DecodeSRGB(double value) { return value < 0.03928 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4); }
 
-double EncodeSRGB(double value) {
-  return value <= 0.00304 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055;
-}
+double EncodeSRGB(double value) { return value <= 0.00304 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055; }
 
 void LinearRGBToXYZ(const double rgb[3], double xyz[3]) { Multiply(kSRGBToXYZ, rgb, xyz); }
 void XYZToLinearRGB(const double xyz[3], double rgb[3]) { Multiply(kXYZToSRGB, xyz, rgb); }
@@ -180,11 +182,16 @@ int CDefaultProfile::GetNumberOfComponents() const {
 
 ESampleFormat CDefaultProfile::GetColorFormat() const {
   switch (m_kind) {
-    case kProfileGray: return kFormatGray;
-    case kProfileCMYK: return kFormatCMYK;
-    case kProfileXYZ: return kFormatXYZ;
-    case kProfileLab: return kFormatLab;
-    default: return kFormatRGB;
+    case kProfileGray:
+      return kFormatGray;
+    case kProfileCMYK:
+      return kFormatCMYK;
+    case kProfileXYZ:
+      return kFormatXYZ;
+    case kProfileLab:
+      return kFormatLab;
+    default:
+      return kFormatRGB;
   }
 }
 
@@ -196,13 +203,20 @@ CDefaultTransform::CDefaultTransform(const CDefaultProfile& source, const CDefau
   m_identical = a.m_kind == b.m_kind && a.m_calibrated == b.m_calibrated;
   if (m_identical && a.m_calibrated) {
     switch (a.m_kind) {
-      case kProfileGray: m_identical = a.m_gamma[0] == b.m_gamma[0] && same(a.m_whitePoint, b.m_whitePoint); break;
-      case kProfileRGB:
-        m_identical = same(a.m_gamma, b.m_gamma) && same(a.m_whitePoint, b.m_whitePoint) && same(a.m_matrix, b.m_matrix);
+      case kProfileGray:
+        m_identical = a.m_gamma[0] == b.m_gamma[0] && same(a.m_whitePoint, b.m_whitePoint);
         break;
-      case kProfileLab: m_identical = same(a.m_whitePoint, b.m_whitePoint); break;
-      case kProfileXYZ: break;
-      default: m_identical = false;
+      case kProfileRGB:
+        m_identical =
+            same(a.m_gamma, b.m_gamma) && same(a.m_whitePoint, b.m_whitePoint) && same(a.m_matrix, b.m_matrix);
+        break;
+      case kProfileLab:
+        m_identical = same(a.m_whitePoint, b.m_whitePoint);
+        break;
+      case kProfileXYZ:
+        break;
+      default:
+        m_identical = false;
     }
   }
   GetAdaptation(a.m_whitePoint, b.m_whitePoint, m_adaptation);
@@ -289,7 +303,8 @@ void CDefaultTransform::TransformPlain(const unsigned char* source, unsigned cha
     default:
       for (; count > 0; --count, source += 4) {
         int white = 255 - source[3];
-        int r = (255 - source[0]) * white / 255, g = (255 - source[1]) * white / 255, b = (255 - source[2]) * white / 255;
+        int r = (255 - source[0]) * white / 255, g = (255 - source[1]) * white / 255,
+            b = (255 - source[2]) * white / 255;
         if (m_to == kFormatGray)
           *target++ = gray(r, g, b);
         else
@@ -390,8 +405,12 @@ CDefaultCMS::CDefaultCMS(const CNeugebauerTable& inks) : m_inks(inks) {
   m_xyz = CreateXYZProfile();
 }
 
-std::unique_ptr<CColorProfile> CDefaultCMS::CreateGrayProfile() { return std::make_unique<CDefaultProfile>(kProfileGray); }
-std::unique_ptr<CColorProfile> CDefaultCMS::CreateRGBProfile() { return std::make_unique<CDefaultProfile>(kProfileRGB); }
+std::unique_ptr<CColorProfile> CDefaultCMS::CreateGrayProfile() {
+  return std::make_unique<CDefaultProfile>(kProfileGray);
+}
+std::unique_ptr<CColorProfile> CDefaultCMS::CreateRGBProfile() {
+  return std::make_unique<CDefaultProfile>(kProfileRGB);
+}
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateCMYKProfile() {
   return m_inks.IsSet() ? CreateCMYKNeugebauerProfile(m_inks) : std::make_unique<CDefaultProfile>(kProfileCMYK);

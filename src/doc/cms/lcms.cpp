@@ -84,7 +84,8 @@ std::string Save(cmsHPROFILE profile) {
 }
 
 void SetDescription(cmsHPROFILE profile, const char* text) {
-  for (auto [tag, value] : {std::pair(cmsSigProfileDescriptionTag, text), {cmsSigCopyrightTag, "No copyright, use freely"}}) {
+  for (auto [tag, value] :
+       {std::pair(cmsSigProfileDescriptionTag, text), {cmsSigCopyrightTag, "No copyright, use freely"}}) {
     cmsMLU* mlu = cmsMLUalloc(Context(), 1);
     cmsMLUsetASCII(mlu, "en", "US", value);
     cmsWriteTag(profile, tag, mlu);
@@ -146,12 +147,18 @@ std::unique_ptr<ClcmsProfile> CreateCMYKLutProfile(const std::string& toLab, con
 
 cmsUInt32Number GetPixelType(ESampleFormat format) {
   switch (format) {
-    case kFormatRGB: return TYPE_RGB_8;
-    case kFormatBGRA: return TYPE_BGRA_8;
-    case kFormatCMYK: return TYPE_CMYK_8;
-    case kFormatLab: return TYPE_LabV2_8;
-    case kFormatXYZ: return TYPE_XYZ_16;
-    default: return TYPE_GRAY_8;
+    case kFormatRGB:
+      return TYPE_RGB_8;
+    case kFormatBGRA:
+      return TYPE_BGRA_8;
+    case kFormatCMYK:
+      return TYPE_CMYK_8;
+    case kFormatLab:
+      return TYPE_LabV2_8;
+    case kFormatXYZ:
+      return TYPE_XYZ_16;
+    default:
+      return TYPE_GRAY_8;
   }
 }
 
@@ -162,7 +169,8 @@ class CTransformCache {
 public:
   using CKey = std::tuple<std::string, std::string, int, int, int, int>;
 
-  template <class Create> CTransformHandle Get(const CKey& key, Create&& create) {
+  template <class Create>
+  CTransformHandle Get(const CKey& key, Create&& create) {
     std::lock_guard lock(m_mutex);
     for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry)
       if (entry->first == key) {
@@ -246,30 +254,44 @@ int ClcmsProfile::GetNumberOfComponents() const {
 EProfileKind ClcmsProfile::GetColorSpace() const {
   if (!m_handle) return kProfileOther;
   switch (cmsGetColorSpace(m_handle->profile)) {
-    case cmsSigGrayData: return kProfileGray;
-    case cmsSigRgbData: return kProfileRGB;
-    case cmsSigCmykData: return kProfileCMYK;
-    case cmsSigXYZData: return kProfileXYZ;
-    case cmsSigLabData: return kProfileLab;
-    default: BSE::Trace("E", "CMS", "Color space unknown."); return kProfileOther;
+    case cmsSigGrayData:
+      return kProfileGray;
+    case cmsSigRgbData:
+      return kProfileRGB;
+    case cmsSigCmykData:
+      return kProfileCMYK;
+    case cmsSigXYZData:
+      return kProfileXYZ;
+    case cmsSigLabData:
+      return kProfileLab;
+    default:
+      BSE::Trace("E", "CMS", "Color space unknown.");
+      return kProfileOther;
   }
 }
 
 ESampleFormat ClcmsProfile::GetColorFormat() const {
   switch (GetColorSpace()) {
-    case kProfileGray: return kFormatGray;
-    case kProfileRGB: return kFormatRGB;
-    case kProfileCMYK: return kFormatCMYK;
-    case kProfileXYZ: return kFormatXYZ;
-    case kProfileLab: return kFormatLab;
-    default: BSE::Trace("E", "CMS", "Color format unknown."); return kFormatNone;
+    case kProfileGray:
+      return kFormatGray;
+    case kProfileRGB:
+      return kFormatRGB;
+    case kProfileCMYK:
+      return kFormatCMYK;
+    case kProfileXYZ:
+      return kFormatXYZ;
+    case kProfileLab:
+      return kFormatLab;
+    default:
+      BSE::Trace("E", "CMS", "Color format unknown.");
+      return kFormatNone;
   }
 }
 
 bool ClcmsProfile::SaveToStream(BSE::IStream* stream) const {
   if (!m_handle || BSE::IsNull(stream)) return false;
-  return stream->Rewind() && stream->WriteAll(reinterpret_cast<const unsigned char*>(m_handle->bytes.data()),
-                                              m_handle->bytes.size());
+  return stream->Rewind() &&
+         stream->WriteAll(reinterpret_cast<const unsigned char*>(m_handle->bytes.data()), m_handle->bytes.size());
 }
 
 bool ClcmsProfile::SaveToFile(const char* path) const {
@@ -366,7 +388,8 @@ std::unique_ptr<CColorProfile> Clcms::CreateCalRGBProfile(const double whitePoin
   cmsSetHeaderRenderingIntent(profile, INTENT_RELATIVE_COLORIMETRIC);
   const cmsCIEXYZ* d50 = cmsD50_XYZ();
   cmsWriteTag(profile, cmsSigMediaWhitePointTag, d50);
-  const double scale[3] = {whitePoint[0] > 0 ? d50->X / whitePoint[0] : 1, whitePoint[1] > 0 ? d50->Y / whitePoint[1] : 1,
+  const double scale[3] = {whitePoint[0] > 0 ? d50->X / whitePoint[0] : 1,
+                           whitePoint[1] > 0 ? d50->Y / whitePoint[1] : 1,
                            whitePoint[2] > 0 ? d50->Z / whitePoint[2] : 1};
   constexpr cmsTagSignature colorants[3] = {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag};
   constexpr cmsTagSignature curves[3] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
@@ -380,7 +403,8 @@ std::unique_ptr<CColorProfile> Clcms::CreateCalRGBProfile(const double whitePoin
     }
   }
   return Finish(profile, ("CalRGB: Matrix " + Format(matrix, 9) + ", WhitePoint " + Format(whitePoint, 3) + ", Gamma " +
-                          Format(gamma[0])).c_str());
+                          Format(gamma[0]))
+                             .c_str());
 }
 
 std::unique_ptr<CColorProfile> Clcms::CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) {
@@ -410,14 +434,15 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
   if (targetFormat == kFormatProfile) targetFormat = to->GetColorFormat();
   constexpr int intents[4] = {INTENT_ABSOLUTE_COLORIMETRIC, INTENT_RELATIVE_COLORIMETRIC, INTENT_SATURATION,
                               INTENT_PERCEPTUAL};
-  cmsUInt32Number flags = (blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0) |
-                          (optimise ? 0 : cmsFLAGS_NOOPTIMIZE);
-  auto handle = cache.Get({from->m_handle->id, to->m_handle->id, sourceFormat, targetFormat, intent, static_cast<int>(flags)}, [&] {
-    cmsHTRANSFORM transform =
-        cmsCreateTransformTHR(Context(), from->m_handle->profile, GetPixelType(sourceFormat), to->m_handle->profile,
-                              GetPixelType(targetFormat), intents[intent & 3], flags);
-    return transform ? CTransformHandle(transform, cmsDeleteTransform) : nullptr;
-  });
+  cmsUInt32Number flags =
+      (blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0) | (optimise ? 0 : cmsFLAGS_NOOPTIMIZE);
+  auto handle = cache.Get(
+      {from->m_handle->id, to->m_handle->id, sourceFormat, targetFormat, intent, static_cast<int>(flags)}, [&] {
+        cmsHTRANSFORM transform =
+            cmsCreateTransformTHR(Context(), from->m_handle->profile, GetPixelType(sourceFormat), to->m_handle->profile,
+                                  GetPixelType(targetFormat), intents[intent & 3], flags);
+        return transform ? CTransformHandle(transform, cmsDeleteTransform) : nullptr;
+      });
   return handle ? std::make_unique<ClcmsTransform>(std::move(handle), targetFormat == kFormatBGRA) : nullptr;
 }
 

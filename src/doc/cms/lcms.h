@@ -28,7 +28,8 @@ public:
 
   // Empty when the profile has none.
   const std::string& GetDescription() const;
-  // The ICC version as it stands in the header, such as 0x02200000, and the device-class signature; 0 without a profile.
+  // The ICC version as it stands in the header, such as 0x02200000, and the device-class signature; 0 without a
+  // profile.
   uint32_t GetVersion() const;
   uint32_t GetDeviceClass() const;
 

@@ -58,7 +58,8 @@ uint16_t CCFF::GetSID(std::string_view text) {
   if (const int sid = FindStandardString(text); sid >= 0) return uint16_t(sid);
   if (m_sidRevision != strings.GetRevision() || m_sids.size() > size_t(strings.GetCount())) {
     m_sids.clear();
-    for (int i = 0; i < strings.GetCount(); ++i) m_sids.try_emplace(strings.GetText(i), uint16_t(StandardStringCount + i));
+    for (int i = 0; i < strings.GetCount(); ++i)
+      m_sids.try_emplace(strings.GetText(i), uint16_t(StandardStringCount + i));
     m_sidRevision = strings.GetRevision();
   }
   if (const auto found = m_sids.find(text); found != m_sids.end()) return found->second;

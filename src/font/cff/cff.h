@@ -11,7 +11,9 @@
 
 #include "font/cff/dictionary.h"
 
-namespace PFB { class CPFB; }
+namespace PFB {
+class CPFB;
+}
 
 namespace CFF {
 
@@ -21,8 +23,9 @@ public:
   CCFF(const CCFF&) = delete;
   CCFF& operator=(const CCFF&) = delete;
 
-  // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached. With
-  // validate set, references to missing strings are mended too, and a first font without a single sound glyph is refused.
+  // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
+  // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is
+  // refused.
   bool Read(BSE::IStream* pStream, bool validate);
   // The same from memory: the font keeps the block alive and refers to it.
   bool Read(const FONT::CFontData& program, bool validate);
@@ -46,23 +49,24 @@ public:
   // The number of a text, which joins the String INDEX when it is new. 0 for an empty text and when there is no room.
   uint16_t GetSID(std::string_view text);
 
-  // Makes this a set of one font with the glyphs of a Type 1 font. False when that font cannot be converted (CID-keyed).
+  // Makes this a set of one font with the glyphs of a Type 1 font. False when that font cannot be converted
+  // (CID-keyed).
   bool CreateFromType1(const PFB::CPFB& font);
   // Turns every name-keyed font into a CID-keyed one in which a glyph's CID is its number.
   void ConvertToCIDKeyed();
 
-  unsigned char header[4] = {1, 0, 4, 1};   // major, minor, header size, offset size
-  CIndex names;         // one for each font
-  CIndex topDicts;      // refilled by the writer
+  unsigned char header[4] = {1, 0, 4, 1};  // major, minor, header size, offset size
+  CIndex names;                            // one for each font
+  CIndex topDicts;                         // refilled by the writer
   CIndex strings;
   CIndex globalSubrs;
-  bool repaired = false;   // reading dropped or corrected something
+  bool repaired = false;  // reading dropped or corrected something
 
 private:
   bool ReadFont(const FONT::CFontData& program, CDictionary& font, FONT::CBytes topDict, bool validate);
 
   std::array<std::unique_ptr<CDictionary>, MaxFonts> m_fonts;
-  std::unordered_map<std::string_view, uint16_t> m_sids;   // texts of the String INDEX at revision m_sidRevision
+  std::unordered_map<std::string_view, uint16_t> m_sids;  // texts of the String INDEX at revision m_sidRevision
   unsigned m_sidRevision = 0;
 };
 

@@ -13,7 +13,9 @@ namespace {
 
 constexpr double Tolerance = 1e-7;
 
-int ToInt(double value) { return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int(value) : value <= INT32_MIN ? INT32_MIN : 0; }
+int ToInt(double value) {
+  return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int(value) : value <= INT32_MIN ? INT32_MIN : 0;
+}
 
 }  // namespace
 
@@ -53,8 +55,8 @@ void CCharStringGenerator::PutOpnd(int v) {
 }
 
 void CCharStringGenerator::PutReal(double v) {
-  if (std::abs(v) < 32768 && v == int(v)) return PutOpnd(int(v));   // nearly always
-  if (!(std::abs(v) <= 1e300)) v = 0;   // not a number
+  if (std::abs(v) < 32768 && v == int(v)) return PutOpnd(int(v));  // nearly always
+  if (!(std::abs(v) <= 1e300)) v = 0;                              // not a number
   const double r = std::floor(v + 0.5);
   if (std::abs(v - r) < Tolerance && (m_mode != Dict || std::abs(v) <= INT32_MAX)) {
     PutOpnd(ToInt(r));
@@ -66,7 +68,7 @@ void CCharStringGenerator::PutReal(double v) {
       const int divisor = std::min(factor, 32000);
       PutOpnd(int(divisor * v));
       PutOpnd(divisor);
-      PutOperator(0x0C0C);   // div
+      PutOperator(0x0C0C);  // div
     }
   } else if (m_mode == Type2) {
     const int32_t fixed = ToInt(std::clamp<double>(v, INT16_MIN, INT16_MAX) * 65536);

@@ -9,7 +9,8 @@ class CCharStringGenerator {
 public:
   enum EMode { Type1, Type2, Dict };
 
-  // Replaces the content of the output, which gets its size with Finish. Use one output again and again: its memory stays.
+  // Replaces the content of the output, which gets its size with Finish. Use one output again and again: its memory
+  // stays.
   CCharStringGenerator(CData& output, EMode mode);
 
   void PutByte(int byte) {

@@ -87,7 +87,7 @@ void CCFF::ConvertToCIDKeyed() {
     if (!font || font->IsCIDKeyed()) continue;
     const int count = font->GetGlyphCount();
     CData program;
-    CIndex programs;   // replaced ones, as their parts are still looked up by name
+    CIndex programs;  // replaced ones, as their parts are still looked up by name
     programs.SetCount(count);
     CType2SeacReplacer replacer(font, program);
     for (int glyph = 0; glyph < count; ++glyph)

@@ -14,9 +14,13 @@ public:
   explicit CData(FONT::CBytes bytes) { Assign(bytes); }
   CData(const CData& other) { Assign(other.GetBytes()); }
   CData(CData&& other) noexcept { swap(other); }
-  CData& operator=(CData other) noexcept { swap(other); return *this; }
+  CData& operator=(CData other) noexcept {
+    swap(other);
+    return *this;
+  }
 
-  // Sets the number of valid bytes. Existing bytes stay, new ones are not cleared; one more byte, always 0, follows them.
+  // Sets the number of valid bytes. Existing bytes stay, new ones are not cleared; one more byte, always 0, follows
+  // them.
   void SetSize(size_t size);
   void Assign(FONT::CBytes bytes);
   void Clear();
@@ -28,7 +32,7 @@ public:
   const unsigned char* GetData() const { return m_bytes.get(); }
   size_t GetSize() const { return m_size; }
   FONT::CBytes GetBytes() const { return {m_bytes.get(), m_size}; }
-  bool Write(BSE::IStream* pStream) const;   // false unless every byte was taken
+  bool Write(BSE::IStream* pStream) const;  // false unless every byte was taken
 
   void swap(CData& other) noexcept {
     std::swap(m_bytes, other.m_bytes);
@@ -37,10 +41,12 @@ public:
   }
 
 private:
-  struct CFree { void operator()(void* p) const; };
+  struct CFree {
+    void operator()(void* p) const;
+  };
   std::unique_ptr<unsigned char[], CFree> m_bytes;
   size_t m_size = 0;
-  size_t m_capacity = 0;   // without the closing 0
+  size_t m_capacity = 0;  // without the closing 0
 };
 
 }  // namespace CFF

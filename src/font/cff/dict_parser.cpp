@@ -14,7 +14,9 @@ struct COperand {
   double real;
 };
 
-int32_t ToInt(double value) { return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int32_t(value) : value <= INT32_MIN ? INT32_MIN : 0; }
+int32_t ToInt(double value) {
+  return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int32_t(value) : value <= INT32_MIN ? INT32_MIN : 0;
+}
 
 class CDictParser {
 public:
@@ -59,13 +61,20 @@ private:
     const unsigned char* p = m_next;
     m_next += more;
     int32_t v;
-    if (more == 4) v = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]);
-    else if (b == 28) v = int16_t(p[0] << 8 | p[1]);
-    else if (b < 247) v = b - 139;
-    else if (b < 251) v = (b - 247) * 256 + p[0] + 108;
-    else v = -(b - 251) * 256 - p[0] - 108;
-    if (b == 255) operand = {v >> 16, v / 65536.0};
-    else operand = {v, double(v)};
+    if (more == 4)
+      v = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]);
+    else if (b == 28)
+      v = int16_t(p[0] << 8 | p[1]);
+    else if (b < 247)
+      v = b - 139;
+    else if (b < 251)
+      v = (b - 247) * 256 + p[0] + 108;
+    else
+      v = -(b - 251) * 256 - p[0] - 108;
+    if (b == 255)
+      operand = {v >> 16, v / 65536.0};
+    else
+      operand = {v, double(v)};
     return true;
   }
 
@@ -81,17 +90,25 @@ private:
         if (nibble == 0xF) {
           exponent = adjustment + (negativeExponent ? -exponent : exponent);
           if (negative) mantissa = -mantissa;
-          const double value = exponent < 0 ? mantissa / std::pow(10.0, -exponent) : mantissa * std::pow(10.0, exponent);
+          const double value =
+              exponent < 0 ? mantissa / std::pow(10.0, -exponent) : mantissa * std::pow(10.0, exponent);
           operand = {ToInt(exponent ? value + 0.5 : value), value};
           return true;
         }
-        if (nibble == 0xA) inFraction = true;
-        else if (nibble == 0xB || nibble == 0xC) inExponent = true, negativeExponent = nibble == 0xC;
-        else if (nibble == 0xE) negative = true;
-        else if (nibble > 9) continue;
-        else if (inExponent) exponent = exponent < 1000 ? exponent * 10 + nibble : exponent;
-        else if (mantissa > INT64_MAX / 10 - 1) adjustment += !inFraction;
-        else mantissa = mantissa * 10 + nibble, adjustment -= inFraction;
+        if (nibble == 0xA)
+          inFraction = true;
+        else if (nibble == 0xB || nibble == 0xC)
+          inExponent = true, negativeExponent = nibble == 0xC;
+        else if (nibble == 0xE)
+          negative = true;
+        else if (nibble > 9)
+          continue;
+        else if (inExponent)
+          exponent = exponent < 1000 ? exponent * 10 + nibble : exponent;
+        else if (mantissa > INT64_MAX / 10 - 1)
+          adjustment += !inFraction;
+        else
+          mantissa = mantissa * 10 + nibble, adjustment -= inFraction;
       }
     }
   }
@@ -99,21 +116,27 @@ private:
   const COperand& Top(int below = 0) const { return m_stack[m_count - 1 - below]; }
 
   // Operators with a fixed number of operands: take the topmost ones, in their order.
-  template <class T> int Set(T& field) {
+  template <class T>
+  int Set(T& field) {
     if (m_count < 1) return Underflow;
-    if constexpr (std::is_same_v<T, double>) field = Top().real;
-    else if constexpr (std::is_same_v<T, bool>) field = Top().integer != 0;
-    else field = T(Top().integer);
+    if constexpr (std::is_same_v<T, double>)
+      field = Top().real;
+    else if constexpr (std::is_same_v<T, bool>)
+      field = Top().integer != 0;
+    else
+      field = T(Top().integer);
     return 1;
   }
-  template <int N> int SetReals(double (&fields)[N]) {
+  template <int N>
+  int SetReals(double (&fields)[N]) {
     if (m_count < N) return Underflow;
     for (int i = 0; i < N; ++i) fields[i] = Top(N - 1 - i).real;
     return N;
   }
 
   // Arrays take all operands, each the difference from the one before.
-  template <int N, class T> int SetDeltas(FONT::CNumbers<N, T>& array, const char* key, bool pairs) {
+  template <int N, class T>
+  int SetDeltas(FONT::CNumbers<N, T>& array, const char* key, bool pairs) {
     if (!m_count) {
       if (!pairs) Drop("%s: Empty array.", key);
       return 0;
@@ -122,8 +145,10 @@ private:
     array.Clear();
     double sum = 0;
     for (int i = 0; i < m_count && i < N; ++i) {
-      if constexpr (std::is_same_v<T, double>) sum += m_stack[i].real;
-      else sum += m_stack[i].integer;
+      if constexpr (std::is_same_v<T, double>)
+        sum += m_stack[i].real;
+      else
+        sum += m_stack[i].integer;
       array.Add(T(sum));
     }
     if (pairs && array.count % 2) {
@@ -140,84 +165,133 @@ private:
   int Operator(int op) {
     CDictionary& f = m_font;
     switch (op) {
-    case 0: return Set(f.version);
-    case 1: return Set(f.Notice);
-    case 2: return Set(f.FullName);
-    case 3: return Set(f.FamilyName);
-    case 4: return Set(f.Weight);
-    case 5: return SetReals(f.FontBBox);
-    case 6: return SetDeltas(f.BlueValues, "BlueValues", true);
-    case 7: return SetDeltas(f.OtherBlues, "OtherBlues", true);
-    case 8: return SetDeltas(f.FamilyBlues, "FamilyBlues", true);
-    case 9: return SetDeltas(f.FamilyOtherBlues, "FamilyOtherBlues", true);
-    case 10: return Set(f.StdHW);
-    case 11: return Set(f.StdVW);
-    case 13: return Set(f.UniqueID);
-    case 14: return SetXUID();
-    case 15: return Set(f.charsetOffset);
-    case 16: return Set(f.EncodingOffset);
-    case 17: return Set(f.CharStringsOffset);
-    case 18:
-      if (m_count < 2) return Underflow;
-      f.PrivateSize = Top(1).integer;
-      f.PrivateOffset = Top().integer;
-      return 2;
-    case 19: return Set(f.SubrsOffset);
-    case 20: return Set(f.defaultWidthX);
-    default: return Set(f.nominalWidthX);   // 21
+      case 0:
+        return Set(f.version);
+      case 1:
+        return Set(f.Notice);
+      case 2:
+        return Set(f.FullName);
+      case 3:
+        return Set(f.FamilyName);
+      case 4:
+        return Set(f.Weight);
+      case 5:
+        return SetReals(f.FontBBox);
+      case 6:
+        return SetDeltas(f.BlueValues, "BlueValues", true);
+      case 7:
+        return SetDeltas(f.OtherBlues, "OtherBlues", true);
+      case 8:
+        return SetDeltas(f.FamilyBlues, "FamilyBlues", true);
+      case 9:
+        return SetDeltas(f.FamilyOtherBlues, "FamilyOtherBlues", true);
+      case 10:
+        return Set(f.StdHW);
+      case 11:
+        return Set(f.StdVW);
+      case 13:
+        return Set(f.UniqueID);
+      case 14:
+        return SetXUID();
+      case 15:
+        return Set(f.charsetOffset);
+      case 16:
+        return Set(f.EncodingOffset);
+      case 17:
+        return Set(f.CharStringsOffset);
+      case 18:
+        if (m_count < 2) return Underflow;
+        f.PrivateSize = Top(1).integer;
+        f.PrivateOffset = Top().integer;
+        return 2;
+      case 19:
+        return Set(f.SubrsOffset);
+      case 20:
+        return Set(f.defaultWidthX);
+      default:
+        return Set(f.nominalWidthX);  // 21
     }
   }
 
   int Escape(int op) {
     CDictionary& f = m_font;
     switch (op) {
-    case 0: return Set(f.Copyright);
-    case 1: return Set(f.isFixedPitch);
-    case 2: return Set(f.ItalicAngle);
-    case 3: return Set(f.UnderlinePosition);
-    case 4: return Set(f.UnderlineThickness);
-    case 5: return Set(f.PaintType);
-    case 6: return Set(f.CharstringType);
-    case 7:
-      f.hasFontMatrix = true;
-      return SetReals(f.FontMatrix);
-    case 8: return Set(f.StrokeWidth);
-    case 9: return Set(f.BlueScale);
-    case 10: return Set(f.BlueShift);
-    case 11: return Set(f.BlueFuzz);
-    case 12: return SetDeltas(f.StemSnapH, "StemSnapH", false);
-    case 13: return SetDeltas(f.StemSnapV, "StemSnapV", false);
-    case 14: return Set(f.ForceBold);
-    case 15:
-      BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator ForceBoldThreshhold (12 15).");
-      return 1;
-    case 16:
-      BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator lenIV (12 16).");
-      return 1;
-    case 17: return Set(f.LanguageGroup);
-    case 18: return Set(f.ExpansionFactor);
-    case 19: return Set(f.initialRandomSeed);
-    case 20: return Set(f.SyntheticBase);
-    case 21: return Set(f.PostScript);
-    case 22: return Set(f.BaseFontName);
-    case 23: return SetDeltas(f.BaseFontBlend, "BaseFontBlend", false);
-    case 30:
-      if (m_count < 3) return Underflow;
-      f.Registry = uint16_t(Top(2).integer);
-      f.Ordering = uint16_t(Top(1).integer);
-      f.Supplement = Top().integer;
-      return 3;
-    case 31: return Set(f.CIDFontVersion);
-    case 32: return Set(f.CIDFontRevision);
-    case 33: return Set(f.CIDFontType);
-    case 34: return Set(f.CIDCount);
-    case 35: return Set(f.UIDBase);
-    case 36: return Set(f.FDArrayOffset);
-    case 37: return Set(f.FDSelectOffset);
-    case 38: return Set(f.FontName);
-    default:
-      BSE::Trace("I", "CFF", "Dictionary operator not supported: 12 %8d", op);
-      return m_count;
+      case 0:
+        return Set(f.Copyright);
+      case 1:
+        return Set(f.isFixedPitch);
+      case 2:
+        return Set(f.ItalicAngle);
+      case 3:
+        return Set(f.UnderlinePosition);
+      case 4:
+        return Set(f.UnderlineThickness);
+      case 5:
+        return Set(f.PaintType);
+      case 6:
+        return Set(f.CharstringType);
+      case 7:
+        f.hasFontMatrix = true;
+        return SetReals(f.FontMatrix);
+      case 8:
+        return Set(f.StrokeWidth);
+      case 9:
+        return Set(f.BlueScale);
+      case 10:
+        return Set(f.BlueShift);
+      case 11:
+        return Set(f.BlueFuzz);
+      case 12:
+        return SetDeltas(f.StemSnapH, "StemSnapH", false);
+      case 13:
+        return SetDeltas(f.StemSnapV, "StemSnapV", false);
+      case 14:
+        return Set(f.ForceBold);
+      case 15:
+        BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator ForceBoldThreshhold (12 15).");
+        return 1;
+      case 16:
+        BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator lenIV (12 16).");
+        return 1;
+      case 17:
+        return Set(f.LanguageGroup);
+      case 18:
+        return Set(f.ExpansionFactor);
+      case 19:
+        return Set(f.initialRandomSeed);
+      case 20:
+        return Set(f.SyntheticBase);
+      case 21:
+        return Set(f.PostScript);
+      case 22:
+        return Set(f.BaseFontName);
+      case 23:
+        return SetDeltas(f.BaseFontBlend, "BaseFontBlend", false);
+      case 30:
+        if (m_count < 3) return Underflow;
+        f.Registry = uint16_t(Top(2).integer);
+        f.Ordering = uint16_t(Top(1).integer);
+        f.Supplement = Top().integer;
+        return 3;
+      case 31:
+        return Set(f.CIDFontVersion);
+      case 32:
+        return Set(f.CIDFontRevision);
+      case 33:
+        return Set(f.CIDFontType);
+      case 34:
+        return Set(f.CIDCount);
+      case 35:
+        return Set(f.UIDBase);
+      case 36:
+        return Set(f.FDArrayOffset);
+      case 37:
+        return Set(f.FDSelectOffset);
+      case 38:
+        return Set(f.FontName);
+      default:
+        BSE::Trace("I", "CFF", "Dictionary operator not supported: 12 %8d", op);
+        return m_count;
     }
   }
 

@@ -7,7 +7,9 @@
 
 #include "font/cff/index.h"
 
-namespace PFB { class CPFB; }
+namespace PFB {
+class CPFB;
+}
 
 namespace CFF {
 
@@ -52,7 +54,7 @@ public:
   uint32_t FontType = 1;
   uint32_t CharstringType = 2;
   double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
-  bool hasFontMatrix = false;   // written only when set
+  bool hasFontMatrix = false;  // written only when set
   double FontBBox[4] = {};
   uint32_t UniqueID = 0;
   double StrokeWidth = 0;
@@ -95,7 +97,7 @@ public:
   uint32_t CIDCount = 8720;
   uint32_t UIDBase = 0;
   std::vector<CDictionary> FDArray;
-  std::vector<uint8_t> FDSelect;   // font DICT for each glyph
+  std::vector<uint8_t> FDSelect;  // font DICT for each glyph
   uint16_t FontName = 0;
 
   uint32_t SyntheticBase = 0;

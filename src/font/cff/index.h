@@ -1,6 +1,7 @@
 // An INDEX of the Compact Font Format: a list of byte items (names, strings, DICTs, subroutines, glyph programs).
 //
-// Items are no objects: those read from a file refer to the file's bytes, changed ones lie together in blocks of the INDEX.
+// Items are no objects: those read from a file refer to the file's bytes, changed ones lie together in blocks of the
+// INDEX.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +16,7 @@ public:
   CIndex() = default;
   CIndex(const CIndex& other) { *this = other; }
   CIndex(CIndex&&) = default;
-  CIndex& operator=(const CIndex& other);   // a copy with items of its own
+  CIndex& operator=(const CIndex& other);  // a copy with items of its own
   CIndex& operator=(CIndex&&) = default;
 
   int GetCount() const { return int(m_items.size()); }
@@ -27,8 +28,8 @@ public:
   // The item as a text that ends at its first 0 byte. Only for items that were set and for those read with texts.
   const char* GetText(int i) const { return reinterpret_cast<const char*>(m_items[i].data); }
 
-  void Set(int i, FONT::CBytes bytes);   // copies the bytes
-  int Add(FONT::CBytes bytes);           // the new item's number; -1 when the INDEX is full
+  void Set(int i, FONT::CBytes bytes);  // copies the bytes
+  int Add(FONT::CBytes bytes);          // the new item's number; -1 when the INDEX is full
 
   // Reads the INDEX at an offset of the font program and returns the offset behind it, or 0 when it is damaged. Items
   // refer to the program's bytes; with texts set they are copied, each followed by a 0 byte.
@@ -46,7 +47,7 @@ private:
   struct CItem {
     const unsigned char* data = reinterpret_cast<const unsigned char*>("");
     uint32_t size = 0;
-    uint32_t room = 0;   // bytes at data that belong to this item and may be overwritten
+    uint32_t room = 0;  // bytes at data that belong to this item and may be overwritten
   };
   unsigned char* Allocate(size_t size);
   uint64_t GetDataSize() const;

@@ -11,7 +11,7 @@ namespace CFF {
 namespace {
 
 constexpr size_t MaxPrivateSize = 65536;
-constexpr int MaxFontDicts = 256;   // a glyph selects its font DICT with one byte
+constexpr int MaxFontDicts = 256;  // a glyph selects its font DICT with one byte
 
 // Big-endian numbers from an offset on; bytes past the end have all bits set.
 class CBytesReader {
@@ -20,7 +20,10 @@ public:
     m_next = offset >= 0 && uint64_t(offset) <= bytes.size() ? bytes.data() + offset : m_end;
   }
   int GetByte() { return m_next != m_end ? *m_next++ : 0xFF; }
-  int GetUInt16() { const int high = GetByte(); return high << 8 | GetByte(); }
+  int GetUInt16() {
+    const int high = GetByte();
+    return high << 8 | GetByte();
+  }
   bool IsAtEnd() const { return m_next == m_end; }
 
 private:
@@ -44,19 +47,20 @@ bool ReadCharset(FONT::CBytes program, CDictionary& font) {
   CBytesReader in(program, font.charsetOffset);
   const int format = in.GetByte();
   switch (format) {
-  case 0:
-    for (size_t glyph = 1; glyph < count && !in.IsAtEnd(); ++glyph) font.charset[glyph] = uint16_t(in.GetUInt16());
-    return true;
-  case 1: case 2:
-    for (size_t glyph = 1; glyph < count && !in.IsAtEnd();) {
-      int sid = in.GetUInt16();
-      int left = format == 1 ? in.GetByte() : in.GetUInt16();
-      for (; left >= 0 && glyph < count; --left) font.charset[glyph++] = uint16_t(sid++);
-    }
-    return true;
-  default:
-    BSE::Trace("E", "CFF", "Charset format not supported: %8d", format);
-    return false;
+    case 0:
+      for (size_t glyph = 1; glyph < count && !in.IsAtEnd(); ++glyph) font.charset[glyph] = uint16_t(in.GetUInt16());
+      return true;
+    case 1:
+    case 2:
+      for (size_t glyph = 1; glyph < count && !in.IsAtEnd();) {
+        int sid = in.GetUInt16();
+        int left = format == 1 ? in.GetByte() : in.GetUInt16();
+        for (; left >= 0 && glyph < count; --left) font.charset[glyph++] = uint16_t(sid++);
+      }
+      return true;
+    default:
+      BSE::Trace("E", "CFF", "Charset format not supported: %8d", format);
+      return false;
   }
 }
 
@@ -74,18 +78,18 @@ bool ReadEncoding(FONT::CBytes program, CDictionary& font) {
     ++glyph;
   };
   switch (format & 0x7F) {
-  case 0:
-    for (int i = 0; i < count && !in.IsAtEnd(); ++i) encode(in.GetByte());
-    break;
-  case 1:
-    for (int ranges = in.GetByte(); ranges && !in.IsAtEnd(); --ranges) {
-      int code = in.GetByte();
-      for (int left = in.GetByte(); left >= 0; --left) encode(code++);
-    }
-    break;
-  default:
-    BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format & 0x7F);
-    return false;
+    case 0:
+      for (int i = 0; i < count && !in.IsAtEnd(); ++i) encode(in.GetByte());
+      break;
+    case 1:
+      for (int ranges = in.GetByte(); ranges && !in.IsAtEnd(); --ranges) {
+        int code = in.GetByte();
+        for (int left = in.GetByte(); left >= 0; --left) encode(code++);
+      }
+      break;
+    default:
+      BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format & 0x7F);
+      return false;
   }
   if (format & 0x80)
     for (int supplements = in.GetByte(); supplements && !in.IsAtEnd(); --supplements) {
@@ -123,7 +127,8 @@ EPrivate ReadPrivate(const FONT::CFontData& program, CDictionary& font, bool& re
   if (font.PrivateOffset < 0 || font.PrivateSize < 0 || size_t(font.PrivateSize) > MaxPrivateSize ||
       size_t(font.PrivateOffset) > size || size_t(font.PrivateSize) > size - font.PrivateOffset)
     return EPrivate::NoDict;
-  if (!font.ParseDict(program.GetBytes().subspan(font.PrivateOffset, font.PrivateSize), repaired)) return EPrivate::NoDict;
+  if (!font.ParseDict(program.GetBytes().subspan(font.PrivateOffset, font.PrivateSize), repaired))
+    return EPrivate::NoDict;
   if (!font.SubrsOffset) return EPrivate::Read;
   const int64_t offset = font.PrivateOffset + font.SubrsOffset;
   return offset >= 0 && font.Subrs.Read(program, offset) ? EPrivate::Read : EPrivate::NoSubrs;
@@ -131,7 +136,8 @@ EPrivate ReadPrivate(const FONT::CFontData& program, CDictionary& font, bool& re
 
 bool ReadFontDicts(const FONT::CFontData& program, CDictionary& font, bool& repaired) {
   CIndex dicts;
-  if (font.FDArrayOffset <= 0 || !dicts.Read(program, font.FDArrayOffset) || !dicts.GetCount() || dicts.GetCount() > MaxFontDicts) {
+  if (font.FDArrayOffset <= 0 || !dicts.Read(program, font.FDArrayOffset) || !dicts.GetCount() ||
+      dicts.GetCount() > MaxFontDicts) {
     BSE::Trace("I", "CFF", "Invalid Font DICT INDEX.");
     return false;
   }
@@ -140,9 +146,14 @@ bool ReadFontDicts(const FONT::CFontData& program, CDictionary& font, bool& repa
     CDictionary& dict = font.FDArray.emplace_back(font.owner);
     if (!dict.ParseDict(dicts[i], repaired)) return false;
     switch (ReadPrivate(program, dict, repaired)) {
-    case EPrivate::Read: break;
-    case EPrivate::NoDict: BSE::Trace("I", "CFF", "Invalid Private DICT in Font %d.", i); return false;
-    case EPrivate::NoSubrs: BSE::Trace("E", "CFF", "Invalid Subrs Index in Font %d", i); return false;
+      case EPrivate::Read:
+        break;
+      case EPrivate::NoDict:
+        BSE::Trace("I", "CFF", "Invalid Private DICT in Font %d.", i);
+        return false;
+      case EPrivate::NoSubrs:
+        BSE::Trace("E", "CFF", "Invalid Subrs Index in Font %d", i);
+        return false;
     }
   }
   for (uint8_t& selected : font.FDSelect)
@@ -226,9 +237,12 @@ bool CCFF::ReadFont(const FONT::CFontData& program, CDictionary& font, FONT::CBy
   } else {
     if (!ReadEncoding(bytes, font)) return false;
     switch (ReadPrivate(program, font, repaired)) {
-    case EPrivate::Read: break;
-    case EPrivate::NoDict: return Fail("Invalid Private DICT");
-    case EPrivate::NoSubrs: return Fail("Invalid Subrs Index");
+      case EPrivate::Read:
+        break;
+      case EPrivate::NoDict:
+        return Fail("Invalid Private DICT");
+      case EPrivate::NoSubrs:
+        return Fail("Invalid Subrs Index");
     }
   }
   if (validate) RepairStrings(*this, font);

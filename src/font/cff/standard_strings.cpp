@@ -13,16 +13,20 @@ const char* GetStandardString(unsigned sid) { return StandardStrings + StandardS
 
 int FindStandardString(std::string_view text) {
   const uint16_t* end = std::end(SortedStandardStrings);
-  const uint16_t* found = std::lower_bound(std::begin(SortedStandardStrings), end, text,
+  const uint16_t* found = std::lower_bound(
+      std::begin(SortedStandardStrings), end, text,
       [](uint16_t sid, std::string_view text) { return std::string_view(GetStandardString(sid)) < text; });
   return found != end && GetStandardString(*found) == text ? *found : -1;
 }
 
 std::span<const uint16_t> GetPredefinedCharset(int number) {
   switch (number) {
-  case 0: return ISOAdobeCharset;
-  case 1: return ExpertCharset;
-  default: return ExpertSubsetCharset;
+    case 0:
+      return ISOAdobeCharset;
+    case 1:
+      return ExpertCharset;
+    default:
+      return ExpertSubsetCharset;
   }
 }
 

@@ -9,8 +9,8 @@ namespace CFF {
 
 inline constexpr unsigned StandardStringCount = 391;
 
-const char* GetStandardString(unsigned sid);          // sid below StandardStringCount
-int FindStandardString(std::string_view text);        // its SID, or -1
+const char* GetStandardString(unsigned sid);    // sid below StandardStringCount
+int FindStandardString(std::string_view text);  // its SID, or -1
 
 // SIDs by glyph; 0 ISOAdobe, 1 Expert, 2 ExpertSubset.
 std::span<const uint16_t> GetPredefinedCharset(int number);

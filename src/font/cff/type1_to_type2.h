@@ -13,7 +13,8 @@ class CDictionary;
 class CType1ToType2Converter : public PFB::CType1CharStringParser {
 public:
   // The target's default and nominal widths hold for what is written.
-  CType1ToType2Converter(const PFB::CPFB* pSource, const CDictionary* pTarget) : CType1CharStringParser(pSource), m_target(pTarget) {}
+  CType1ToType2Converter(const PFB::CPFB* pSource, const CDictionary* pTarget)
+      : CType1CharStringParser(pSource), m_target(pTarget) {}
 
   // A damaged glyph is converted as far as it can be read.
   void Convert(int glyph, CData& output);
@@ -34,12 +35,15 @@ protected:
 
 private:
   void BeginPath();
-  void Advance(double dx, double dy) { m_penX += dx; m_penY += dy; }
+  void Advance(double dx, double dy) {
+    m_penX += dx;
+    m_penY += dy;
+  }
   void Stem3(int op, double bearing, const double (&s)[6]);
 
   const CDictionary* m_target;
   std::optional<CPathWriter> m_writer;
-  double m_penX = 0, m_penY = 0;   // where the written program's pen stands
+  double m_penX = 0, m_penY = 0;  // where the written program's pen stands
   bool m_hasWidth = false, m_pathOpen = false, m_ended = false;
 };
 

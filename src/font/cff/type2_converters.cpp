@@ -22,10 +22,14 @@ public:
 
 protected:
   void Width(double) override {}
-  void VStem(double x, double dx) override { if (m_withStems) CType2ToType2Converter::VStem(x, dx); }
-  void HStem(double y, double dy) override { if (m_withStems) CType2ToType2Converter::HStem(y, dy); }
+  void VStem(double x, double dx) override {
+    if (m_withStems) CType2ToType2Converter::VStem(x, dx);
+  }
+  void HStem(double y, double dy) override {
+    if (m_withStems) CType2ToType2Converter::HStem(y, dy);
+  }
   void EndChar() override {}
-  void Seac(double, double, double, int, int) override { Stop(BadOperand); }   // parts are plain glyphs
+  void Seac(double, double, double, int, int) override { Stop(BadOperand); }  // parts are plain glyphs
 
 private:
   bool m_withStems;
@@ -65,7 +69,7 @@ void CType2SeacReplacer::Seac(double asb, double adx, double ady, int base, int 
     return sid ? m_font->FindGlyph(sid) : -1;
   };
   const int baseGlyph = find(base), accentGlyph = find(accent);
-  if (baseGlyph < 0 || accentGlyph < 0) return;   // the glyph keeps its own program
+  if (baseGlyph < 0 || accentGlyph < 0) return;  // the glyph keeps its own program
   CData unused;
   CPartWriter basePart(m_font, unused, m_writer, true), accentPart(m_font, unused, m_writer, false);
   basePart.ParseGlyph(baseGlyph);

@@ -1,4 +1,5 @@
-// Rewriting of Type 2 glyph programs: in a plain form of one segment for each operator, without subroutines and hint masks.
+// Rewriting of Type 2 glyph programs: in a plain form of one segment for each operator, without subroutines and hint
+// masks.
 #pragma once
 
 #include <memory>
@@ -36,12 +37,14 @@ private:
   CData& m_output;
 };
 
-// Puts the outlines of base and accent in the place of an accented character, which only fonts with glyph names can have.
+// Puts the outlines of base and accent in the place of an accented character, which only fonts with glyph names can
+// have.
 class CType2SeacReplacer : public CType2ToType2Converter {
 public:
   using CType2ToType2Converter::CType2ToType2Converter;
 
-  // True when the glyph was an accented character; the output then holds its outlines. Otherwise the output means nothing.
+  // True when the glyph was an accented character; the output then holds its outlines. Otherwise the output means
+  // nothing.
   bool Convert(int glyph);
 
 protected:

@@ -15,7 +15,7 @@ constexpr int OperatorsPerGlyph = 10'000;
 
 int GetBias(int count) { return count <= 1239 ? 107 : count <= 33899 ? 1131 : 32768; }
 
-int ToInt(double value) { return int(std::floor(value)); }   // operands have 16 bits before the point
+int ToInt(double value) { return int(std::floor(value)); }  // operands have 16 bits before the point
 
 }  // namespace
 
@@ -55,36 +55,73 @@ void CType2Parser::Interpret(FONT::CBytes program) {
       if (end - p < more) return Fail(EndOfData, "Parser error");
       if (m_count == MaxOperands) return Fail(StackOverflow, "Stack overflow");
       double& value = m_stack[m_count++];
-      if (b == 28) value = int16_t(p[0] << 8 | p[1]);
-      else if (b < 247) value = b - 139;
-      else if (b < 251) value = (b - 247) * 256 + p[0] + 108;
-      else if (b < 255) value = -(b - 251) * 256 - p[0] - 108;
-      else value = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]) / 65536.0;
+      if (b == 28)
+        value = int16_t(p[0] << 8 | p[1]);
+      else if (b < 247)
+        value = b - 139;
+      else if (b < 251)
+        value = (b - 247) * 256 + p[0] + 108;
+      else if (b < 255)
+        value = -(b - 251) * 256 - p[0] - 108;
+      else
+        value = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]) / 65536.0;
       p += more;
       continue;
     }
     if (++m_operators > MaxOperators) return Fail(TooComplex, "Glyph too complex");
     switch (b) {
-    case 1: case 18: Stems(false); break;
-    case 3: case 23: Stems(true); break;
-    case 19: case 20: p = Mask(b, p, end); break;
-    case 4: case 21: case 22: Move(b); break;
-    case 5: case 6: case 7: Lines(b); break;
-    case 8: case 24: case 25: case 26: case 27: case 30: case 31: Curves(b); break;
-    case 10: case 29:
-      Call(b);
-      if (m_stopped) return;
-      continue;   // the other operands stay for what follows
-    case 11: continue;   // a subroutine ends with its data
-    case 12: {
-      if (p == end) return Fail(EndOfData, "Parser error");
-      const int escape = *p++;
-      if (escape >= 34 && escape <= 37) Flexes(escape);
-      else if (escape) BSE::Trace("I", "CFF", "Operator not supported: 12 %8d", escape);
-      break;
-    }
-    case 14: End(); break;
-    default: BSE::Trace("I", "CFF", "Operator not supported: %8d", b);
+      case 1:
+      case 18:
+        Stems(false);
+        break;
+      case 3:
+      case 23:
+        Stems(true);
+        break;
+      case 19:
+      case 20:
+        p = Mask(b, p, end);
+        break;
+      case 4:
+      case 21:
+      case 22:
+        Move(b);
+        break;
+      case 5:
+      case 6:
+      case 7:
+        Lines(b);
+        break;
+      case 8:
+      case 24:
+      case 25:
+      case 26:
+      case 27:
+      case 30:
+      case 31:
+        Curves(b);
+        break;
+      case 10:
+      case 29:
+        Call(b);
+        if (m_stopped) return;
+        continue;  // the other operands stay for what follows
+      case 11:
+        continue;  // a subroutine ends with its data
+      case 12: {
+        if (p == end) return Fail(EndOfData, "Parser error");
+        const int escape = *p++;
+        if (escape >= 34 && escape <= 37)
+          Flexes(escape);
+        else if (escape)
+          BSE::Trace("I", "CFF", "Operator not supported: 12 %8d", escape);
+        break;
+      }
+      case 14:
+        End();
+        break;
+      default:
+        BSE::Trace("I", "CFF", "Operator not supported: %8d", b);
     }
     if (m_stopped) return;
     m_count = m_first = 0;
@@ -163,33 +200,40 @@ void CType2Parser::Curves(int op) {
   m_pathOpen = true;
   const double* s = m_stack;
   const double* const end = s + m_count;
-  auto curve = [&] { Curve(s[0], s[1], s[2], s[3], s[4], s[5]); s += 6; };
-  auto line = [&] { Line(s[0], s[1]); s += 2; };
+  auto curve = [&] {
+    Curve(s[0], s[1], s[2], s[3], s[4], s[5]);
+    s += 6;
+  };
+  auto line = [&] {
+    Line(s[0], s[1]);
+    s += 2;
+  };
   switch (op) {
-  case 8:   // rrcurveto
-    while (end - s >= 6) curve();
-    break;
-  case 24:   // rcurveline
-    while (end - s >= 8) curve();
-    if (end - s >= 2) line();
-    break;
-  case 25:   // rlinecurve
-    while (end - s >= 8) line();
-    if (end - s >= 6) curve();
-    break;
-  case 26: case 27: {   // vvcurveto, hhcurveto
-    double across = m_count % 2 ? *s++ : 0;
-    for (; end - s >= 4; s += 4, across = 0)
-      op == 26 ? Curve(across, s[0], s[1], s[2], 0, s[3]) : Curve(s[0], across, s[1], s[2], s[3], 0);
-    break;
-  }
-  default: {   // vhcurveto, hvcurveto
-    bool horizontal = op == 31;
-    for (; end - s >= 4; s += 4, horizontal = !horizontal) {
-      const double last = end - s == 5 ? s[4] : 0;
-      horizontal ? Curve(s[0], 0, s[1], s[2], last, s[3]) : Curve(0, s[0], s[1], s[2], s[3], last);
+    case 8:  // rrcurveto
+      while (end - s >= 6) curve();
+      break;
+    case 24:  // rcurveline
+      while (end - s >= 8) curve();
+      if (end - s >= 2) line();
+      break;
+    case 25:  // rlinecurve
+      while (end - s >= 8) line();
+      if (end - s >= 6) curve();
+      break;
+    case 26:
+    case 27: {  // vvcurveto, hhcurveto
+      double across = m_count % 2 ? *s++ : 0;
+      for (; end - s >= 4; s += 4, across = 0)
+        op == 26 ? Curve(across, s[0], s[1], s[2], 0, s[3]) : Curve(s[0], across, s[1], s[2], s[3], 0);
+      break;
     }
-  }
+    default: {  // vhcurveto, hvcurveto
+      bool horizontal = op == 31;
+      for (; end - s >= 4; s += 4, horizontal = !horizontal) {
+        const double last = end - s == 5 ? s[4] : 0;
+        horizontal ? Curve(s[0], 0, s[1], s[2], last, s[3]) : Curve(0, s[0], s[1], s[2], s[3], last);
+      }
+    }
   }
 }
 
@@ -199,28 +243,29 @@ void CType2Parser::Flexes(int op) {
   double d[12] = {};
   double depth = 50;
   switch (op) {
-  case 34:   // hflex
-    if (m_count < 7) return;
-    d[0] = s[0], d[2] = s[1], d[3] = s[2], d[4] = s[3], d[6] = s[4], d[8] = s[5], d[9] = -s[2], d[10] = s[6];
-    break;
-  case 35:   // flex
-    if (m_count < 13) return;
-    std::copy(s, s + 12, d);
-    depth = s[12];
-    break;
-  case 36:   // hflex1
-    if (m_count < 9) return;
-    d[0] = s[0], d[1] = s[1], d[2] = s[2], d[3] = s[3], d[4] = s[4], d[6] = s[5], d[8] = s[6], d[9] = s[7], d[10] = s[8];
-    d[11] = -(s[1] + s[3] + s[7]);
-    break;
-  default: {   // flex1
-    if (m_count < 11) return;
-    std::copy(s, s + 10, d);
-    const double dx = s[0] + s[2] + s[4] + s[6] + s[8], dy = s[1] + s[3] + s[5] + s[7] + s[9];
-    const bool horizontal = std::abs(dx) > std::abs(dy);
-    d[10] = horizontal ? s[10] : -dx;
-    d[11] = horizontal ? -dy : s[10];
-  }
+    case 34:  // hflex
+      if (m_count < 7) return;
+      d[0] = s[0], d[2] = s[1], d[3] = s[2], d[4] = s[3], d[6] = s[4], d[8] = s[5], d[9] = -s[2], d[10] = s[6];
+      break;
+    case 35:  // flex
+      if (m_count < 13) return;
+      std::copy(s, s + 12, d);
+      depth = s[12];
+      break;
+    case 36:  // hflex1
+      if (m_count < 9) return;
+      d[0] = s[0], d[1] = s[1], d[2] = s[2], d[3] = s[3], d[4] = s[4], d[6] = s[5], d[8] = s[6], d[9] = s[7],
+      d[10] = s[8];
+      d[11] = -(s[1] + s[3] + s[7]);
+      break;
+    default: {  // flex1
+      if (m_count < 11) return;
+      std::copy(s, s + 10, d);
+      const double dx = s[0] + s[2] + s[4] + s[6] + s[8], dy = s[1] + s[3] + s[5] + s[7] + s[9];
+      const bool horizontal = std::abs(dx) > std::abs(dy);
+      d[10] = horizontal ? s[10] : -dx;
+      d[11] = horizontal ? -dy : s[10];
+    }
   }
   Flex(d, depth);
   for (int i = 0; i < 12; i += 2) m_x += d[i], m_y += d[i + 1];
@@ -251,7 +296,9 @@ void CType2Parser::Call(int op) {
   if (!m_count) return Fail(StackUnderflow, "Stack underflow");
   const bool global = op == 29;
   static const CIndex empty;
-  const CIndex& subrs = !global ? m_font->GetPrivate(m_glyph).Subrs : m_font->owner ? m_font->owner->globalSubrs : empty;
+  const CIndex& subrs = !global         ? m_font->GetPrivate(m_glyph).Subrs
+                        : m_font->owner ? m_font->owner->globalSubrs
+                                        : empty;
   const int number = ToInt(m_stack[--m_count]) + GetBias(subrs.GetCount());
   if (number < 0 || number >= subrs.GetCount()) {
     BSE::Trace("E", "CFF", "Invalid subr no. %8d", number);

@@ -1,7 +1,8 @@
 // Interpreter of Type 2 glyph programs, the ones of CFF fonts.
 //
-// It draws nothing itself: it calls a virtual operation for what it finds (width, stems, moves, lines, curves, the end), and
-// a derived class gives that a meaning. All coordinates are relative to the current point, which moves on after the call.
+// It draws nothing itself: it calls a virtual operation for what it finds (width, stems, moves, lines, curves, the
+// end), and a derived class gives that a meaning. All coordinates are relative to the current point, which moves on
+// after the call.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +17,15 @@ public:
   explicit CType2Parser(const CDictionary* pFont) : m_font(pFont) {}
   virtual ~CType2Parser() = default;
 
-  enum EError { None, EndOfData = 1, StackUnderflow = 2, BadOperand = 3, StackOverflow = 4, BadSubr = 5, TooComplex = 6 };
+  enum EError {
+    None,
+    EndOfData = 1,
+    StackUnderflow = 2,
+    BadOperand = 3,
+    StackOverflow = 4,
+    BadSubr = 5,
+    TooComplex = 6
+  };
 
   // Interprets a glyph and returns the number of operands left over, 0 after an error.
   int ParseGlyph(int glyph);
@@ -28,7 +37,7 @@ public:
   int GetError() const { return m_error; }
 
 protected:
-  virtual void Width(double w);   // w as written, without the nominal width; the base version computes the width
+  virtual void Width(double w);  // w as written, without the nominal width; the base version computes the width
   virtual void VStem(double x, double dx) {}
   virtual void HStem(double y, double dy) {}
   virtual void HintMask(const unsigned char* mask, int size) {}
@@ -46,11 +55,14 @@ protected:
   virtual void Flex(const double (&deltas)[12], double depth);
 
   // Ends the glyph after the current operation, without an error unless a code is given.
-  void Stop(int error = None) { m_stopped = true; m_error = error; }
+  void Stop(int error = None) {
+    m_stopped = true;
+    m_error = error;
+  }
 
   const CDictionary* m_font;
   int m_glyph = 0;
-  double m_x = 0, m_y = 0;        // the current point
+  double m_x = 0, m_y = 0;  // the current point
   double m_width = 0;
   int m_stemCount = 0;
   bool m_pathOpen = false;
@@ -59,7 +71,7 @@ private:
   static constexpr int MaxOperands = 48;
   static constexpr int MaxStems = 256;
   static constexpr int MaxDepth = 10;
-  static constexpr int MaxOperators = 20'000'000;   // for a whole glyph, subroutines included
+  static constexpr int MaxOperators = 20'000'000;  // for a whole glyph, subroutines included
 
   int Run(FONT::CBytes program);
   void Interpret(FONT::CBytes program);
@@ -77,8 +89,8 @@ private:
   void Curve(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3);
 
   double m_stack[MaxOperands];
-  int m_count = 0;          // operands on the stack
-  int m_first = 0;          // first one that belongs to the current operator
+  int m_count = 0;  // operands on the stack
+  int m_first = 0;  // first one that belongs to the current operator
   int m_depth = 0;
   int m_operators = 0;
   int m_error = None;
@@ -90,10 +102,16 @@ class CType2WidthParser : public CType2Parser {
 public:
   using CType2Parser::CType2Parser;
   // The width in glyph space units, the font's default and nominal widths applied.
-  double Parse(int glyph) { ParseGlyph(glyph); return GetWidth(); }
+  double Parse(int glyph) {
+    ParseGlyph(glyph);
+    return GetWidth();
+  }
 
 protected:
-  void Width(double w) override { CType2Parser::Width(w); Stop(); }
+  void Width(double w) override {
+    CType2Parser::Width(w);
+    Stop();
+  }
   void VStem(double, double) override { Stop(); }
   void HStem(double, double) override { Stop(); }
   void HintMask(const unsigned char*, int) override { Stop(); }

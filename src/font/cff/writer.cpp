@@ -22,14 +22,24 @@ class CDictWriter {
 public:
   explicit CDictWriter(CData& output) : m_generator(output, CCharStringGenerator::Dict) {}
 
-  void Put(int op, double value) { m_generator.PutReal(value); m_generator.PutOperator(op); }
-  void PutInt(int op, int64_t value) { m_generator.PutOpnd(int(value)); m_generator.PutOperator(op); }
-  void PutIntIf(int op, int64_t value) { if (value) PutInt(op, value); }
-  template <int N> void PutAll(int op, const double (&values)[N]) {
+  void Put(int op, double value) {
+    m_generator.PutReal(value);
+    m_generator.PutOperator(op);
+  }
+  void PutInt(int op, int64_t value) {
+    m_generator.PutOpnd(int(value));
+    m_generator.PutOperator(op);
+  }
+  void PutIntIf(int op, int64_t value) {
+    if (value) PutInt(op, value);
+  }
+  template <int N>
+  void PutAll(int op, const double (&values)[N]) {
     for (double value : values) m_generator.PutReal(value);
     m_generator.PutOperator(op);
   }
-  template <int N> void PutDeltas(int op, const FONT::CNumbers<N>& values) {
+  template <int N>
+  void PutDeltas(int op, const FONT::CNumbers<N>& values) {
     if (!values.count) return;
     double last = 0;
     for (double value : values) m_generator.PutReal(value - last), last = value;
@@ -42,10 +52,11 @@ private:
   CCharStringGenerator m_generator;
 };
 
-// The codes of a name-keyed font's glyphs, as the file has them: one code for each of the first glyphs, and further codes.
+// The codes of a name-keyed font's glyphs, as the file has them: one code for each of the first glyphs, and further
+// codes.
 struct CEncodingTable {
-  std::vector<uint8_t> codes;                              // from glyph 1 on
-  std::vector<std::pair<uint8_t, uint16_t>> supplements;   // code and SID
+  std::vector<uint8_t> codes;                             // from glyph 1 on
+  std::vector<std::pair<uint8_t, uint16_t>> supplements;  // code and SID
   size_t GetSize() const { return 2 + codes.size() + (supplements.empty() ? 0 : 1 + 3 * supplements.size()); }
 
   explicit CEncodingTable(const CDictionary& font) {
@@ -81,10 +92,14 @@ struct CEncodingTable {
 // What the layout needs to know of a font, and what is written at the offsets it finds.
 struct CFontParts {
   CDictionary* font;
-  std::vector<uint8_t> encoding;   // empty for CID-keyed fonts and predefined encodings
+  std::vector<uint8_t> encoding;  // empty for CID-keyed fonts and predefined encodings
   int predefinedEncoding = -1;
   size_t charStringsSize = 0;
-  struct CPrivate { CDictionary* font; CData dict; size_t subrsSize; };
+  struct CPrivate {
+    CDictionary* font;
+    CData dict;
+    size_t subrsSize;
+  };
   std::vector<CPrivate> privates;
   CIndex fontDicts;
 };
@@ -129,7 +144,8 @@ private:
     font.charset.resize(font.GetGlyphCount());
     parts.charStringsSize = font.CharStrings.GetSize();
     font.charsetOffset = font.CharStringsOffset = Placeholder;
-    font.EncodingOffset = font.PrivateSize = font.PrivateOffset = font.SubrsOffset = font.FDArrayOffset = font.FDSelectOffset = 0;
+    font.EncodingOffset = font.PrivateSize = font.PrivateOffset = font.SubrsOffset = font.FDArrayOffset =
+        font.FDSelectOffset = 0;
     if (font.IsCIDKeyed()) {
       if (font.FDArray.empty()) font.FDArray.emplace_back(font.owner);
       font.FDSelect.resize(font.GetGlyphCount());
@@ -158,8 +174,8 @@ private:
 
   // Gives every part its offset and returns the size of the whole program.
   int64_t Layout() {
-    int64_t position = m_set.header[2] + int64_t(m_set.names.GetSize()) + m_set.topDicts.GetSize() + m_set.strings.GetSize() +
-                       m_set.globalSubrs.GetSize();
+    int64_t position = m_set.header[2] + int64_t(m_set.names.GetSize()) + m_set.topDicts.GetSize() +
+                       m_set.strings.GetSize() + m_set.globalSubrs.GetSize();
     for (CFontParts& parts : m_fonts) {
       CDictionary& font = *parts.font;
       const int64_t count = font.GetGlyphCount();

@@ -12,7 +12,9 @@ struct CCodeRange {
   uint16_t GetValue(uint32_t code) const { return uint16_t(value + (code - first)); }
   bool Contains(uint32_t code) const { return code >= first && code <= last; }
   // Whether the range that begins at `code` with `v` goes on where this one ends.
-  bool IsContinuedBy(uint32_t code, uint16_t v) const { return code == last + 1u && v == uint16_t(value + (last - first) + 1); }
+  bool IsContinuedBy(uint32_t code, uint16_t v) const {
+    return code == last + 1u && v == uint16_t(value + (last - first) + 1);
+  }
 };
 
 class CRangeArray {
@@ -20,13 +22,14 @@ public:
   void Clear() { m_Ranges.clear(), m_nHighest = -1; }
   // Adds a range as it is, even next to one that it continues.
   void Append(uint16_t first, uint16_t last, uint16_t value);
-  // Adds a range or extends the last one. With `replace` earlier ranges give way where they say something else. False when
-  // one had to.
+  // Adds a range or extends the last one. With `replace` earlier ranges give way where they say something else. False
+  // when one had to.
   bool AddRange(uint16_t first, uint16_t last, uint16_t value, bool replace = false);
 
   // By first code, then by last code.
   void Sort();
-  // Sorts, joins what continues and cuts what overlaps: the longer range wins. False when ranges contradicted each other.
+  // Sorts, joins what continues and cuts what overlaps: the longer range wins. False when ranges contradicted each
+  // other.
   bool Normalize();
   // The range that holds a code; null for none. Only for sorted arrays without overlaps.
   const CCodeRange* Find(uint32_t code) const;

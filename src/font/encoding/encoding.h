@@ -24,8 +24,8 @@ public:
 
   // Whether any code maps to Unicode.
   virtual bool HasUnicode() const = 0;
-  // Writes the UTF-16 units of a code, at most `capacity`, and returns their number; 0 when it has none. With a capacity of
-  // 0 the result still tells whether there are any.
+  // Writes the UTF-16 units of a code, at most `capacity`, and returns their number; 0 when it has none. With a
+  // capacity of 0 the result still tells whether there are any.
   virtual int GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const = 0;
   // Sets a value for each code below `count`, 0 for none. False when no code has one.
   virtual bool GetUnicodeTable(uint32_t* values, int count) const = 0;
@@ -42,7 +42,8 @@ public:
   virtual const char* GetName() const = 0;
   // 1 for vertical writing, else 0.
   virtual int GetWMode() const { return 0; }
-  // CID of a one-byte and of a two-byte code. Only the low 16 bits count: 0xFFFF there means that there is no such code.
+  // CID of a one-byte and of a two-byte code. Only the low 16 bits count: 0xFFFF there means that there is no such
+  // code.
   virtual uint32_t GetCID1(uint32_t code) const = 0;
   virtual uint32_t GetCID2(uint32_t code) const = 0;
   // The code of a CID, low byte first. Returns its length, 0 when there is none.
@@ -62,8 +63,8 @@ public:
   // The encoding of a name: one of the seven standard ones (StandardEncoding for any other name), or with `cmap` the
   // predefined CMap (Identity-H for an unknown name). Never null.
   static std::unique_ptr<CEncoding> Create(const char* name, bool cmap);
-  // The encoding that an /Encoding entry stands for: a name, a dictionary with differences or, with `cmap`, a CMap stream.
-  // Null for anything else. `font` may be null.
+  // The encoding that an /Encoding entry stands for: a name, a dictionary with differences or, with `cmap`, a CMap
+  // stream. Null for anything else. `font` may be null.
   static std::unique_ptr<CEncoding> CreateFromObject(CObject* object, const CFont* font, bool cmap);
   // The encoding of a simple font without /Encoding. Never null.
   static std::unique_ptr<CEncoding> CreateDefault(const CFont* font);

@@ -31,8 +31,8 @@ protected:
   // Names and values from 256 positions in the glyph list.
   explicit CSimpleEncoding(const uint16_t* glyphs);
 
-  // Makes names and values lead to codes; call it when both arrays are final. Where several codes share a name or a value,
-  // one of the codes that `later` marks (256 flags) is taken only when there is no other, then the lowest.
+  // Makes names and values lead to codes; call it when both arrays are final. Where several codes share a name or a
+  // value, one of the codes that `later` marks (256 flags) is taken only when there is no other, then the lowest.
   void BuildIndexes(const bool* later = nullptr);
 
   const char* m_Names[256];  // never null once built

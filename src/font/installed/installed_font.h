@@ -38,8 +38,8 @@ struct CFontCharacteristics {
 class CInstalledFont : public BSE::CThreadSafeObject, public CFontCharacteristics {
 public:
   CInstalledFont() = default;
-  // Reads a face of a font file: the named one of a collection, or the first. The result has no name when the file can't
-  // be used.
+  // Reads a face of a font file: the named one of a collection, or the first. The result has no name when the file
+  // can't be used.
   CInstalledFont(const FONT::CFontData& file, const std::string& path, const BSE::WChar* faceName);
 
   // The font file; null when it can't be opened.

@@ -1,5 +1,5 @@
-// The font faces installed on the machine, found by name or by looks. There is one collection for the process; it reads the
-// font folders (or their caches) when it is first asked, and any thread may ask.
+// The font faces installed on the machine, found by name or by looks. There is one collection for the process; it reads
+// the font folders (or their caches) when it is first asked, and any thread may ask.
 #pragma once
 
 #include <atomic>
@@ -32,8 +32,8 @@ public:
 
   enum ESubstitution : uint32_t { Substituted = 1, NotBold = 4, NotItalic = 8 };
   // The face to show a font with that is not embedded: the one it names, else one for its script, else one made to its
-  // widths from a built-in font, else the nearest. `flags` tells whether it stands in for the real one and which style the
-  // caller has to add. `made` keeps the faces that were made for single fonts; without it none is.
+  // widths from a built-in font, else the nearest. `flags` tells whether it stands in for the real one and which style
+  // the caller has to add. `made` keeps the faces that were made for single fonts; without it none is.
   CInstalledFontPtr GetNearestFont(const CFont* font, std::vector<CInstalledFontPtr>* made, uint32_t& flags);
 
   // Adds the fonts of a folder and the folders in it.

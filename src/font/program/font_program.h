@@ -1,5 +1,5 @@
-// A font program of any kind (Type 1, CFF, TrueType, OpenType) behind one interface: what PDF fonts, the renderer and the
-// writers of documents ask of it.
+// A font program of any kind (Type 1, CFF, TrueType, OpenType) behind one interface: what PDF fonts, the renderer and
+// the writers of documents ask of it.
 //
 // Glyphs are numbered from 0, the glyph for missing characters. Metrics are in 1/1000 em. What a getter returns by
 // reference or pointer lives until the program is changed or dies.
@@ -26,8 +26,8 @@ public:
   CFontProgram& operator=(const CFontProgram&) = delete;
 
   // Opens a program of whatever kind its first bytes show; null when there is none or it can't be read. The face name
-  // picks a member of a collection, null the first one. With `tolerant` an error thrown while reading gives null as well,
-  // without it the error goes on to the caller.
+  // picks a member of a collection, null the first one. With `tolerant` an error thrown while reading gives null as
+  // well, without it the error goes on to the caller.
   static std::unique_ptr<CFontProgram> Create(BSE::IStream* stream, const BSE::WChar* faceName, bool tolerant);
   static std::unique_ptr<CFontProgram> Create(const FONT::CFontData& data, const BSE::WChar* faceName, bool tolerant);
 
@@ -49,9 +49,9 @@ public:
   virtual bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) = 0;
   // Writes it in its own file format.
   virtual bool Write(BSE::IStream* stream) = 0;
-  // A file with the same glyph numbers that FreeType can open: the data as they were read unless they had to be repaired or
-  // are of a kind that it numbers differently. FreeType takes the CIDs of a CID-keyed CFF program for glyph numbers, though
-  // not those of an OpenType one. Empty when the program can't be written.
+  // A file with the same glyph numbers that FreeType can open: the data as they were read unless they had to be
+  // repaired or are of a kind that it numbers differently. FreeType takes the CIDs of a CID-keyed CFF program for glyph
+  // numbers, though not those of an OpenType one. Empty when the program can't be written.
   virtual FONT::CFontData GetRenderingData() = 0;
 
   virtual int GetGlyphCount() const = 0;
@@ -69,8 +69,9 @@ public:
   // One Unicode value for each glyph, 0 for none; may be empty.
   virtual const std::vector<uint16_t>& GetUnicodes() = 0;
 
-  // The glyph of each code below `count`, NoGlyph for none; empty when the program can't tell. `names` are the glyph names
-  // of the codes, or null; `symbolic` matters to TrueType programs, whose codes then go to the character map as they are.
+  // The glyph of each code below `count`, NoGlyph for none; empty when the program can't tell. `names` are the glyph
+  // names of the codes, or null; `symbolic` matters to TrueType programs, whose codes then go to the character map as
+  // they are.
   virtual std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) = 0;
   // The glyph of each Unicode value, NoGlyph for none; empty when the program can't tell.
   virtual std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) { return {}; }

@@ -95,16 +95,31 @@ bool CParser::SkipSharedDict() {
 PDF::CObjectPtr CParser::ReadObject() {
   PDF::CObjectPtr object;
   switch (m_scanner.kind) {
-  case Integer: object = new PDF::CIntegerObject(m_scanner.integer); break;
-  case Real: object = new PDF::CRealObject(m_scanner.real); break;
-  case String: object = new PDF::CStringObject(m_scanner.string, m_scanner.stringLength); break;
-  case False: case True: object = new PDF::CBooleanObject(m_scanner.kind == True); break;
-  case Null: break;
-  case OpenArray: return ReadArray(CloseArray);
-  case OpenProcedure: return ReadArray(CloseProcedure);
-  case OpenDictionary: return ReadDictionary();
-  case EndOfInput: return object;
-  default: object = new PDF::CNameObject(m_scanner.name);
+    case Integer:
+      object = new PDF::CIntegerObject(m_scanner.integer);
+      break;
+    case Real:
+      object = new PDF::CRealObject(m_scanner.real);
+      break;
+    case String:
+      object = new PDF::CStringObject(m_scanner.string, m_scanner.stringLength);
+      break;
+    case False:
+    case True:
+      object = new PDF::CBooleanObject(m_scanner.kind == True);
+      break;
+    case Null:
+      break;
+    case OpenArray:
+      return ReadArray(CloseArray);
+    case OpenProcedure:
+      return ReadArray(CloseProcedure);
+    case OpenDictionary:
+      return ReadDictionary();
+    case EndOfInput:
+      return object;
+    default:
+      object = new PDF::CNameObject(m_scanner.name);
   }
   m_scanner.GetToken();
   return object;
@@ -114,7 +129,7 @@ PDF::CObjectPtr CParser::ReadArray(int close) {
   PDF::CObjectPtr array = new PDF::CArrayObject;
   m_scanner.GetToken();
   BSE::CNesting level(m_nesting, MaxNesting);
-  if (!level) return array;   // the rest is read by the levels above
+  if (!level) return array;  // the rest is read by the levels above
   while (m_scanner.kind != close && m_scanner.kind != EndOfInput) array->Add(ReadObject());
   m_scanner.GetToken();
   return array;
@@ -138,76 +153,115 @@ PDF::CObjectPtr CParser::ReadDictionary() {
 
 bool CParser::ExecuteBuiltIn(int code) {
   switch (code) {
-  case Op("array"): {
-    const int64_t count = Pop()->GetIntegerValue();
-    PDF::CObjectPtr array = new PDF::CArrayObject;
-    array->SetSize(int(std::clamp<int64_t>(count, 0, MaxArray)));
-    Push(array);
-    return true;
-  }
-  case Op("begin"):
-    PushDict(m_pCurrentDict);
-    m_pCurrentDict = Pop();
-    return true;
-  case Op("end"): m_pCurrentDict = PopDict(); return true;
-  case Op("def"): {
-    const PDF::CObjectPtr value = Pop();
-    Define(Pop(), value);
-    return true;
-  }
-  case Op("dict"): Pop(); Push(new PDF::CDictionaryObject); return true;
-  case Op("userdict"): Push(new PDF::CDictionaryObject); return true;
-  case Op("currentdict"): Push(m_pCurrentDict); return true;
-  case Op("dup"): {
-    const PDF::CObjectPtr object = Pop();
-    Push(object);
-    Push(object);
-    return true;
-  }
-  case Op("exch"): {
-    const PDF::CObjectPtr first = Pop(), second = Pop();
-    Push(first);
-    Push(second);
-    return true;
-  }
-  case Op("pop"): Pop(); return true;
-  case Op("mark"): Push({}); return true;
-  case Op("index"): ExecuteIndex(); return true;
-  case Op("get"): {
-    const PDF::CObjectPtr key = Pop(), container = Pop();
-    const char* name = key->GetName();
-    Push(name && container->IsDictionary() ? container.Get(name) : PDF::CObjectPtr());
-    return true;
-  }
-  case Op("put"): ExecutePut(); return true;
-  case Op("known"): {
-    const PDF::CObjectPtr key = Pop(), container = Pop();
-    const char* name = key->GetName();
-    Push(new PDF::CBooleanObject(name && container->IsDictionary() && container->GetIndex(name) >= 0));
-    return true;
-  }
-  case Op("where"): ExecuteWhere(); return true;
-  case Op("cvn"): ExecuteName(); return true;
-  case Op("for"): Pop(); [[fallthrough]];
-  case Op("ifelse"): Pop(); [[fallthrough]];
-  case Op("if"): Pop(); Pop(); return true;
-  case Op("systemdict"): ExecuteSystemDict(); return true;
-  case Op("bind"): case Op("cvx"): case Op("exec"): case Op("executeonly"): case Op("noaccess"): case Op("readonly"):
-  case Op("currentfile"):
-    return true;
-  default: return false;
+    case Op("array"): {
+      const int64_t count = Pop()->GetIntegerValue();
+      PDF::CObjectPtr array = new PDF::CArrayObject;
+      array->SetSize(int(std::clamp<int64_t>(count, 0, MaxArray)));
+      Push(array);
+      return true;
+    }
+    case Op("begin"):
+      PushDict(m_pCurrentDict);
+      m_pCurrentDict = Pop();
+      return true;
+    case Op("end"):
+      m_pCurrentDict = PopDict();
+      return true;
+    case Op("def"): {
+      const PDF::CObjectPtr value = Pop();
+      Define(Pop(), value);
+      return true;
+    }
+    case Op("dict"):
+      Pop();
+      Push(new PDF::CDictionaryObject);
+      return true;
+    case Op("userdict"):
+      Push(new PDF::CDictionaryObject);
+      return true;
+    case Op("currentdict"):
+      Push(m_pCurrentDict);
+      return true;
+    case Op("dup"): {
+      const PDF::CObjectPtr object = Pop();
+      Push(object);
+      Push(object);
+      return true;
+    }
+    case Op("exch"): {
+      const PDF::CObjectPtr first = Pop(), second = Pop();
+      Push(first);
+      Push(second);
+      return true;
+    }
+    case Op("pop"):
+      Pop();
+      return true;
+    case Op("mark"):
+      Push({});
+      return true;
+    case Op("index"):
+      ExecuteIndex();
+      return true;
+    case Op("get"): {
+      const PDF::CObjectPtr key = Pop(), container = Pop();
+      const char* name = key->GetName();
+      Push(name && container->IsDictionary() ? container.Get(name) : PDF::CObjectPtr());
+      return true;
+    }
+    case Op("put"):
+      ExecutePut();
+      return true;
+    case Op("known"): {
+      const PDF::CObjectPtr key = Pop(), container = Pop();
+      const char* name = key->GetName();
+      Push(new PDF::CBooleanObject(name && container->IsDictionary() && container->GetIndex(name) >= 0));
+      return true;
+    }
+    case Op("where"):
+      ExecuteWhere();
+      return true;
+    case Op("cvn"):
+      ExecuteName();
+      return true;
+    case Op("for"):
+      Pop();
+      [[fallthrough]];
+    case Op("ifelse"):
+      Pop();
+      [[fallthrough]];
+    case Op("if"):
+      Pop();
+      Pop();
+      return true;
+    case Op("systemdict"):
+      ExecuteSystemDict();
+      return true;
+    case Op("bind"):
+    case Op("cvx"):
+    case Op("exec"):
+    case Op("executeonly"):
+    case Op("noaccess"):
+    case Op("readonly"):
+    case Op("currentfile"):
+      return true;
+    default:
+      return false;
   }
 }
 
 void CParser::Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value) {
   const char* name = key->GetName();
-  if (!name) BSE::Trace("E", "PS Parser", "edef: szKey == NULL");
-  else if (!m_pCurrentDict) BSE::Trace("E", "PS Parser", "edef: m_pCurrentDict == NULL");
-  else m_pCurrentDict->AddEntry(name, value);
+  if (!name)
+    BSE::Trace("E", "PS Parser", "edef: szKey == NULL");
+  else if (!m_pCurrentDict)
+    BSE::Trace("E", "PS Parser", "edef: m_pCurrentDict == NULL");
+  else
+    m_pCurrentDict->AddEntry(name, value);
 }
 
-// "2 index" fetches the font dictionary for the glyphs, which CheckFontKeys has then put in place already: only the first
-// one counts.
+// "2 index" fetches the font dictionary for the glyphs, which CheckFontKeys has then put in place already: only the
+// first one counts.
 void CParser::ExecuteIndex() {
   const int64_t n = Pop()->GetIntegerValue();
   if (n == 2) {
@@ -242,7 +296,7 @@ void CParser::ExecuteWhere() {
 void CParser::ExecuteName() {
   const PDF::CObjectPtr operand = Pop();
   PDF::CString bytes = operand->GetStringValue();
-  if (bytes[0] == 0xFF && bytes[1] == 0xFE) {   // little-endian text is turned round
+  if (bytes[0] == 0xFF && bytes[1] == 0xFE) {  // little-endian text is turned round
     for (int i = 0; i + 1 < bytes.GetLength(); i += 2) std::swap(bytes[i], bytes[i + 1]);
   }
   const std::string name(bytes.GetView().substr(0, 127));
@@ -251,7 +305,8 @@ void CParser::ExecuteName() {
 
 void CParser::ExecuteSystemDict() {
   while (m_scanner.GetToken())
-    if (m_scanner.kind == Op("def") || m_scanner.kind == ExecutableName || m_scanner.name == std::string_view("|-")) break;
+    if (m_scanner.kind == Op("def") || m_scanner.kind == ExecutableName || m_scanner.name == std::string_view("|-"))
+      break;
   const PDF::CObjectPtr value = Pop(), key = Pop();
   if (const char* name = key->GetName(); name && m_pCurrentDict) m_pCurrentDict->AddEntry(name, value);
 }

@@ -1,8 +1,8 @@
 // Runs the PostScript text of a font program far enough to collect the data that it defines.
 //
-// Values become PDF objects: names, strings, numbers, booleans, arrays (also procedures) and dictionaries; null and marks
-// are null pointers. Procedures are not run, control operators drop their operands. What is specific to a kind of program
-// is left to ExecuteOperator.
+// Values become PDF objects: names, strings, numbers, booleans, arrays (also procedures) and dictionaries; null and
+// marks are null pointers. Procedures are not run, control operators drop their operands. What is specific to a kind of
+// program is left to ExecuteOperator.
 #pragma once
 
 #include "font/ps/scanner.h"
@@ -36,9 +36,9 @@ protected:
   PDF::CObjectPtr PopDict();
 
   CScanner m_scanner;
-  PDF::CObjectPtr m_pCurrentDict;   // where "def" puts things
-  PDF::CObjectPtr m_pFontDict;      // was current when /FontName came first
-  PDF::CObjectPtr m_pPrivateDict;   // was current when /BlueValues came first
+  PDF::CObjectPtr m_pCurrentDict;  // where "def" puts things
+  PDF::CObjectPtr m_pFontDict;     // was current when /FontName came first
+  PDF::CObjectPtr m_pPrivateDict;  // was current when /BlueValues came first
 
 private:
   static constexpr int MaxOperands = 50;

@@ -117,31 +117,76 @@ bool CScanner::GetToken() {
       return false;
     }
     switch (c) {
-    case 0: case 9: case 10: case 12: case 13: case 32: ++m_next; continue;
-    case '%': SkipComment(); continue;
-    case '[': ++m_next; kind = OpenArray; return true;
-    case ']': ++m_next; kind = CloseArray; return true;
-    case '{': ++m_next; kind = OpenProcedure; return true;
-    case '}': ++m_next; kind = CloseProcedure; return true;
-    case '>':
-      ++m_next;
-      if (Peek() == '>') ++m_next, kind = CloseDictionary;
-      return true;
-    case '<':
-      ++m_next;
-      switch (Peek()) {
-      case '<': ++m_next; kind = OpenDictionary; break;
-      case '~': ++m_next; ReadBase85String(); break;
-      default: ReadHexString();
-      }
-      return true;
-    case '(': ReadLiteralString(); return true;
-    case '/': ReadLiteralName(); return true;
-    case '+': case '-': case '.':
-    case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
-      ReadNumber();
-      return true;
-    default: ReadExecutableName(); return true;
+      case 0:
+      case 9:
+      case 10:
+      case 12:
+      case 13:
+      case 32:
+        ++m_next;
+        continue;
+      case '%':
+        SkipComment();
+        continue;
+      case '[':
+        ++m_next;
+        kind = OpenArray;
+        return true;
+      case ']':
+        ++m_next;
+        kind = CloseArray;
+        return true;
+      case '{':
+        ++m_next;
+        kind = OpenProcedure;
+        return true;
+      case '}':
+        ++m_next;
+        kind = CloseProcedure;
+        return true;
+      case '>':
+        ++m_next;
+        if (Peek() == '>') ++m_next, kind = CloseDictionary;
+        return true;
+      case '<':
+        ++m_next;
+        switch (Peek()) {
+          case '<':
+            ++m_next;
+            kind = OpenDictionary;
+            break;
+          case '~':
+            ++m_next;
+            ReadBase85String();
+            break;
+          default:
+            ReadHexString();
+        }
+        return true;
+      case '(':
+        ReadLiteralString();
+        return true;
+      case '/':
+        ReadLiteralName();
+        return true;
+      case '+':
+      case '-':
+      case '.':
+      case '0':
+      case '1':
+      case '2':
+      case '3':
+      case '4':
+      case '5':
+      case '6':
+      case '7':
+      case '8':
+      case '9':
+        ReadNumber();
+        return true;
+      default:
+        ReadExecutableName();
+        return true;
     }
   }
 }
@@ -158,7 +203,7 @@ void CScanner::SkipComment() {
 
 void CScanner::ReadExecutableName() {
   nameLength = 0;
-  PutName(Get());   // also a ")" without its partner
+  PutName(Get());  // also a ")" without its partner
   while (IsRegular(Peek())) PutName(*m_next++);
   name[nameLength] = 0;
   kind = FindOperator({name, size_t(nameLength)});
@@ -223,9 +268,12 @@ void CScanner::ReadNumber() {
       inExponent = exponentBegins = true;
       continue;
     } else if (inExponent) {
-      if (exponentBegins && (c == '-' || c == '+')) negativeExponent = c == '-';
-      else if (IsDigit(c)) exponent = std::min(exponent * 10 + digit, 9999);
-      else kind = ExecutableName;
+      if (exponentBegins && (c == '-' || c == '+'))
+        negativeExponent = c == '-';
+      else if (IsDigit(c))
+        exponent = std::min(exponent * 10 + digit, 9999);
+      else
+        kind = ExecutableName;
       exponentBegins = false;
     } else if (digit >= 0 && (digit < 10 || radix > 10)) {
       if (kind == Integer) {
@@ -336,8 +384,10 @@ void CScanner::ReadBase85String() {
   while ((c = Get()) >= 0 && c != '~') {
     if (c <= 32) continue;
     if (c == 'z') {
-      if (count) kind = Invalid;
-      else put(4);
+      if (count)
+        kind = Invalid;
+      else
+        put(4);
     } else if (c >= '!' && c <= 'u') {
       group = group * 85 + (c - '!');
       if (++count == 5) put(4);

@@ -12,9 +12,20 @@
 namespace PS {
 
 enum EToken {
-  Integer = 1, Real, String, LiteralName, ExecutableName, OpenArray, CloseArray, OpenProcedure, CloseProcedure,
-  OpenDictionary, CloseDictionary, Invalid, EndOfInput,
-  FirstOperator = 14   // operators of the PostScript language follow, in the order of their names; see operators.h
+  Integer = 1,
+  Real,
+  String,
+  LiteralName,
+  ExecutableName,
+  OpenArray,
+  CloseArray,
+  OpenProcedure,
+  CloseProcedure,
+  OpenDictionary,
+  CloseDictionary,
+  Invalid,
+  EndOfInput,
+  FirstOperator = 14  // operators of the PostScript language follow, in the order of their names; see operators.h
 };
 
 class CScanner {
@@ -32,19 +43,19 @@ public:
 
   // The token read last.
   int kind = Invalid;
-  int integer = 0;                  // also the whole part of a real
-  double real = 0;                  // also set for integers
-  const unsigned char* string;      // bytes of a string, followed by a 0
-  int stringLength = 0;             // at most 65535
-  char name[128];                   // text of a name (without its slash), an operator or a number; at most 127 bytes
+  int integer = 0;              // also the whole part of a real
+  double real = 0;              // also set for integers
+  const unsigned char* string;  // bytes of a string, followed by a 0
+  int stringLength = 0;         // at most 65535
+  char name[128];               // text of a name (without its slash), an operator or a number; at most 127 bytes
   int nameLength = 0;
 
   bool IsOperator() const { return kind >= FirstOperator; }
-  bool Rewind();                                     // back to the start of the input
-  size_t ReadRaw(unsigned char* target, size_t size);   // bytes from where the last token ended; how many there were
+  bool Rewind();                                       // back to the start of the input
+  size_t ReadRaw(unsigned char* target, size_t size);  // bytes from where the last token ended; how many there were
   // Bytes that can still come, as far as that is known; otherwise a very large number.
   size_t GetRemaining() const;
-  bool IsAtEnd() const { return m_exhausted; }          // whether anything asked for more than there is
+  bool IsAtEnd() const { return m_exhausted; }  // whether anything asked for more than there is
 
 private:
   int Peek() { return m_next != m_end || Refill() ? *m_next : -1; }
@@ -57,14 +68,18 @@ private:
   void ReadLiteralString();
   void ReadHexString();
   void ReadBase85String();
-  void PutName(int c) { if (nameLength < 127) name[nameLength++] = char(c); }
-  void PutString(int c) { if (stringLength < m_stringRoom || GrowString()) m_string[stringLength++] = (unsigned char)c; }
+  void PutName(int c) {
+    if (nameLength < 127) name[nameLength++] = char(c);
+  }
+  void PutString(int c) {
+    if (stringLength < m_stringRoom || GrowString()) m_string[stringLength++] = (unsigned char)c;
+  }
   bool GrowString();
   void EndString();
 
   const unsigned char* m_next = nullptr;
   const unsigned char* m_end = nullptr;
-  const unsigned char* m_start = nullptr;   // of an input in memory
+  const unsigned char* m_start = nullptr;  // of an input in memory
   BSE::CObjectPtr<BSE::IStream> m_stream;
   bool m_exhausted = false;
   std::unique_ptr<unsigned char[]> m_buffer;

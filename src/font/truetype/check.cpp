@@ -1,7 +1,7 @@
 // Check and repair of TrueType fonts.
 //
-// Embedded fonts are often inconsistent. What a renderer needs is made consistent here; glyphs that lie in disorder are laid
-// out anew, so that each one is a block of its own. All glyphs are looked at in one pass that stores no points.
+// Embedded fonts are often inconsistent. What a renderer needs is made consistent here; glyphs that lie in disorder are
+// laid out anew, so that each one is a block of its own. All glyphs are looked at in one pass that stores no points.
 #include <algorithm>
 #include <climits>
 #include <cstring>
@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t HeadSize = 54, HheaSize = 36, MaxpSize = 6, OS2Size = 68, PostSize = 32;
 constexpr uint16_t InvalidFormat = 0xFFFF;
-constexpr uint32_t Backwards = 0xFFFF;   // length of a glyph that ends before it begins
+constexpr uint32_t Backwards = 0xFFFF;  // length of a glyph that ends before it begins
 constexpr int MaxCoordinate = 32000;
 constexpr int MaxComponentDepth = 64;
 constexpr uint32_t ShortOffsetLimit = 0x20000;
@@ -43,17 +43,18 @@ void Raise(CTTF& font, uint16_t& limit, int value, const char* message) {
 // What the check wants to know of a glyph.
 struct CGlyphInfo {
   bool sound = false;
-  uint32_t size = 0;   // bytes that its data really take
-  int contours = 0;    // -1 for composites
+  uint32_t size = 0;  // bytes that its data really take
+  int contours = 0;   // -1 for composites
   int points = 0;
   int instructionLength = 0;
-  int badComponent = -1;   // first one that refers to no glyph
+  int badComponent = -1;  // first one that refers to no glyph
   int16_t box[4] = {};
 };
 
 class CGlyphReader {
 public:
-  CGlyphReader(const CGlyf& glyf, uint32_t offset) : m_begin(glyf.GetData() + offset), m_next(m_begin), m_end(glyf.GetData() + glyf.GetLength()) {}
+  CGlyphReader(const CGlyf& glyf, uint32_t offset)
+      : m_begin(glyf.GetData() + offset), m_next(m_begin), m_end(glyf.GetData() + glyf.GetLength()) {}
 
   CGlyphInfo Read(int glyphCount) {
     CGlyphInfo info;
@@ -76,10 +77,15 @@ private:
     m_beyond = true;
     return 0;
   }
-  int Get16() { const int high = Get8(); return high << 8 | Get8(); }
+  int Get16() {
+    const int high = Get8();
+    return high << 8 | Get8();
+  }
   void Skip(int64_t count) {
-    if (count > m_end - m_next) m_beyond = true;
-    else m_next += count;
+    if (count > m_end - m_next)
+      m_beyond = true;
+    else
+      m_next += count;
   }
 
   void SkipInstructions(CGlyphInfo& info) {
@@ -103,8 +109,10 @@ private:
         BSE::Trace("D", "TTF", "Invalid component %d: glyphIndex %d out of range.", number, glyph);
         info.badComponent = number;
       }
-      Skip((flags & CGlyf::ArgsAreWords ? 4 : 2) +
-           (flags & CGlyf::HasScale ? 2 : flags & CGlyf::HasXYScale ? 4 : flags & CGlyf::HasTwoByTwo ? 8 : 0));
+      Skip((flags & CGlyf::ArgsAreWords ? 4 : 2) + (flags & CGlyf::HasScale      ? 2
+                                                    : flags & CGlyf::HasXYScale  ? 4
+                                                    : flags & CGlyf::HasTwoByTwo ? 8
+                                                                                 : 0));
       ++number;
     } while (flags & CGlyf::MoreComponents && !m_beyond);
     if (all & CGlyf::HasInstructions) SkipInstructions(info);
@@ -154,8 +162,10 @@ public:
   }
 
 private:
-  struct CPlace { uint32_t offset, length; };
-  enum { Unmeasured = -1, Measuring = -2 };   // instead of the number of points of a composite
+  struct CPlace {
+    uint32_t offset, length;
+  };
+  enum { Unmeasured = -1, Measuring = -2 };  // instead of the number of points of a composite
 
   bool ReadOffsets();
   void SortPlaces();
@@ -163,7 +173,9 @@ private:
   void CheckGlyph(int glyph);
   void ReplaceByFirst(int glyph);
   bool CheckComposites();
-  struct CTotals { int components = 0, contours = 0, points = 0, depth = 0; };
+  struct CTotals {
+    int components = 0, contours = 0, points = 0, depth = 0;
+  };
   bool Measure(int glyph, int depth, CTotals& totals);
   void CheckBox();
   void Recover();
@@ -220,7 +232,7 @@ bool CGlyphCheck::ReadOffsets() {
     } else if (next > offset) {
       const unsigned char* p = glyf.GetData() + offset;
       const bool isEmpty = size - offset >= 2 && !p[0] && !p[1];
-      const bool isStub = !i && !offset && next == 16 && size == 16;   // of a font without any outline
+      const bool isStub = !i && !offset && next == 16 && size == 16;  // of a font without any outline
       if (isEmpty && !isStub) {
         BSE::Trace("D", "TTF", "Zero contour glyph.");
         m_allGood = false;
@@ -274,8 +286,10 @@ void CGlyphCheck::CheckGlyph(int glyph) {
     BSE::Trace("E", "TTF", "Unable to load glyph %d.", glyph);
     m_anyFailed = true;
     m_allGood = false;
-    if (glyph && info.contours != -1) ReplaceByFirst(glyph);
-    else place.length = 0;
+    if (glyph && info.contours != -1)
+      ReplaceByFirst(glyph);
+    else
+      place.length = 0;
     return;
   }
   m_font.loca.glyphLengths[glyph] = info.size;
@@ -332,12 +346,15 @@ bool CGlyphCheck::Measure(int glyph, int depth, CTotals& totals) {
   if (m_points[glyph] == Unmeasured) {
     m_points[glyph] = Measuring;
     CTotals own;
-    const unsigned char* p = m_font.glyf.GetData() + m_places[glyph].offset + 10;   // behind the header
+    const unsigned char* p = m_font.glyf.GetData() + m_places[glyph].offset + 10;  // behind the header
     for (int flags = CGlyf::MoreComponents; flags & CGlyf::MoreComponents; ++own.components) {
       flags = p[0] << 8 | p[1];
       const int component = p[2] << 8 | p[3];
       p += 4 + (flags & CGlyf::ArgsAreWords ? 4 : 2) +
-           (flags & CGlyf::HasScale ? 2 : flags & CGlyf::HasXYScale ? 4 : flags & CGlyf::HasTwoByTwo ? 8 : 0);
+           (flags & CGlyf::HasScale      ? 2
+            : flags & CGlyf::HasXYScale  ? 4
+            : flags & CGlyf::HasTwoByTwo ? 8
+                                         : 0);
       if (!Measure(component, depth + 1, own)) {
         m_points[glyph] = Unmeasured;
         return false;
@@ -378,8 +395,10 @@ void CGlyphCheck::Recover() {
   for (CPlace& place : m_places) {
     place.length = std::min(place.length, old.GetLength() - place.offset);
     const uint64_t length = (uint64_t(place.length) + 3) & ~uint64_t(3);
-    if (total + length > limit) place.length = 0;   // many glyphs share the same data
-    else total += length;
+    if (total + length > limit)
+      place.length = 0;  // many glyphs share the same data
+    else
+      total += length;
   }
   CHead& head = m_font.head;
   if (total >= ShortOffsetLimit && !head.indexToLocFormat) {
@@ -400,7 +419,7 @@ void CGlyphCheck::Recover() {
     const CPlace& place = m_places[i];
     if (place.length) memcpy(glyphs.get() + position, old.GetData() + place.offset, place.length);
     position += (place.length + 3) & ~3u;
-    if (!i && !total) position = 16;   // the first glyph then is an empty one
+    if (!i && !total) position = 16;  // the first glyph then is an empty one
   }
   putOffset();
   const unsigned char* glyphData = glyphs.get();
@@ -413,7 +432,8 @@ void CGlyphCheck::Recover() {
 namespace {
 
 // Metrics that say less than they should are rebuilt from what was read of them.
-template <class Metrics> void CheckMetricLength(CTTF& font, Metrics& table, uint32_t count, const char* message) {
+template <class Metrics>
+void CheckMetricLength(CTTF& font, Metrics& table, uint32_t count, const char* message) {
   const uint32_t expected = 2 * (count + font.maxp.numGlyphs);
   if (table.GetLength() < expected) {
     BSE::Trace("I", "TTF", "%s", message);
@@ -431,7 +451,8 @@ bool CheckHorizontalMetrics(CTTF& font) {
     hhea.MarkChanged();
     font.repaired = true;
   }
-  if (font.hmtx.GetLength() < 4u * hhea.numberOfHMetrics || !font.hmtx.GetLength()) return Reject("hmtx table missing.");
+  if (font.hmtx.GetLength() < 4u * hhea.numberOfHMetrics || !font.hmtx.GetLength())
+    return Reject("hmtx table missing.");
   CheckMetricLength(font, font.hmtx, hhea.numberOfHMetrics, "hmtx table too short.");
   return true;
 }

@@ -22,11 +22,16 @@ uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
 
 uint32_t GetSize(const CCMapSubTable& t) {
   switch (t.format) {
-  case 0: return 262;
-  case 2: return uint32_t(6 + 512 + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
-  case 4: return uint32_t(16 + 8 * t.segments.size() + 2 * t.glyphs.size());
-  case 6: return uint32_t(10 + 2 * t.glyphs.size());
-  default: return uint32_t(t.bytes.GetSize());
+    case 0:
+      return 262;
+    case 2:
+      return uint32_t(6 + 512 + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
+    case 4:
+      return uint32_t(16 + 8 * t.segments.size() + 2 * t.glyphs.size());
+    case 6:
+      return uint32_t(10 + 2 * t.glyphs.size());
+    default:
+      return uint32_t(t.bytes.GetSize());
   }
 }
 
@@ -47,13 +52,15 @@ bool CCMap::Parse(CTTF*) {
       subTables.clear();
       return true;
     }
-    if (uint64_t(subTable.offset) + 2 < GetLength()) subTables.push_back(std::move(subTable));
-    else BSE::Trace("E", "TTF", "Encoding offset points outside of cmap table.");
+    if (uint64_t(subTable.offset) + 2 < GetLength())
+      subTables.push_back(std::move(subTable));
+    else
+      BSE::Trace("E", "TTF", "Encoding offset points outside of cmap table.");
   }
   size_t size = 0;
   for (size_t i = 0; i < subTables.size(); ++i) {
     ParseSubTable(subTables[i]);
-    if (subTables[i].bytes) continue;   // refers to the font's bytes
+    if (subTables[i].bytes) continue;  // refers to the font's bytes
     size += GetSize(subTables[i]);
     if (size <= MaxGrowth * GetLength() + 65536) continue;
     subTables.resize(i);
@@ -73,16 +80,20 @@ bool CCMap::ParseSubTable(CSubTable& t) {
   t.length = ReadUInt16();
   t.language = ReadUInt16();
   switch (t.format) {
-  case 0:
-    t.glyphs.resize(256);
-    for (uint16_t& glyph : t.glyphs) glyph = GetByte();
-    break;
-  case 2: ParseFormat2(t); break;
-  case 4: ParseFormat4(t); break;
-  default:
-    t.firstCode = ReadUInt16();
-    t.glyphs.resize(ReadUInt16());
-    for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
+    case 0:
+      t.glyphs.resize(256);
+      for (uint16_t& glyph : t.glyphs) glyph = GetByte();
+      break;
+    case 2:
+      ParseFormat2(t);
+      break;
+    case 4:
+      ParseFormat4(t);
+      break;
+    default:
+      t.firstCode = ReadUInt16();
+      t.glyphs.resize(ReadUInt16());
+      for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
   }
   return true;
 }
@@ -108,7 +119,7 @@ void CCMap::ParseFormat2(CSubTable& t) {
 
 void CCMap::ParseFormat4(CSubTable& t) {
   size_t count = ReadUInt16() / 2;
-  position += 6;   // search values, which follow from the count
+  position += 6;  // search values, which follow from the count
   if (!count) {
     t.reservedPad = ReadUInt16();
     return;
@@ -140,8 +151,10 @@ void CCMap::ParseFormat4(CSubTable& t) {
 bool CCMap::Serialize(CTTF*) {
   std::vector<CSubTable*> written;
   for (CSubTable& t : subTables) {
-    if (GetSize(t)) written.push_back(&t);
-    else BSE::Trace("E", "TTF", "Unable to serialize format %d cmap.", t.format);
+    if (GetSize(t))
+      written.push_back(&t);
+    else
+      BSE::Trace("E", "TTF", "Unable to serialize format %d cmap.", t.format);
   }
   uint64_t offset = 4 + 8 * written.size();
   for (CSubTable* t : written) {
@@ -171,36 +184,37 @@ bool CCMap::Serialize(CTTF*) {
     WriteUInt16(t.length);
     WriteUInt16(t.language);
     switch (t.format) {
-    case 0:
-      for (size_t code = 0; code < 256; ++code) {
-        const int glyph = code < t.glyphs.size() ? t.glyphs[code] : 0;
-        if (glyph > 255) BSE::Trace("E", "TTF", "Byte overflow in format 0 cmap (CID %d, GID %d).", int(code), glyph);
-        PutByte(uint8_t(glyph));
+      case 0:
+        for (size_t code = 0; code < 256; ++code) {
+          const int glyph = code < t.glyphs.size() ? t.glyphs[code] : 0;
+          if (glyph > 255) BSE::Trace("E", "TTF", "Byte overflow in format 0 cmap (CID %d, GID %d).", int(code), glyph);
+          PutByte(uint8_t(glyph));
+        }
+        continue;
+      case 2:
+        for (size_t i = 0; i < 256; ++i) WriteUInt16(i < t.subHeaderKeys.size() ? t.subHeaderKeys[i] : 0);
+        for (const auto& header : t.subHeaders)
+          for (int field :
+               {int(header.firstCode), int(header.entryCount), int(header.idDelta), int(header.idRangeOffset)})
+            WriteUInt16(uint16_t(field));
+        break;
+      case 4: {
+        const uint32_t count = uint32_t(t.segments.size());
+        const uint32_t power = std::bit_floor(count);
+        WriteUInt16(uint16_t(2 * count));
+        WriteUInt16(uint16_t(2 * power));
+        WriteUInt16(uint16_t(power ? std::bit_width(power) - 1 : 0));
+        WriteUInt16(uint16_t(2 * (count - power)));
+        for (const auto& segment : t.segments) WriteUInt16(segment.endCode);
+        WriteUInt16(t.reservedPad);
+        for (const auto& segment : t.segments) WriteUInt16(segment.startCode);
+        for (const auto& segment : t.segments) WriteUInt16(uint16_t(segment.idDelta));
+        for (const auto& segment : t.segments) WriteUInt16(segment.idRangeOffset);
+        break;
       }
-      continue;
-    case 2:
-      for (size_t i = 0; i < 256; ++i) WriteUInt16(i < t.subHeaderKeys.size() ? t.subHeaderKeys[i] : 0);
-      for (const auto& header : t.subHeaders)
-        for (int field : {int(header.firstCode), int(header.entryCount), int(header.idDelta), int(header.idRangeOffset)})
-          WriteUInt16(uint16_t(field));
-      break;
-    case 4: {
-      const uint32_t count = uint32_t(t.segments.size());
-      const uint32_t power = std::bit_floor(count);
-      WriteUInt16(uint16_t(2 * count));
-      WriteUInt16(uint16_t(2 * power));
-      WriteUInt16(uint16_t(power ? std::bit_width(power) - 1 : 0));
-      WriteUInt16(uint16_t(2 * (count - power)));
-      for (const auto& segment : t.segments) WriteUInt16(segment.endCode);
-      WriteUInt16(t.reservedPad);
-      for (const auto& segment : t.segments) WriteUInt16(segment.startCode);
-      for (const auto& segment : t.segments) WriteUInt16(uint16_t(segment.idDelta));
-      for (const auto& segment : t.segments) WriteUInt16(segment.idRangeOffset);
-      break;
-    }
-    default:
-      WriteUInt16(t.firstCode);
-      WriteUInt16(uint16_t(t.glyphs.size()));
+      default:
+        WriteUInt16(t.firstCode);
+        WriteUInt16(uint16_t(t.glyphs.size()));
     }
     for (uint16_t glyph : t.glyphs) WriteUInt16(glyph);
   }

@@ -19,19 +19,27 @@ public:
   std::vector<uint16_t> glyphs;
 
   // Format 2.
-  struct CSubHeader { uint16_t firstCode, entryCount; int16_t idDelta; uint16_t idRangeOffset; };
+  struct CSubHeader {
+    uint16_t firstCode, entryCount;
+    int16_t idDelta;
+    uint16_t idRangeOffset;
+  };
   std::vector<uint16_t> subHeaderKeys;
   std::vector<CSubHeader> subHeaders;
 
   // Format 4. The last segment is always the one of 0xFFFF.
-  struct CSegment { uint16_t endCode, startCode; int16_t idDelta; uint16_t idRangeOffset; };
+  struct CSegment {
+    uint16_t endCode, startCode;
+    int16_t idDelta;
+    uint16_t idRangeOffset;
+  };
   std::vector<CSegment> segments;
   uint16_t reservedPad = 0;
 
   // Format 6.
   uint16_t firstCode = 0;
 
-  FONT::CFontData bytes;   // of other formats
+  FONT::CFontData bytes;  // of other formats
 };
 
 class CCMap : public CTable {

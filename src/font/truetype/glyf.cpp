@@ -11,7 +11,15 @@ namespace {
 
 constexpr int MaxRepeat = 255;
 
-enum EPointFlag : uint8_t { OnCurve = 0x01, XShort = 0x02, YShort = 0x04, Repeat = 0x08, XSame = 0x10, YSame = 0x20, Kept = 0xC1 };
+enum EPointFlag : uint8_t {
+  OnCurve = 0x01,
+  XShort = 0x02,
+  YShort = 0x04,
+  Repeat = 0x08,
+  XSame = 0x10,
+  YSame = 0x20,
+  Kept = 0xC1
+};
 
 }  // namespace
 
@@ -37,7 +45,8 @@ bool CGlyf::Parse(CTTF* pFont) {
     pFont->maxp.MarkChanged();
     pFont->repaired = true;
   }
-  const bool sound = numberOfContours == -1 ? ParseComponents() : numberOfContours >= 0 && (!numberOfContours || ParseSimple());
+  const bool sound =
+      numberOfContours == -1 ? ParseComponents() : numberOfContours >= 0 && (!numberOfContours || ParseSimple());
   if (numberOfContours < -1) BSE::Trace("E", "TTF", "Invalid numberOfContours.");
   if (!sound) numberOfContours = 0;
   return sound;
@@ -105,8 +114,10 @@ bool CGlyf::ParseSimple() {
     values.resize(count);
     int value = 0;
     for (size_t i = 0; i < count; ++i) {
-      if (flags[i] & isShort) value += flags[i] & isSame ? GetByte() : -int(GetByte());
-      else if (!(flags[i] & isSame)) value += ReadInt16();
+      if (flags[i] & isShort)
+        value += flags[i] & isSame ? GetByte() : -int(GetByte());
+      else if (!(flags[i] & isSame))
+        value += ReadInt16();
       values[i] = int16_t(value);
     }
   };
@@ -122,7 +133,8 @@ bool CGlyf::Serialize(CTTF*) {
     SetLength(std::max<uint32_t>(length, uint32_t(position + 16 * components.size() + instructions.size() + 15)));
     SerializeComponents();
   } else if (numberOfContours > 0) {
-    SetLength(std::max<uint32_t>(length, uint32_t(position + instructions.size() + 2 * numberOfContours + 12 + 5 * x.size() + 3)));
+    SetLength(std::max<uint32_t>(
+        length, uint32_t(position + instructions.size() + 2 * numberOfContours + 12 + 5 * x.size() + 3)));
     SerializeSimple();
   }
   while (position % 4) {
@@ -140,8 +152,10 @@ void CGlyf::SerializeComponents() {
     const bool last = &c == &components.back();
     const bool scaled = c.a != 0x4000 || c.b || c.c || c.d != 0x4000;
     int f = (c.flags & (UseMyMetrics | OverlapCompound | ArgsAreXYValues)) | ArgsAreWords;
-    if (!last) f |= MoreComponents;
-    else if (!instructions.empty()) f |= HasInstructions;
+    if (!last)
+      f |= MoreComponents;
+    else if (!instructions.empty())
+      f |= HasInstructions;
     if (scaled) f |= HasTwoByTwo;
     for (int field : {f, int(c.glyphIndex), int(c.dx), int(c.dy)}) WriteUInt16(uint16_t(field));
     if (scaled)
@@ -185,8 +199,10 @@ void CGlyf::SerializeSimple() {
     for (size_t i = 0; i < count; ++i) {
       const int delta = values[i] - last;
       last = values[i];
-      if (flags[i] & isShort) PutByte(uint8_t(std::abs(delta)));
-      else if (delta) WriteUInt16(uint16_t(delta));
+      if (flags[i] & isShort)
+        PutByte(uint8_t(std::abs(delta)));
+      else if (delta)
+        WriteUInt16(uint16_t(delta));
     }
   };
   writeCoordinates(x, XShort);

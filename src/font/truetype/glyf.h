@@ -1,4 +1,5 @@
-// The glyphs of a TrueType font. The table's bytes are all of them; the fields hold one at a time, decoded at the cursor.
+// The glyphs of a TrueType font. The table's bytes are all of them; the fields hold one at a time, decoded at the
+// cursor.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +12,20 @@ namespace TTF {
 class CGlyf : public CTable {
 public:
   enum EComponentFlag : uint16_t {
-    ArgsAreWords = 0x0001, ArgsAreXYValues = 0x0002, HasScale = 0x0008, MoreComponents = 0x0020, HasXYScale = 0x0040,
-    HasTwoByTwo = 0x0080, HasInstructions = 0x0100, UseMyMetrics = 0x0200, OverlapCompound = 0x0400
+    ArgsAreWords = 0x0001,
+    ArgsAreXYValues = 0x0002,
+    HasScale = 0x0008,
+    MoreComponents = 0x0020,
+    HasXYScale = 0x0040,
+    HasTwoByTwo = 0x0080,
+    HasInstructions = 0x0100,
+    UseMyMetrics = 0x0200,
+    OverlapCompound = 0x0400
   };
   struct CComponent {
     uint16_t flags = 0, glyphIndex = 0;
-    int16_t a = 0x4000, b = 0, c = 0, d = 0x4000;   // 2.14
-    int16_t dx = 0, dy = 0;                         // point numbers (unsigned) without ArgsAreXYValues
+    int16_t a = 0x4000, b = 0, c = 0, d = 0x4000;  // 2.14
+    int16_t dx = 0, dy = 0;                        // point numbers (unsigned) without ArgsAreXYValues
   };
 
   // Decodes the glyph at the cursor. False when it is damaged; it then has no contours.
@@ -30,12 +38,12 @@ public:
   bool IsComposite() const { return numberOfContours < 0; }
   int GetPointCount() const { return int(x.size()); }
 
-  int16_t numberOfContours = 0;   // -1 for composites
+  int16_t numberOfContours = 0;  // -1 for composites
   int16_t xMin = 0, yMin = 0, xMax = 0, yMax = 0;
   std::vector<uint16_t> endPtsOfContours;
   std::vector<uint8_t> instructions;
-  std::vector<uint8_t> flags;     // bit 0: on the curve
-  std::vector<int16_t> x, y;      // absolute
+  std::vector<uint8_t> flags;  // bit 0: on the curve
+  std::vector<int16_t> x, y;   // absolute
   std::vector<CComponent> components;
 
 private:

@@ -25,9 +25,7 @@ int CompareNames(const BSE::CWString& a, const BSE::CWString& b) {
   }
 }
 
-bool Equals(const BSE::CWString& text, std::u16string_view other) {
-  return std::ranges::equal(text.GetView(), other);
-}
+bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
 
 }  // namespace
 
@@ -41,7 +39,8 @@ bool CName::Parse(CTTF*) {
   m_stringOffset = ReadUInt16();
   for (int i = 0; i < count; ++i) {
     CRecord record;
-    for (uint16_t* field : {&record.platformID, &record.encodingID, &record.languageID, &record.nameID, &record.length, &record.offset})
+    for (uint16_t* field :
+         {&record.platformID, &record.encodingID, &record.languageID, &record.nameID, &record.length, &record.offset})
       *field = ReadUInt16();
     if (position >= GetLength()) {
       BSE::Trace("E", "TTF", "Invalid name table, no names.");
@@ -68,22 +67,26 @@ std::vector<unsigned short> CName::GetUnits(const CRecord& record) const {
     units.assign(bytes.GetData(), bytes.GetData() + bytes.GetSize());
   } else {
     units.reserve(bytes.GetSize() / 2);
-    for (size_t i = 0; i + 1 < bytes.GetSize(); i += 2) units.push_back(uint16_t(bytes.GetData()[i] << 8 | bytes.GetData()[i + 1]));
+    for (size_t i = 0; i + 1 < bytes.GetSize(); i += 2)
+      units.push_back(uint16_t(bytes.GetData()[i] << 8 | bytes.GetData()[i + 1]));
   }
   return units;
 }
 
 bool CName::Serialize(CTTF*) {
   // Records that share their text in the file go on sharing it, so that the table does not grow beyond its offsets.
-  struct CText { uint16_t length, offset; const CRecord* record; };
+  struct CText {
+    uint16_t length, offset;
+    const CRecord* record;
+  };
   std::vector<CText> texts;
   std::vector<uint16_t> offsets;
   uint32_t size = 0;
   size_t count = 0;
   for (const CRecord& record : records) {
     const auto same = std::ranges::find_if(texts, [&](const CText& text) {
-      return record.text.empty() && text.record->text.empty() && text.record->offset == record.offset && text.length == record.length &&
-             (text.record->platformID == 1) == (record.platformID == 1);
+      return record.text.empty() && text.record->text.empty() && text.record->offset == record.offset &&
+             text.length == record.length && (text.record->platformID == 1) == (record.platformID == 1);
     });
     if (same != texts.end()) {
       offsets.push_back(same->offset);
@@ -104,13 +107,16 @@ bool CName::Serialize(CTTF*) {
   WriteUInt16(uint16_t(stringOffset));
   for (size_t i = 0; i < count; ++i) {
     const CRecord& r = records[i];
-    for (uint16_t field : {r.platformID, r.encodingID, r.languageID, r.nameID, r.length, offsets[i]}) WriteUInt16(field);
+    for (uint16_t field : {r.platformID, r.encodingID, r.languageID, r.nameID, r.length, offsets[i]})
+      WriteUInt16(field);
   }
   for (const CText& text : texts) {
     position = stringOffset + text.offset;
     for (unsigned short unit : GetUnits(*text.record)) {
-      if (text.record->platformID == 1) PutByte(uint8_t(unit));
-      else WriteUInt16(unit);
+      if (text.record->platformID == 1)
+        PutByte(uint8_t(unit));
+      else
+        WriteUInt16(unit);
     }
   }
   return true;
@@ -145,7 +151,8 @@ void CName::AddName(int platformID, int nameID, const unsigned short* text) {
   record.nameID = uint16_t(nameID);
   record.text.assign(text, text + BSE::StrLen(text));
   if (platformID == 1) {
-    for (unsigned short& unit : record.text) unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
+    for (unsigned short& unit : record.text)
+      unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
   } else {
     record.languageID = 1033;
   }
@@ -164,8 +171,10 @@ bool CName::GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWStr
 
   BSE::CWString text;
   auto add = [&](bool english) {
-    if (english && primary.IsEmpty()) primary = text;
-    else alternatives.push_back(text);
+    if (english && primary.IsEmpty())
+      primary = text;
+    else
+      alternatives.push_back(text);
   };
   for (const CRecord& record : records)
     if (record.nameID == PostScriptNameID && GetRecordText(text, record)) add(record.IsEnglish());
@@ -182,7 +191,8 @@ bool CName::GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWStr
     }
   }
   std::ranges::sort(alternatives, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
-  const auto same = std::ranges::unique(alternatives, [](const auto& a, const auto& b) { return CompareNames(a, b) == 0; });
+  const auto same =
+      std::ranges::unique(alternatives, [](const auto& a, const auto& b) { return CompareNames(a, b) == 0; });
   alternatives.erase(same.begin(), same.end());
   std::erase_if(alternatives, [&](const auto& name) { return CompareNames(name, primary) == 0; });
   if (primary.IsEmpty() && !alternatives.empty()) {

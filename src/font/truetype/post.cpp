@@ -22,7 +22,8 @@ constexpr auto StandardNameOffsets = [] {
   int position = 0;
   for (uint16_t& offset : offsets) {
     offset = uint16_t(position);
-    while (StandardNames[position++]) {}
+    while (StandardNames[position++]) {
+    }
   }
   return offsets;
 }();
@@ -46,12 +47,14 @@ bool CPost::Parse(CTTF*) {
   italicAngle = int32_t(ReadUInt32());
   underlinePosition = ReadInt16();
   underlineThickness = ReadInt16();
-  for (uint32_t* field : {&isFixedPitch, &minMemType42, &maxMemType42, &minMemType1, &maxMemType1}) *field = ReadUInt32();
+  for (uint32_t* field : {&isFixedPitch, &minMemType42, &maxMemType42, &minMemType1, &maxMemType1})
+    *field = ReadUInt32();
   if (version != Version2 && version != Version25) return true;
 
   glyphNameIndex.resize(ReadUInt16());
   if (version == Version25) {
-    for (size_t i = 0; i < glyphNameIndex.size() && position < GetLength(); ++i) glyphNameIndex[i] = uint16_t(i + int8_t(GetByte()));
+    for (size_t i = 0; i < glyphNameIndex.size() && position < GetLength(); ++i)
+      glyphNameIndex[i] = uint16_t(i + int8_t(GetByte()));
     return true;
   }
   for (uint16_t& index : glyphNameIndex) {

@@ -20,7 +20,7 @@ void CTable::SetLength(uint32_t length) {
     m_length = m_capacity = 0;
     return;
   }
-  if (length < m_length && !m_own) {   // still the file's bytes
+  if (length < m_length && !m_own) {  // still the file's bytes
     m_length = length;
     return;
   }
@@ -30,8 +30,10 @@ void CTable::SetLength(uint32_t length) {
     if (capacity > UINT32_MAX) throw std::bad_alloc();
     auto* bytes = static_cast<unsigned char*>(m_own ? realloc(m_own.get(), capacity) : malloc(capacity));
     if (!bytes) throw std::bad_alloc();
-    if (m_own) (void)m_own.release();
-    else if (m_length) memcpy(bytes, m_data, m_length);
+    if (m_own)
+      (void)m_own.release();
+    else if (m_length)
+      memcpy(bytes, m_data, m_length);
     m_own.reset(bytes);
     m_shared = {};
     m_data = bytes;
@@ -67,8 +69,10 @@ uint8_t CTable::ReadPastEnd() {
 }
 
 void CTable::PutByte(uint8_t byte) {
-  if (position < m_length) GetWritableData()[position++] = byte;
-  else BSE::Trace("E", "TTF", "PutByte() beyond table length");
+  if (position < m_length)
+    GetWritableData()[position++] = byte;
+  else
+    BSE::Trace("E", "TTF", "PutByte() beyond table length");
 }
 
 uint32_t CTable::CalcChecksum() const {

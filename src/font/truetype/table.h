@@ -1,8 +1,8 @@
 // A table of a TrueType or OpenType font: its bytes with a big-endian cursor.
 //
 // Bytes read from a font file are referred to in place until they are changed. Derived classes decode them into fields
-// (Parse) and build them from the fields (Serialize); a table whose fields are to reach the file is marked by emptying its
-// bytes, and the font's writer then serialises it.
+// (Parse) and build them from the fields (Serialize); a table whose fields are to reach the file is marked by emptying
+// its bytes, and the font's writer then serialises it.
 #pragma once
 
 #include <cstdint>
@@ -27,13 +27,16 @@ public:
   uint32_t GetLength() const { return m_length; }
   const unsigned char* GetData() const { return m_data; }
   FONT::CBytes GetBytes() const { return {m_data, m_length}; }
-  unsigned char* GetWritableData();   // the bytes as the table's own
+  unsigned char* GetWritableData();  // the bytes as the table's own
 
   // Keeps the bytes up to the new length and adds zeros; 0 frees them. The cursor stays.
   void SetLength(uint32_t length);
-  void Clear() { SetLength(0); position = 0; }
-  void MarkChanged() { SetLength(0); }        // the writer builds the table anew from its fields
-  void Refer(const FONT::CFontData& bytes);   // uses the bytes in place
+  void Clear() {
+    SetLength(0);
+    position = 0;
+  }
+  void MarkChanged() { SetLength(0); }       // the writer builds the table anew from its fields
+  void Refer(const FONT::CFontData& bytes);  // uses the bytes in place
 
   // Reading past the end gives zeros and one trace; the cursor is spent until it is set again.
   uint8_t GetByte() { return position < m_length ? m_data[position++] : ReadPastEnd(); }
@@ -44,12 +47,21 @@ public:
     return uint16_t(p[0] << 8 | p[1]);
   }
   int16_t ReadInt16() { return int16_t(ReadUInt16()); }
-  uint32_t ReadUInt32() { uint32_t high = ReadUInt16(); return high << 16 | ReadUInt16(); }
+  uint32_t ReadUInt32() {
+    uint32_t high = ReadUInt16();
+    return high << 16 | ReadUInt16();
+  }
 
   // Writing never grows the table: bytes past its length are dropped.
   void PutByte(uint8_t byte);
-  void WriteUInt16(uint16_t value) { PutByte(uint8_t(value >> 8)); PutByte(uint8_t(value)); }
-  void WriteUInt32(uint32_t value) { WriteUInt16(uint16_t(value >> 16)); WriteUInt16(uint16_t(value)); }
+  void WriteUInt16(uint16_t value) {
+    PutByte(uint8_t(value >> 8));
+    PutByte(uint8_t(value));
+  }
+  void WriteUInt32(uint32_t value) {
+    WriteUInt16(uint16_t(value >> 16));
+    WriteUInt16(uint16_t(value));
+  }
 
   // Sum of the table's big-endian words, the last one filled up with zeros.
   uint32_t CalcChecksum() const;
@@ -59,12 +71,17 @@ public:
 
 private:
   uint8_t ReadPastEnd();
-  uint16_t ReadUInt16Slowly() { uint16_t high = GetByte(); return uint16_t(high << 8 | GetByte()); }
+  uint16_t ReadUInt16Slowly() {
+    uint16_t high = GetByte();
+    return uint16_t(high << 8 | GetByte());
+  }
 
   const unsigned char* m_data = nullptr;
   uint32_t m_length = 0;
-  uint32_t m_capacity = 0;   // of the own buffer; 0 while the bytes belong to the font file
-  struct CFree { void operator()(void* p) const; };
+  uint32_t m_capacity = 0;  // of the own buffer; 0 while the bytes belong to the font file
+  struct CFree {
+    void operator()(void* p) const;
+  };
   std::unique_ptr<unsigned char, CFree> m_own;
   FONT::CFontData m_shared;
 };

@@ -23,7 +23,10 @@ private:
   void Read(int16_t& field) { field = m_table.ReadInt16(); }
   void Read(uint32_t& field) { field = m_table.ReadUInt32(); }
   void Read(int32_t& field) { field = int32_t(m_table.ReadUInt32()); }
-  template <class T, size_t N> void Read(T (&fields)[N]) { for (T& field : fields) Read(field); }
+  template <class T, size_t N>
+  void Read(T (&fields)[N]) {
+    for (T& field : fields) Read(field);
+  }
 
   CTable& m_table;
 };
@@ -43,41 +46,51 @@ private:
   void Write(int16_t field) { m_table.WriteUInt16(uint16_t(field)); }
   void Write(uint32_t field) { m_table.WriteUInt32(field); }
   void Write(int32_t field) { m_table.WriteUInt32(uint32_t(field)); }
-  template <class T, size_t N> void Write(const T (&fields)[N]) { for (const T& field : fields) Write(field); }
+  template <class T, size_t N>
+  void Write(const T (&fields)[N]) {
+    for (const T& field : fields) Write(field);
+  }
 
   CTable& m_table;
 };
 
 void Fields(CHead& t, auto&& visit) {
-  visit(t.version, t.fontRevision, t.checkSumAdjustment, t.magicNumber, t.flags, t.unitsPerEm, t.created, t.modified, t.xMin,
-        t.yMin, t.xMax, t.yMax, t.macStyle, t.lowestRecPPEM, t.fontDirectionHint, t.indexToLocFormat, t.glyphDataFormat);
+  visit(t.version, t.fontRevision, t.checkSumAdjustment, t.magicNumber, t.flags, t.unitsPerEm, t.created, t.modified,
+        t.xMin, t.yMin, t.xMax, t.yMax, t.macStyle, t.lowestRecPPEM, t.fontDirectionHint, t.indexToLocFormat,
+        t.glyphDataFormat);
 }
 
 void Fields(Chhea& t, auto&& visit) {
   visit(t.version, t.ascender, t.descender, t.lineGap, t.advanceWidthMax, t.minLeftSideBearing, t.minRightSideBearing,
-        t.xMaxExtent, t.caretSlopeRise, t.caretSlopeRun, t.caretOffset, t.reserved, t.metricDataFormat, t.numberOfHMetrics);
+        t.xMaxExtent, t.caretSlopeRise, t.caretSlopeRun, t.caretOffset, t.reserved, t.metricDataFormat,
+        t.numberOfHMetrics);
 }
 
 void Fields(Cvhea& t, auto&& visit) {
   visit(t.version, t.ascender, t.descender, t.lineGap, t.advanceHeightMax, t.minTopSideBearing, t.minBottomSideBearing,
-        t.yMaxExtent, t.caretSlopeRise, t.caretSlopeRun, t.caretOffset, t.reserved, t.metricDataFormat, t.numOfLongVerMetrics);
+        t.yMaxExtent, t.caretSlopeRise, t.caretSlopeRun, t.caretOffset, t.reserved, t.metricDataFormat,
+        t.numOfLongVerMetrics);
 }
 
 void Limits(Cmaxp& t, auto&& visit) {
-  visit(t.maxPoints, t.maxContours, t.maxCompositePoints, t.maxCompositeContours, t.maxZones, t.maxTwilightPoints, t.maxStorage,
-        t.maxFunctionDefs, t.maxInstructionDefs, t.maxStackElements, t.maxSizeOfInstructions, t.maxComponentElements,
-        t.maxComponentDepth);
+  visit(t.maxPoints, t.maxContours, t.maxCompositePoints, t.maxCompositeContours, t.maxZones, t.maxTwilightPoints,
+        t.maxStorage, t.maxFunctionDefs, t.maxInstructionDefs, t.maxStackElements, t.maxSizeOfInstructions,
+        t.maxComponentElements, t.maxComponentDepth);
 }
 
 void FirstFields(COS_2& t, auto&& visit) {
   visit(t.version, t.xAvgCharWidth, t.usWeightClass, t.usWidthClass, t.fsType, t.ySubscriptXSize, t.ySubscriptYSize,
         t.ySubscriptXOffset, t.ySubscriptYOffset, t.ySuperscriptXSize, t.ySuperscriptYSize, t.ySuperscriptXOffset,
-        t.ySuperscriptYOffset, t.yStrikeoutSize, t.yStrikeoutPosition, t.sFamilyClass, t.panose, t.ulUnicodeRange, t.achVendID,
-        t.fsSelection, t.usFirstCharIndex, t.usLastCharIndex);
+        t.ySuperscriptYOffset, t.yStrikeoutSize, t.yStrikeoutPosition, t.sFamilyClass, t.panose, t.ulUnicodeRange,
+        t.achVendID, t.fsSelection, t.usFirstCharIndex, t.usLastCharIndex);
 }
-void TypoFields(COS_2& t, auto&& visit) { visit(t.sTypoAscender, t.sTypoDescender, t.sTypoLineGap, t.usWinAscent, t.usWinDescent); }
+void TypoFields(COS_2& t, auto&& visit) {
+  visit(t.sTypoAscender, t.sTypoDescender, t.sTypoLineGap, t.usWinAscent, t.usWinDescent);
+}
 void CodePages(COS_2& t, auto&& visit) { visit(t.ulCodePageRange1, t.ulCodePageRange2); }
-void LastFields(COS_2& t, auto&& visit) { visit(t.sxHeight, t.sCapHeight, t.usDefaultChar, t.usBreakChar, t.usMaxContext); }
+void LastFields(COS_2& t, auto&& visit) {
+  visit(t.sxHeight, t.sCapHeight, t.usDefaultChar, t.usBreakChar, t.usMaxContext);
+}
 
 // Metrics of all glyphs: the first ones with an advance each, the others with their side bearing only.
 bool ParseMetrics(CTable& table, std::vector<CMetric>& metrics, int count, int glyphCount) {

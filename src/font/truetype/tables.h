@@ -1,5 +1,5 @@
-// The decoded tables of TrueType and OpenType fonts, but for the character map and the glyphs. Fields are named as in the
-// OpenType specification. Missing bytes of short tables read as zeros.
+// The decoded tables of TrueType and OpenType fonts, but for the character map and the glyphs. Fields are named as in
+// the OpenType specification. Missing bytes of short tables read as zeros.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@
 #include "font/truetype/table.h"
 
 namespace BSE {
-template <class T> class CBasicString;
+template <class T>
+class CBasicString;
 using CWString = CBasicString<unsigned short>;
 }  // namespace BSE
 
@@ -104,7 +105,7 @@ public:
   void SetGlyphName(CTTF* pFont, int glyph, const char* name);
 
   uint32_t version = 0x00030000;
-  int32_t italicAngle = 0;   // 16.16
+  int32_t italicAngle = 0;  // 16.16
   int16_t underlinePosition = 0, underlineThickness = 0;
   uint32_t isFixedPitch = 0, minMemType42 = 0, maxMemType42 = 0, minMemType1 = 0, maxMemType1 = 0;
   // Versions 2.0 and 2.5: below 258 a standard name, above an entry of names.
@@ -116,8 +117,8 @@ class CName : public CTable {
 public:
   struct CRecord {
     uint16_t platformID = 0, encodingID = 0, languageID = 0, nameID = 0;
-    uint16_t length = 0, offset = 0;        // bytes in the table, from stringOffset on
-    std::vector<unsigned short> text;       // of added records; others are decoded from the table when asked for
+    uint16_t length = 0, offset = 0;   // bytes in the table, from stringOffset on
+    std::vector<unsigned short> text;  // of added records; others are decoded from the table when asked for
 
     bool IsEnglish() const { return (platformID == 1 && languageID == 0) || (platformID == 3 && languageID == 1033); }
   };
@@ -143,7 +144,7 @@ public:
 private:
   std::vector<unsigned short> GetUnits(const CRecord& record) const;
 
-  FONT::CFontData m_strings;   // the table as it was parsed, kept for the records' texts
+  FONT::CFontData m_strings;  // the table as it was parsed, kept for the records' texts
   uint16_t m_stringOffset = 0;
 };
 
@@ -177,7 +178,7 @@ public:
   // Where a glyph's data begin; an entry past the table reads its last whole one.
   uint32_t GetOffset(uint32_t index, bool longOffsets) const;
 
-  std::vector<uint32_t> glyphLengths;   // bytes that each glyph's data really take, filled by the font's check
+  std::vector<uint32_t> glyphLengths;  // bytes that each glyph's data really take, filled by the font's check
 };
 
 }  // namespace TTF

@@ -15,15 +15,15 @@ namespace {
 constexpr uint32_t Collection = Tag("ttcf"), OpenType = Tag("OTTO"), AppleTrueType = Tag("true"), TrueType = 0x00010000;
 constexpr uint32_t ChecksumMagic = 0xB1B0AFBA;
 constexpr size_t HeaderSize = 12, RecordSize = 16;
-constexpr size_t AdjustmentOffset = 8;   // of checkSumAdjustment in the head table
+constexpr size_t AdjustmentOffset = 8;  // of checkSumAdjustment in the head table
 
 constexpr uint32_t KnownTables[] = {
-    Tag("acnt"), Tag("avar"), Tag("bdat"), Tag("bhed"), Tag("bloc"), Tag("bsln"), Tag("cmap"), Tag("cvar"), Tag("cvt "), Tag("EBSC"),
-    Tag("fdsc"), Tag("feat"), Tag("fmtx"), Tag("fpgm"), Tag("fvar"), Tag("gasp"), Tag("glyf"), Tag("gvar"), Tag("hdmx"), Tag("head"),
-    Tag("hhea"), Tag("hmtx"), Tag("hsty"), Tag("just"), Tag("kern"), Tag("lcar"), Tag("loca"), Tag("maxp"), Tag("mort"), Tag("morx"),
-    Tag("name"), Tag("opbd"), Tag("OS/2"), Tag("post"), Tag("prep"), Tag("prop"), Tag("trak"), Tag("vhea"), Tag("vmtx"), Tag("Zapf"),
-    Tag("CFF "), Tag("VORG"), Tag("EBDT"), Tag("EBLC"), Tag("BASE"), Tag("GDEF"), Tag("GPOS"), Tag("GSUB"), Tag("JSTF"), Tag("DSIG"),
-    Tag("LTSH"), Tag("PCLT"), Tag("VDMX")};
+    Tag("acnt"), Tag("avar"), Tag("bdat"), Tag("bhed"), Tag("bloc"), Tag("bsln"), Tag("cmap"), Tag("cvar"), Tag("cvt "),
+    Tag("EBSC"), Tag("fdsc"), Tag("feat"), Tag("fmtx"), Tag("fpgm"), Tag("fvar"), Tag("gasp"), Tag("glyf"), Tag("gvar"),
+    Tag("hdmx"), Tag("head"), Tag("hhea"), Tag("hmtx"), Tag("hsty"), Tag("just"), Tag("kern"), Tag("lcar"), Tag("loca"),
+    Tag("maxp"), Tag("mort"), Tag("morx"), Tag("name"), Tag("opbd"), Tag("OS/2"), Tag("post"), Tag("prep"), Tag("prop"),
+    Tag("trak"), Tag("vhea"), Tag("vmtx"), Tag("Zapf"), Tag("CFF "), Tag("VORG"), Tag("EBDT"), Tag("EBLC"), Tag("BASE"),
+    Tag("GDEF"), Tag("GPOS"), Tag("GSUB"), Tag("JSTF"), Tag("DSIG"), Tag("LTSH"), Tag("PCLT"), Tag("VDMX")};
 
 uint16_t GetUInt16(const unsigned char* p) { return uint16_t(p[0] << 8 | p[1]); }
 uint32_t GetUInt32(const unsigned char* p) { return uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]; }
@@ -100,9 +100,10 @@ size_t FindMember(const FONT::CFontData& file, const BSE::WChar* wanted) {
 }  // namespace
 
 CTTF::CTTF()
-    : m_members{{Tag("cmap"), &cmap}, {Tag("head"), &head}, {Tag("hhea"), &hhea}, {Tag("hmtx"), &hmtx}, {Tag("maxp"), &maxp},
-                {Tag("name"), &name}, {Tag("OS/2"), &OS_2}, {Tag("post"), &post}, {Tag("glyf"), &glyf}, {Tag("loca"), &loca},
-                {Tag("cvt "), &cvt},  {Tag("prep"), &prep}, {Tag("fpgm"), &fpgm}, {Tag("vhea"), &vhea}, {Tag("vmtx"), &vmtx}} {}
+    : m_members{{Tag("cmap"), &cmap}, {Tag("head"), &head}, {Tag("hhea"), &hhea}, {Tag("hmtx"), &hmtx},
+                {Tag("maxp"), &maxp}, {Tag("name"), &name}, {Tag("OS/2"), &OS_2}, {Tag("post"), &post},
+                {Tag("glyf"), &glyf}, {Tag("loca"), &loca}, {Tag("cvt "), &cvt},  {Tag("prep"), &prep},
+                {Tag("fpgm"), &fpgm}, {Tag("vhea"), &vhea}, {Tag("vmtx"), &vmtx}} {}
 
 CTable* CTTF::FindTable(uint32_t tag) const {
   const auto found = std::ranges::find(directory, tag, &CEntry::tag);
@@ -146,7 +147,8 @@ bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, b
   for (int i = 0; i < table.count && directory.size() < MaxTables; ++i) {
     const unsigned char* record = table.records + i * RecordSize;
     const uint32_t tag = GetUInt32(record), offset = GetUInt32(record + 8), length = GetUInt32(record + 12);
-    if (std::ranges::find(KnownTables, tag) == std::end(KnownTables) || length >= bytes.size() || FindTable(tag)) continue;
+    if (std::ranges::find(KnownTables, tag) == std::end(KnownTables) || length >= bytes.size() || FindTable(tag))
+      continue;
     CEntry& entry = directory.emplace_back();
     entry.tag = tag;
     entry.checksum = GetUInt32(record + 4);
@@ -160,14 +162,16 @@ bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, b
     if (entry.table->GetLength() == length) continue;
     BSE::Trace("I", "TTF", "TTF: Unable to read data of table 0x%08x", tag);
     repaired = true;
-    if (tag != Tag("glyf")) entry.table->SetLength(0);   // glyphs before the break are still good
+    if (tag != Tag("glyf")) entry.table->SetLength(0);  // glyphs before the break are still good
   }
   fontSize = bytes.size();
 
-  for (CTable* member : std::initializer_list<CTable*>{&cmap, &head, &hhea, &maxp, &hmtx, &name, &OS_2, &post, &vhea, &vmtx})
+  for (CTable* member :
+       std::initializer_list<CTable*>{&cmap, &head, &hhea, &maxp, &hmtx, &name, &OS_2, &post, &vhea, &vmtx})
     member->Parse(this);
   head.checkSumAdjustment = 0;
-  if (BSE::CTracer::IsEnabled()) BSE::Trace("I", "TTF", "Reading TrueType font \"%S\"...", name.FindName(1, 3).GetData());
+  if (BSE::CTracer::IsEnabled())
+    BSE::Trace("I", "TTF", "Reading TrueType font \"%S\"...", name.FindName(1, 3).GetData());
   return IsOpenTypeCFF() || Check(checkGlyphs);
 }
 

@@ -1,4 +1,5 @@
-// A TrueType or OpenType font: its decoded tables, a directory of what belongs to the file, and reader, check and writer.
+// A TrueType or OpenType font: its decoded tables, a directory of what belongs to the file, and reader, check and
+// writer.
 #pragma once
 
 #include <cstdint>
@@ -56,20 +57,23 @@ public:
   CTable cvt, prep, fpgm;
   Cvhea vhea;
   Cvmtx vmtx;
-  uint64_t fontSize = 0;    // of the file read or written
-  bool repaired = false;    // reading or checking changed or dropped something
+  uint64_t fontSize = 0;  // of the file read or written
+  bool repaired = false;  // reading or checking changed or dropped something
 
   struct CEntry {
     uint32_t tag = 0, checksum = 0, offset = 0, length = 0;
     CTable* table = nullptr;
-    std::unique_ptr<CTable> owned;   // raw tables made by the reader
+    std::unique_ptr<CTable> owned;  // raw tables made by the reader
   };
   static constexpr int MaxTables = 50;
   std::vector<CEntry> directory;
 
 protected:
-  struct CMember { uint32_t tag; CTable* table; };
-  std::vector<CMember> m_members;    // which field decodes which table
+  struct CMember {
+    uint32_t tag;
+    CTable* table;
+  };
+  std::vector<CMember> m_members;  // which field decodes which table
   uint32_t m_writeVersion = 0x00010000;
 
 private:
@@ -86,7 +90,7 @@ class COTF : public TTF::CTTF {
 public:
   COTF();
 
-  TTF::CTable cff;   // the outlines: a CFF font program
+  TTF::CTable cff;  // the outlines: a CFF font program
 };
 
 }  // namespace OTF

@@ -9,7 +9,7 @@ class CType1CharStringGenerator {
 public:
   CType1CharStringGenerator() : m_generator(m_data, CFF::CCharStringGenerator::Type1) {}
 
-  void Sbw(double sbx, double sby, double wx, double wy);   // the current point stays
+  void Sbw(double sbx, double sby, double wx, double wy);  // the current point stays
   void MoveTo(double x, double y);
   void LineTo(double x, double y);
   void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3);
@@ -22,7 +22,10 @@ public:
   void PutReal(double value);
 
   // The program so far. Valid until more is written.
-  FONT::CBytes GetBytes() { m_generator.Finish(); return m_data.GetBytes(); }
+  FONT::CBytes GetBytes() {
+    m_generator.Finish();
+    return m_data.GetBytes();
+  }
   size_t GetLength() const { return m_generator.GetSize(); }
 
 private:

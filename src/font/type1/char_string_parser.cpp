@@ -20,13 +20,40 @@ int ToInt(double value) { return value >= INT32_MAX ? INT32_MAX : value > INT32_
 // Operands that an operator takes from the stack; -1 for operators that don't exist.
 int GetOperandCount(int op) {
   switch (op) {
-  case 9: case 11: case 14: case Escape(0): case Escape(17): return 0;
-  case 4: case 6: case 7: case 10: case 22: return 1;
-  case 1: case 3: case 5: case 13: case 15: case 21: case Escape(12): case Escape(16): case Escape(33): return 2;
-  case 30: case 31: case Escape(7): return 4;
-  case Escape(6): return 5;
-  case 8: case Escape(1): case Escape(2): return 6;
-  default: return -1;
+    case 9:
+    case 11:
+    case 14:
+    case Escape(0):
+    case Escape(17):
+      return 0;
+    case 4:
+    case 6:
+    case 7:
+    case 10:
+    case 22:
+      return 1;
+    case 1:
+    case 3:
+    case 5:
+    case 13:
+    case 15:
+    case 21:
+    case Escape(12):
+    case Escape(16):
+    case Escape(33):
+      return 2;
+    case 30:
+    case 31:
+    case Escape(7):
+      return 4;
+    case Escape(6):
+      return 5;
+    case 8:
+    case Escape(1):
+    case Escape(2):
+      return 6;
+    default:
+      return -1;
   }
 }
 
@@ -55,10 +82,14 @@ int CType1CharStringParser::Parse(FONT::CBytes program) {
         return Damaged;
       }
       double& value = m_stack[m_count++];
-      if (b < 247) value = b - 139;
-      else if (b < 251) value = (b - 247) * 256 + bytes[0] + 108;
-      else if (b < 255) value = -(b - 251) * 256 - bytes[0] - 108;
-      else value = int32_t(uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+      if (b < 247)
+        value = b - 139;
+      else if (b < 251)
+        value = (b - 247) * 256 + bytes[0] + 108;
+      else if (b < 255)
+        value = -(b - 251) * 256 - bytes[0] - 108;
+      else
+        value = int32_t(uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
       continue;
     }
     int op = b;
@@ -90,8 +121,10 @@ int CType1CharStringParser::Underflow() {
 int CType1CharStringParser::Operator(int op) {
   const int count = GetOperandCount(op);
   if (count < 0) {
-    if (op >= Escape(0)) BSE::Trace("I", "PFB", "Unknown operator (%d, %d)", 12, op - Escape(0));
-    else BSE::Trace("I", "PFB", "Unknown operator %d.", op);
+    if (op >= Escape(0))
+      BSE::Trace("I", "PFB", "Unknown operator (%d, %d)", 12, op - Escape(0));
+    else
+      BSE::Trace("I", "PFB", "Unknown operator %d.", op);
     return Damaged;
   }
   if (m_count < count) return Underflow();
@@ -125,52 +158,79 @@ int CType1CharStringParser::Operator(int op) {
   };
 
   switch (op) {
-  case 1: HStem(s[0], s[1]); break;
-  case 3: VStem(s[0], s[1]); break;
-  case 4: return move(0, s[0]);
-  case 5: return line(s[0], s[1]);
-  case 6: return line(s[0], 0);
-  case 7: return line(0, s[0]);
-  case 8: return curve(s[0], s[1], s[2], s[3], s[4], s[5]);
-  case 9: ClosePath(); break;
-  case 10: return CallSubr();
-  case 11: return Ended;
-  case 13: return sideBearing(s[0], 0, s[1], 0);
-  case 14: EndChar(); break;
-  case 15:
-    BSE::Trace("I", "PFB", "Deprecated absolute moveto operator.");
-    return move(s[0] - m_x, s[1] - m_y);
-  case 21: return move(s[0], s[1]);
-  case 22: return move(s[0], 0);
-  case 30: return curve(0, s[0], s[1], s[2], s[3], 0);
-  case 31: return curve(s[0], 0, s[1], s[2], 0, s[3]);
-  case Escape(0): DotSection(); break;
-  case Escape(1): VStem3({s[0], s[1], s[2], s[3], s[4], s[5]}); break;
-  case Escape(2): HStem3({s[0], s[1], s[2], s[3], s[4], s[5]}); break;
-  case Escape(6): {
-    const double asb = s[0], adx = s[1], ady = s[2];
-    const int base = ToInt(s[3]), accent = ToInt(s[4]);
-    m_count = 0;
-    Seac(base, accent, asb, adx, ady);
-    return 0;
-  }
-  case Escape(7): return sideBearing(s[0], s[1], s[2], s[3]);
-  case Escape(12):
-    s[0] = s[1] != 0 ? s[0] / s[1] : 0;
-    return 1;
-  case Escape(16):
-    if (s[0] < 0 || s[0] > m_count - 2) return Underflow();
-    CallOtherSubr();
-    return 0;
-  case Escape(17):
-    if (m_postScriptCount && m_count < MaxOperands) m_stack[m_count++] = m_postScript[--m_postScriptCount];
-    Pop();
-    break;
-  case Escape(33):
-    m_x = s[0];
-    m_y = s[1];
-    SetCurrentPoint(m_x, m_y);
-    break;
+    case 1:
+      HStem(s[0], s[1]);
+      break;
+    case 3:
+      VStem(s[0], s[1]);
+      break;
+    case 4:
+      return move(0, s[0]);
+    case 5:
+      return line(s[0], s[1]);
+    case 6:
+      return line(s[0], 0);
+    case 7:
+      return line(0, s[0]);
+    case 8:
+      return curve(s[0], s[1], s[2], s[3], s[4], s[5]);
+    case 9:
+      ClosePath();
+      break;
+    case 10:
+      return CallSubr();
+    case 11:
+      return Ended;
+    case 13:
+      return sideBearing(s[0], 0, s[1], 0);
+    case 14:
+      EndChar();
+      break;
+    case 15:
+      BSE::Trace("I", "PFB", "Deprecated absolute moveto operator.");
+      return move(s[0] - m_x, s[1] - m_y);
+    case 21:
+      return move(s[0], s[1]);
+    case 22:
+      return move(s[0], 0);
+    case 30:
+      return curve(0, s[0], s[1], s[2], s[3], 0);
+    case 31:
+      return curve(s[0], 0, s[1], s[2], 0, s[3]);
+    case Escape(0):
+      DotSection();
+      break;
+    case Escape(1):
+      VStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
+      break;
+    case Escape(2):
+      HStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
+      break;
+    case Escape(6): {
+      const double asb = s[0], adx = s[1], ady = s[2];
+      const int base = ToInt(s[3]), accent = ToInt(s[4]);
+      m_count = 0;
+      Seac(base, accent, asb, adx, ady);
+      return 0;
+    }
+    case Escape(7):
+      return sideBearing(s[0], s[1], s[2], s[3]);
+    case Escape(12):
+      s[0] = s[1] != 0 ? s[0] / s[1] : 0;
+      return 1;
+    case Escape(16):
+      if (s[0] < 0 || s[0] > m_count - 2) return Underflow();
+      CallOtherSubr();
+      return 0;
+    case Escape(17):
+      if (m_postScriptCount && m_count < MaxOperands) m_stack[m_count++] = m_postScript[--m_postScriptCount];
+      Pop();
+      break;
+    case Escape(33):
+      m_x = s[0];
+      m_y = s[1];
+      SetCurrentPoint(m_x, m_y);
+      break;
   }
   return count;
 }
@@ -187,7 +247,7 @@ int CType1CharStringParser::CallSubr() {
     return Damaged;
   }
   ++m_depth;
-  Parse(m_font->Subrs[number]);   // an error ends the subroutine only
+  Parse(m_font->Subrs[number]);  // an error ends the subroutine only
   --m_depth;
   return m_stopped && m_operators > MaxOperators ? Damaged : 0;
 }
@@ -200,13 +260,20 @@ void CType1CharStringParser::CallOtherSubr() {
   std::copy_n(m_stack + m_count, m_postScriptCount, m_postScript);
   OtherSubr(number, count);
   switch (number) {
-  case 0:
-    m_postScript[0] = m_y;
-    m_postScript[1] = m_x;
-    m_postScriptCount = 2;
-    break;
-  case 14: case 15: case 16: case 17: BlendValues(number - 13); break;
-  case 18: BlendValues(6); break;
+    case 0:
+      m_postScript[0] = m_y;
+      m_postScript[1] = m_x;
+      m_postScriptCount = 2;
+      break;
+    case 14:
+    case 15:
+    case 16:
+    case 17:
+      BlendValues(number - 13);
+      break;
+    case 18:
+      BlendValues(6);
+      break;
   }
 }
 
@@ -227,33 +294,33 @@ void CType1CharStringParser::BlendValues(int count) {
 
 void CType1CharStringParser::OtherSubr(int number, int count) {
   switch (number) {
-  case 1:
-    m_inFlex = true;
-    m_flexCount = 0;
-    [[fallthrough]];
-  case 2:
-    if (m_flexCount < 8) {
-      m_flex[m_flexCount][0] = m_x;
-      m_flex[m_flexCount++][1] = m_y;
+    case 1:
+      m_inFlex = true;
+      m_flexCount = 0;
+      [[fallthrough]];
+    case 2:
+      if (m_flexCount < 8) {
+        m_flex[m_flexCount][0] = m_x;
+        m_flex[m_flexCount++][1] = m_y;
+      }
+      break;
+    case 3:
+      // Hints are not replaced: subroutine 3 does nothing.
+      if (m_postScriptCount && m_font->Subrs.size() > 3) m_postScript[0] = 3;
+      break;
+    case 0: {
+      m_inFlex = false;
+      if (m_flexCount < 8) break;
+      double vectors[14];
+      for (int i = 0; i < 14; ++i) vectors[i] = m_flex[i / 2 + 1][i % 2] - m_flex[i / 2][i % 2];
+      m_x = m_flex[0][0];
+      m_y = m_flex[0][1];
+      Flex(vectors);
+      m_x = m_flex[7][0];
+      m_y = m_flex[7][1];
+      m_flexCount = 0;
+      break;
     }
-    break;
-  case 3:
-    // Hints are not replaced: subroutine 3 does nothing.
-    if (m_postScriptCount && m_font->Subrs.size() > 3) m_postScript[0] = 3;
-    break;
-  case 0: {
-    m_inFlex = false;
-    if (m_flexCount < 8) break;
-    double vectors[14];
-    for (int i = 0; i < 14; ++i) vectors[i] = m_flex[i / 2 + 1][i % 2] - m_flex[i / 2][i % 2];
-    m_x = m_flex[0][0];
-    m_y = m_flex[0][1];
-    Flex(vectors);
-    m_x = m_flex[7][0];
-    m_y = m_flex[7][1];
-    m_flexCount = 0;
-    break;
-  }
   }
 }
 
@@ -273,7 +340,7 @@ void CType1CharStringParser::VStem3(const double (&s)[6]) {
 }
 
 void CType1CharStringParser::Seac(int base, int accent, double asb, double adx, double ady) {
-  if (m_inSeac) return;   // the parts of an accented character are plain glyphs
+  if (m_inSeac) return;  // the parts of an accented character are plain glyphs
   m_inSeac = true;
   auto parse = [&](int code, double x, double y) {
     m_x = x;

@@ -1,8 +1,8 @@
 // Interpreter of Type 1 glyph programs.
 //
-// It draws nothing itself: it calls a virtual operation for what it finds, and a derived class gives that a meaning. All
-// coordinates are relative to the current point, which moves on after the call. Flex, hint replacement and the blending of
-// multiple-master fonts are resolved here.
+// It draws nothing itself: it calls a virtual operation for what it finds, and a derived class gives that a meaning.
+// All coordinates are relative to the current point, which moves on after the call. Flex, hint replacement and the
+// blending of multiple-master fonts are resolved here.
 #pragma once
 
 #include <cstdint>
@@ -34,14 +34,14 @@ protected:
   virtual void SetCurrentPoint(double x, double y) {}
   virtual void HStem(double y, double dy) {}
   virtual void VStem(double x, double dx) {}
-  virtual void HStem3(const double (&stems)[6]);   // three pairs; the base version calls HStem for each
+  virtual void HStem3(const double (&stems)[6]);  // three pairs; the base version calls HStem for each
   virtual void VStem3(const double (&stems)[6]);
   virtual void LineTo(double dx, double dy) {}
   virtual void MoveTo(double dx, double dy) {}
   virtual void CurveTo(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {}
   virtual void ClosePath() {}
   virtual void DotSection() {}
-  virtual void OtherSubr(int number, int count);   // the arguments lie on the PostScript stack
+  virtual void OtherSubr(int number, int count);  // the arguments lie on the PostScript stack
   virtual void Pop() {}
   virtual void EndChar() {}
   // Codes in StandardEncoding. The base version interprets both glyphs, the accent from (adx, ady) on.
@@ -53,15 +53,15 @@ protected:
   void Stop() { m_stopped = true; }
 
   const CPFB* m_font;
-  double m_x = 0, m_y = 0;   // the current point
+  double m_x = 0, m_y = 0;  // the current point
   double m_sbx = 0, m_sby = 0, m_wx = 0, m_wy = 0;
-  double m_postScript[48];   // what callothersubr was given, the last argument on top
+  double m_postScript[48];  // what callothersubr was given, the last argument on top
   int m_postScriptCount = 0;
 
 private:
   static constexpr int MaxOperands = 120;
   static constexpr int MaxDepth = 16;
-  static constexpr int MaxOperators = 20'000'000;   // for a whole glyph, subroutines included
+  static constexpr int MaxOperators = 20'000'000;  // for a whole glyph, subroutines included
 
   int Operator(int op);
   int CallSubr();
@@ -84,7 +84,11 @@ private:
 class CType1CharWidthParser : public CType1CharStringParser {
 public:
   using CType1CharStringParser::CType1CharStringParser;
-  double Parse(FONT::CBytes program) { m_sbx = m_wx = 0; ParseCharString(program); return m_wx; }
+  double Parse(FONT::CBytes program) {
+    m_sbx = m_wx = 0;
+    ParseCharString(program);
+    return m_wx;
+  }
 
 protected:
   void Sbw(double, double, double, double) override { Stop(); }

@@ -17,12 +17,14 @@ using PDF::CObjectPtr;
 int GetInteger(const CObjectPtr& value, int missing) { return value ? int(value->GetIntegerValue()) : missing; }
 double GetReal(const CObjectPtr& value, double missing) { return value ? value->GetRealValue() : missing; }
 
-template <int N> void GetReals(const CObjectPtr& array, double (&values)[N]) {
+template <int N>
+void GetReals(const CObjectPtr& array, double (&values)[N]) {
   if (!array->IsArray()) return;
   for (int i = 0; i < N; ++i) values[i] = array[i]->GetRealValue();
 }
 
-template <int N> void GetReals(const CObjectPtr& array, FONT::CNumbers<N>& values) {
+template <int N>
+void GetReals(const CObjectPtr& array, FONT::CNumbers<N>& values) {
   if (!array->IsArray()) return;
   values.Clear();
   for (int i = 0; i < std::min(array->GetSize(), N); ++i) values.Add(array[i]->GetRealValue());
@@ -30,7 +32,8 @@ template <int N> void GetReals(const CObjectPtr& array, FONT::CNumbers<N>& value
 
 // Of a multiple-master font: the value of one master from each element, or the font's own values.
 template <int N>
-void GetMasterReals(const CObjectPtr& array, int master, const FONT::CNumbers<N>& fontValues, FONT::CNumbers<N>& values) {
+void GetMasterReals(const CObjectPtr& array, int master, const FONT::CNumbers<N>& fontValues,
+                    FONT::CNumbers<N>& values) {
   values = fontValues;
   if (!array->IsArray()) return;
   values.Clear();
@@ -147,7 +150,8 @@ void CPFB::LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, co
   const PDF::CObject& font = *pFont;
   const PDF::CObject& blend = *pBlend;
   const CObjectPtr info = font["FontInfo"], weights = font["WeightVector"], design = font["DesignVector"];
-  const CObjectPtr axes = info["BlendAxisTypes"], positions = info["BlendDesignPositions"], map = info["BlendDesignMap"];
+  const CObjectPtr axes = info["BlendAxisTypes"], positions = info["BlendDesignPositions"],
+                   map = info["BlendDesignMap"];
   if (pPrivate) ForceBoldThreshold = (*pPrivate)["ForceBoldThreshold"]->GetRealValue();
 
   const int masterCount = positions->GetSize();

@@ -9,14 +9,13 @@ namespace {
 
 constexpr size_t BlockSize = 16384;
 
-
 }  // namespace
 
 unsigned char* CPFB::Allocate(size_t size) {
   if (size > m_freeSize) {
     const size_t blockSize = std::max(size, BlockSize);
     m_blocks.push_back(std::make_unique_for_overwrite<unsigned char[]>(blockSize));
-    if (blockSize - size < m_freeSize) return m_blocks.back().get();   // the old block has more left
+    if (blockSize - size < m_freeSize) return m_blocks.back().get();  // the old block has more left
     m_free = m_blocks.back().get();
     m_freeSize = blockSize;
   }

@@ -10,7 +10,9 @@
 
 #include "font/font_data.h"
 
-namespace PDF { class CObject; }
+namespace PDF {
+class CObject;
+}
 
 namespace PFB {
 
@@ -21,10 +23,12 @@ class CPFB {
 public:
   struct CGlyph {
     const char* name = nullptr;
-    FONT::CBytes program;   // empty for a glyph that cannot be drawn
+    FONT::CBytes program;  // empty for a glyph that cannot be drawn
   };
 
-  CPFB() { for (const char*& name : Encoding) name = ""; }
+  CPFB() {
+    for (const char*& name : Encoding) name = "";
+  }
   CPFB(CPFB&&) = default;
   CPFB& operator=(CPFB&&) = default;
 
@@ -46,7 +50,9 @@ public:
   void SetFontName(const char* familyName, const char* fontName);
 
   // Adds a glyph with copies of its name and program.
-  void AddGlyph(const char* name, FONT::CBytes program) { glyphs.push_back({InternName(name), InternProgram(program)}); }
+  void AddGlyph(const char* name, FONT::CBytes program) {
+    glyphs.push_back({InternName(name), InternProgram(program)});
+  }
   // The first glyph of a name, or -1.
   int FindGlyph(std::string_view name) const;
 
@@ -58,7 +64,7 @@ public:
   bool eexecHex = false;
 
   const char* FontName = nullptr;
-  const char* Encoding[256];   // never null; "" and ".notdef" are codes without a glyph
+  const char* Encoding[256];  // never null; "" and ".notdef" are codes without a glyph
   int32_t PaintType = 0;
   int32_t FontType = 1;
   double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
@@ -66,7 +72,7 @@ public:
   int32_t UniqueID = 0;
   double StrokeWidth = 0;
   int32_t FID = 0;
-  std::vector<CGlyph> glyphs;   // the first one is ".notdef"
+  std::vector<CGlyph> glyphs;  // the first one is ".notdef"
 
   const char* version = nullptr;
   const char* Notice = nullptr;
@@ -87,13 +93,13 @@ public:
   double BlueScale = 0.039625;
   int32_t BlueShift = 7;
   int32_t BlueFuzz = 1;
-  double StdHW = 0;   // 0 means absent
+  double StdHW = 0;  // 0 means absent
   double StdVW = 0;
   FONT::CNumbers<12> StemSnapH;
   FONT::CNumbers<12> StemSnapV;
   bool ForceBold = false;
   int32_t LanguageGroup = 0;
-  int32_t lenIV = 4;   // random bytes before each stored program; below 0 programs are stored in clear
+  int32_t lenIV = 4;  // random bytes before each stored program; below 0 programs are stored in clear
   double ExpansionFactor = 0.06;
 
   // CID-keyed form: a Registry makes the font one.
@@ -112,8 +118,8 @@ public:
   int axisCount = 0;
   std::vector<CPFB> masters;
   std::vector<double> WeightVector;
-  std::vector<double> BlendDesignPositions;   // a row of axes for each master
-  std::vector<double> BlendDesignMap;         // two pairs (design, normalised) for each axis
+  std::vector<double> BlendDesignPositions;  // a row of axes for each master
+  std::vector<double> BlendDesignMap;        // two pairs (design, normalised) for each axis
   std::vector<const char*> BlendAxisTypes;
   double ForceBoldThreshold = 0;
   double DesignVector[MaxAxes] = {};

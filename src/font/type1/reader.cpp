@@ -1,4 +1,5 @@
-// Reading of Type 1 font programs: as PFB (binary segments) or PFA (text, with the private part as bytes or in hexadecimal).
+// Reading of Type 1 font programs: as PFB (binary segments) or PFA (text, with the private part as bytes or in
+// hexadecimal).
 #include <algorithm>
 #include <cstring>
 #include <string_view>
@@ -19,7 +20,7 @@ namespace {
 
 using PDF::CObjectPtr;
 
-constexpr int EexecSkip = 4;   // random bytes before the private part
+constexpr int EexecSkip = 4;  // random bytes before the private part
 
 bool IsWhite(int c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
@@ -45,12 +46,13 @@ private:
   EAccess GetAccess(std::string_view name) const;
   bool ReadBytes();
 
-  CObjectPtr m_pFont;         // given to definefont
+  CObjectPtr m_pFont;  // given to definefont
   CObjectPtr m_pDirectory;
-  CObjectPtr m_pLastDict;     // current when the last glyph or subroutine was stored
+  CObjectPtr m_pLastDict;  // current when the last glyph or subroutine was stored
 };
 
-// The names under which fonts define reading and storing. Others than the usual ones are known by what they are defined as.
+// The names under which fonts define reading and storing. Others than the usual ones are known by what they are defined
+// as.
 CParser::EAccess CParser::GetAccess(std::string_view name) const {
   if (name == "RD" || name == "-|") return ReadData;
   if (name == "NP" || name == "|") return NoAccessPut;
@@ -96,34 +98,38 @@ bool CParser::ExecuteOperator(int code, const char* name) {
   }
   if (code == PS::Op("StandardEncoding")) {
     CObjectPtr encoding = new PDF::CArrayObject;
-    for (uint16_t sid : CFF::GetPredefinedEncoding(0)) encoding->Add(new PDF::CNameObject(sid ? CFF::GetStandardString(sid) : ""));
+    for (uint16_t sid : CFF::GetPredefinedEncoding(0))
+      encoding->Add(new PDF::CNameObject(sid ? CFF::GetStandardString(sid) : ""));
     Push(encoding);
     return true;
   }
   if (code != PS::ExecutableName) return false;
   if (text == "eexec") return true;
   switch (GetAccess(text)) {
-  case ReadData: return ReadBytes();
-  case NoAccessPut: {
-    const CObjectPtr value = Pop(), index = Pop(), array = Pop();
-    const int64_t i = index->GetIntegerValue();
-    if (i >= 0 && i < array->GetSize()) array->SetAt(int(i), value);
-    return true;
-  }
-  case NoAccessDef: {
-    const CObjectPtr value = Pop(), key = Pop();
-    const char* keyName = key->GetName();
-    m_pCurrentDict->AddEntry(keyName ? keyName : "NONAME", value);
-    m_pLastDict = m_pCurrentDict;
-    return true;
-  }
-  default: return false;
+    case ReadData:
+      return ReadBytes();
+    case NoAccessPut: {
+      const CObjectPtr value = Pop(), index = Pop(), array = Pop();
+      const int64_t i = index->GetIntegerValue();
+      if (i >= 0 && i < array->GetSize()) array->SetAt(int(i), value);
+      return true;
+    }
+    case NoAccessDef: {
+      const CObjectPtr value = Pop(), key = Pop();
+      const char* keyName = key->GetName();
+      m_pCurrentDict->AddEntry(keyName ? keyName : "NONAME", value);
+      m_pLastDict = m_pCurrentDict;
+      return true;
+    }
+    default:
+      return false;
   }
 }
 
 void CParser::Clear() {
   // A program that breaks off among its glyphs still gives those before.
-  if (!m_pFont && m_pFontDict && m_pLastDict && m_pLastDict.Get() != m_pPrivateDict.Get() && m_pLastDict.Get() != m_pFontDict.Get()) {
+  if (!m_pFont && m_pFontDict && m_pLastDict && m_pLastDict.Get() != m_pPrivateDict.Get() &&
+      m_pLastDict.Get() != m_pFontDict.Get()) {
     m_pFont = m_pFontDict;
     if (!m_pFont["CharStrings"]) m_pFont->AddEntry("CharStrings", m_pLastDict);
   }
@@ -134,7 +140,7 @@ void CParser::Clear() {
 // The three parts of a font program.
 struct CParts {
   FONT::CBytes clearText;
-  std::vector<FONT::CBytes> encrypted;   // in pieces that follow each other
+  std::vector<FONT::CBytes> encrypted;  // in pieces that follow each other
   size_t trailerLength = 0;
   bool hex = false;
 
@@ -226,8 +232,10 @@ std::vector<unsigned char> DecryptProgram(const CParts& parts) {
     for (int c : part) {
       const int digit = GetHexDigit(c);
       if (digit < 0) continue;
-      if (high < 0) high = digit;
-      else *p++ = static_cast<unsigned char>(high << 4 | digit), high = -1;
+      if (high < 0)
+        high = digit;
+      else
+        *p++ = static_cast<unsigned char>(high << 4 | digit), high = -1;
     }
   }
   const size_t size = p - begin;

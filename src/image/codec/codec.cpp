@@ -36,7 +36,9 @@ void CCodec::ClearImage() {
   ResetDescription();
 }
 
-bool CCodec::IsFormat(BSE::IStream* stream) { return BSE::IsValidStream(stream) && stream->Rewind() && OnIsFormat(stream); }
+bool CCodec::IsFormat(BSE::IStream* stream) {
+  return BSE::IsValidStream(stream) && stream->Rewind() && OnIsFormat(stream);
+}
 
 bool CCodec::Open(BSE::IStream* stream) {
   Close();

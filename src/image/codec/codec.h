@@ -43,7 +43,8 @@ public:
     UnknownColor = 11,
   };
 
-  // When writing, what is wished for; a codec that can't do it chooses itself. When reading, what GetEncodedStream gives.
+  // When writing, what is wished for; a codec that can't do it chooses itself. When reading, what GetEncodedStream
+  // gives.
   enum ECompression {
     None = 0,
     JPEG = 1,

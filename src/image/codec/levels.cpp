@@ -19,17 +19,19 @@ struct SExpected {
 
 // The levels between these lie on straight lines.
 constexpr SExpected Expected[] = {
-    {10, 139.368421, 0.692021},  {11, 148.842105, 0.692955}, {50, 273.157895, 0.696493},
-    {100, 369.578947, 0.443253}, {128, 364.0, 0.349436},     {150, 270.105263, 0.549759},
+    {10, 139.368421, 0.692021},  {11, 148.842105, 0.692955},  {50, 273.157895, 0.696493},
+    {100, 369.578947, 0.443253}, {128, 364.0, 0.349436},      {150, 270.105263, 0.549759},
     {200, 119.789474, 0.589499}, {250, 129.157895, 1.072498}, {254, 95.473684, 1.189809},
 };
 
 SExpected GetExpected(int level) {
-  const SExpected* next = std::find_if(std::begin(Expected), std::end(Expected), [=](auto& e) { return e.level >= level; });
+  const SExpected* next =
+      std::find_if(std::begin(Expected), std::end(Expected), [=](auto& e) { return e.level >= level; });
   if (next->level == level) return *next;
   const SExpected& before = next[-1];
   const double part = double(level - before.level) / (next->level - before.level);
-  return {level, before.share + part * (next->share - before.share), before.weight + part * (next->weight - before.weight)};
+  return {level, before.share + part * (next->share - before.share),
+          before.weight + part * (next->weight - before.weight)};
 }
 
 constexpr double Passed = 25000;

@@ -1,8 +1,9 @@
-// Annotations of a page: notes, links, highlights, form fields and the rest, as the renderer and the form layer see them.
+// Annotations of a page: notes, links, highlights, form fields and the rest, as the renderer and the form layer see
+// them.
 //
 // An annotation reads its dictionary when it is asked, so a page with hundreds of links costs little. The class for a
-// subtype is chosen by the table in annotation_factory.cpp; a subtype that can draw an appearance of its own gets a class
-// there and overrides GenerateAppearance.
+// subtype is chosen by the table in annotation_factory.cpp; a subtype that can draw an appearance of its own gets a
+// class there and overrides GenerateAppearance.
 #pragma once
 
 #include "bse/date.h"
@@ -20,8 +21,32 @@ class CAnnotation : public CSemanticObject {
 public:
   // Numbers of the subtypes; 0 stands for any other name.
   enum ESubtype {
-    Other, Text, Link, FreeText, Line, Square, Circle, Polygon, PolyLine, Highlight, Underline, Squiggly, StrikeOut, Stamp,
-    Caret, Ink, Popup, FileAttachment, Sound, Movie, Widget, Screen, PrinterMark, TrapNet, Watermark, ThreeD
+    Other,
+    Text,
+    Link,
+    FreeText,
+    Line,
+    Square,
+    Circle,
+    Polygon,
+    PolyLine,
+    Highlight,
+    Underline,
+    Squiggly,
+    StrikeOut,
+    Stamp,
+    Caret,
+    Ink,
+    Popup,
+    FileAttachment,
+    Sound,
+    Movie,
+    Widget,
+    Screen,
+    PrinterMark,
+    TrapNet,
+    Watermark,
+    ThreeD
   };
   enum EFlag { Invisible = 1, Hidden = 2, Print = 4, NoZoom = 8, NoRotate = 16, NoView = 32, ToggleNoView = 256 };
   enum EAppearance { Normal, Rollover, Down };
@@ -60,8 +85,8 @@ public:
   // How the appearance is placed: `form` followed by `placement` maps the form's content to the page, into `drawn`.
   void GetAppearanceTransform(BSE::CMatrix& form, BSE::CMatrix& placement, EAppearance kind, const char* state,
                               BSE::CRect& drawn) const;
-  static void GetAppearancePlacement(BSE::CMatrix& form, BSE::CMatrix& placement, BSE::CRect& drawn, const CObjectPtr& stream,
-                                     const BSE::CRect& rect, int rotation, int flags);
+  static void GetAppearancePlacement(BSE::CMatrix& form, BSE::CMatrix& placement, BSE::CRect& drawn,
+                                     const CObjectPtr& stream, const BSE::CRect& rect, int rotation, int flags);
   // The page area it covers: one that does not turn with the page is turned back about its upper left corner.
   static BSE::CRect GetDrawRect(const BSE::CRect& rect, int rotation, int flags);
 

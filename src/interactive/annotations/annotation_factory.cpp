@@ -9,7 +9,10 @@ namespace {
 
 using TMaker = CAnnotation* (*)(int subtype);
 
-template <class T> CAnnotation* Make(int subtype) { return new T(subtype); }
+template <class T>
+CAnnotation* Make(int subtype) {
+  return new T(subtype);
+}
 
 constexpr struct {
   const char* name;

@@ -9,7 +9,8 @@ void CPage_new::LoadAnnotations() {
   if (m_bAnnotationsLoaded) return;
   m_bAnnotationsLoaded = true;
   for (int i = 0; i < m_annots->GetSize(); ++i)
-    if (BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::Create(m_annots[i], this)) m_annotations.push_back(annotation);
+    if (BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::Create(m_annots[i], this))
+      m_annotations.push_back(annotation);
 }
 
 int CPage_new::GetAnnotationCount() {

@@ -1,5 +1,5 @@
-// Widgets: the visible part of a form field. Entries of the field may stand on the widget, on the fields above it, or on
-// the document's form as a whole.
+// Widgets: the visible part of a form field. Entries of the field may stand on the widget, on the fields above it, or
+// on the document's form as a whole.
 #pragma once
 
 #include "interactive/annotations/annotation.h"

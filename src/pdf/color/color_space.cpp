@@ -46,9 +46,7 @@ private:
   bool m_entered;
 };
 
-void ReportInvalid(CDocument* document) {
-  BSE::ReportError(document->GetErrorContext(), new BSE::CError(0x83410617));
-}
+void ReportInvalid(CDocument* document) { BSE::ReportError(document->GetErrorContext(), new BSE::CError(0x83410617)); }
 
 std::string GetHexDigest(const void* data, size_t size) {
   unsigned char digest[16];
@@ -180,7 +178,8 @@ BSE::CObjectPtr<CColorSpace> CreateOfFamily(CDocument* document, const CObjectPt
 }
 
 bool IsFamily(const char* name) {
-  for (const char* family : {"CalGray", "CalRGB", "CalCMYK", "Lab", "ICCBased", "Indexed", "I", "Pattern", "Separation", "DeviceN"})
+  for (const char* family :
+       {"CalGray", "CalRGB", "CalCMYK", "Lab", "ICCBased", "Indexed", "I", "Pattern", "Separation", "DeviceN"})
     if (!std::strcmp(name, family)) return true;
   return false;
 }
@@ -196,7 +195,8 @@ CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& object, cons
   // Arrays that are objects of their own may still name the same profile as others.
   std::string key = directKey;
   if (key.empty() && !std::strcmp(name, "ICCBased")) CColorSpace::MakeKey(GetDirect(object), key);
-  BSE::CObjectPtr<CColorSpace> space = key.empty() ? nullptr : document->FindCached<CColorSpace>(CDocument::CachedColorSpaces, key);
+  BSE::CObjectPtr<CColorSpace> space =
+      key.empty() ? nullptr : document->FindCached<CColorSpace>(CDocument::CachedColorSpaces, key);
   if (!space) {
     space = CreateOfFamily(document, object, name);
     int components = space ? space->GetNumberOfComponents() : 0;

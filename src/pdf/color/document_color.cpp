@@ -11,12 +11,18 @@ namespace {
 
 BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind) {
   switch (kind) {
-    case DOC::kDeviceGray: return new CDeviceGrayColorSpace(document);
-    case DOC::kDeviceRGB: return new CDeviceRGBColorSpace(document);
-    case DOC::kDeviceCMYK: return new CDeviceCMYKColorSpace(document);
-    case DOC::kLab: return new CLabColorSpace(document, nullptr);
-    case DOC::kPattern: return new CPatternColorSpace(document, nullptr);
-    default: return nullptr;
+    case DOC::kDeviceGray:
+      return new CDeviceGrayColorSpace(document);
+    case DOC::kDeviceRGB:
+      return new CDeviceRGBColorSpace(document);
+    case DOC::kDeviceCMYK:
+      return new CDeviceCMYKColorSpace(document);
+    case DOC::kLab:
+      return new CLabColorSpace(document, nullptr);
+    case DOC::kPattern:
+      return new CPatternColorSpace(document, nullptr);
+    default:
+      return nullptr;
   }
 }
 

@@ -9,11 +9,16 @@ namespace {
 
 DOC::ESampleFormat GetFormat(DOC::EProfileKind kind) {
   switch (kind) {
-    case DOC::kProfileGray: return DOC::kFormatGray;
-    case DOC::kProfileRGB: return DOC::kFormatRGB;
-    case DOC::kProfileCMYK: return DOC::kFormatCMYK;
-    case DOC::kProfileLab: return DOC::kFormatLab;
-    default: return DOC::kFormatNone;
+    case DOC::kProfileGray:
+      return DOC::kFormatGray;
+    case DOC::kProfileRGB:
+      return DOC::kFormatRGB;
+    case DOC::kProfileCMYK:
+      return DOC::kFormatCMYK;
+    case DOC::kProfileLab:
+      return DOC::kFormatLab;
+    default:
+      return DOC::kFormatNone;
   }
 }
 
@@ -49,8 +54,8 @@ void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
     return;
   }
   if (components != m_components) {
-    BSE::Trace("D", "CICCBasedColorSpace", "N = %d is not equal to no. of color components %d in profile.", m_components,
-               components);
+    BSE::Trace("D", "CICCBasedColorSpace", "N = %d is not equal to no. of color components %d in profile.",
+               m_components, components);
     m_components = components;
     if (m_alternate && m_alternate->GetNumberOfComponents() != components) m_alternate = nullptr;
   }

@@ -41,9 +41,9 @@ CNChannelColorSpace::CNChannelColorSpace(CDocument* document, const CObjectPtr& 
 
   m_mixesInks = GetBasicFamily(m_alternate) == DOC::kDeviceCMYK;
   if (!m_mixesInks && m_alternate)
-    m_lightToAlternate = m_cms->CreateTransform(m_cms->GetXYZProfile(), m_alternate->GetProfile(), DOC::kFormatXYZ,
-                                                DOC::kFormatProfile, DOC::kRelativeColorimetric,
-                                                m_cms->GetBlackPointCompensation(), true);
+    m_lightToAlternate =
+        m_cms->CreateTransform(m_cms->GetXYZProfile(), m_alternate->GetProfile(), DOC::kFormatXYZ, DOC::kFormatProfile,
+                               DOC::kRelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
 }
 
 void CNChannelColorSpace::ReadColorants(const CObjectPtr& colorants, const CObjectPtr& components) {
@@ -192,7 +192,8 @@ bool CNChannelColorSpace::MixLight(const unsigned char* source, unsigned char* t
   const size_t colorants = m_colorants.size();
   uint16_t white[3] = {};
   const unsigned char paper = 255;
-  if (!m_document->GetStandardColorSpace(DOC::kDeviceGray)->SamplesToXYZ(&paper, reinterpret_cast<unsigned char*>(white), 1))
+  if (!m_document->GetStandardColorSpace(DOC::kDeviceGray)
+           ->SamplesToXYZ(&paper, reinterpret_cast<unsigned char*>(white), 1))
     return false;
   std::vector<uint16_t> light(3 * size_t(count));
   auto bytes = reinterpret_cast<unsigned char*>(light.data());
@@ -216,7 +217,8 @@ bool CNChannelColorSpace::MixLight(const unsigned char* source, unsigned char* t
       if (tint == 0) continue;
       for (int j = 0; j < 3; ++j) {
         uint16_t& value = light[3 * pixel + j];
-        value = static_cast<uint16_t>(std::min<uint32_t>(65535, uint32_t(value) * colorant.light[3 * tint + j] / std::max<uint32_t>(white[j], 1)));
+        value = static_cast<uint16_t>(std::min<uint32_t>(
+            65535, uint32_t(value) * colorant.light[3 * tint + j] / std::max<uint32_t>(white[j], 1)));
       }
     }
   }

@@ -42,8 +42,8 @@ public:
 
 private:
   struct CColorant {
-    int component = -1;            // of the process space, or
-    CColorSpace* space = nullptr;  // the spot colour; null: contributes nothing
+    int component = -1;               // of the process space, or
+    CColorSpace* space = nullptr;     // the spot colour; null: contributes nothing
     std::vector<unsigned char> inks;  // CMYK of each tint, once it is asked for
     std::vector<uint16_t> light;      // XYZ of each tint
   };

@@ -68,10 +68,14 @@ const unsigned char* CTintColorSpace::GetAlternateRow(const unsigned char* sourc
 bool CTintColorSpace::ConvertAlternate(const unsigned char* row, unsigned char* target, int count,
                                        DOC::ESampleFormat format) {
   switch (format) {
-    case DOC::kFormatXYZ: return m_alternate->SamplesToXYZ(row, target, count);
-    case DOC::kFormatCMYK: return m_alternate->SamplesToCMYK(row, target, count);
-    case DOC::kFormatGray: return m_alternate->SamplesToGray(row, target, count);
-    default: return m_alternate->SamplesToRGB(row, target, count, format);
+    case DOC::kFormatXYZ:
+      return m_alternate->SamplesToXYZ(row, target, count);
+    case DOC::kFormatCMYK:
+      return m_alternate->SamplesToCMYK(row, target, count);
+    case DOC::kFormatGray:
+      return m_alternate->SamplesToGray(row, target, count);
+    default:
+      return m_alternate->SamplesToRGB(row, target, count, format);
   }
 }
 
@@ -118,7 +122,10 @@ CSeparationColorSpace::CSeparationColorSpace(CDocument* document, const CObjectP
   auto transform = CFunction::Create(object[3]);
   if (!m_alternate && transform) {
     int outputs = transform->GetOutputCount();
-    m_alternate = GetDeviceColorSpace(document, outputs == 1 ? "G" : outputs == 3 ? "RGB" : outputs == 4 ? "CMYK" : nullptr);
+    m_alternate = GetDeviceColorSpace(document, outputs == 1   ? "G"
+                                                : outputs == 3 ? "RGB"
+                                                : outputs == 4 ? "CMYK"
+                                                               : nullptr);
   }
   SetTransform(std::move(transform), 1);
   if (!HasTransform()) m_alternate = nullptr;  // nothing can be converted

@@ -57,15 +57,24 @@ void CColorChecker::OnSetFillColor(const DOC::CColor& color, const char* pattern
 bool CColorChecker::IsColored(CColorSpace& space, const DOC::CColor& color) {
   const double* v = color.GetComponents();
   switch (space.GetFamily()) {
-    case DOC::kDeviceGray: case DOC::kCalGray: return false;
-    case DOC::kDeviceRGB: case DOC::kDeviceCMYK: case DOC::kCalRGB: return Differ(v);
-    case DOC::kLab: return v[1] != 0 || v[2] != 0;
-    default: break;
+    case DOC::kDeviceGray:
+    case DOC::kCalGray:
+      return false;
+    case DOC::kDeviceRGB:
+    case DOC::kDeviceCMYK:
+    case DOC::kCalRGB:
+      return Differ(v);
+    case DOC::kLab:
+      return v[1] != 0 || v[2] != 0;
+    default:
+      break;
   }
   double converted[4] = {};
   const int below = GetFamilyBelow(space);
-  if (below < 0 || below == DOC::kDeviceRGB) space.ToRGB(v, converted);
-  else space.ToCMYK(v, converted);
+  if (below < 0 || below == DOC::kDeviceRGB)
+    space.ToRGB(v, converted);
+  else
+    space.ToCMYK(v, converted);
   return Differ(converted);
 }
 
@@ -74,8 +83,10 @@ void CColorChecker::CheckColor(CColorSpace* space, const DOC::CColor& color, con
   if (color.IsSet() && IsColored(*space, color)) m_hasColor = true;
   if (m_hasColor || space->GetFamily() != DOC::kPattern || !pattern) return;
   const int64_t type = pattern["PatternType"]->GetIntegerValue();
-  if (type == 2) m_hasColor = true;
-  else if (type == 1 && pattern["PaintType"]->GetIntegerValue() == 1) CheckForm(pattern);
+  if (type == 2)
+    m_hasColor = true;
+  else if (type == 1 && pattern["PaintType"]->GetIntegerValue() == 1)
+    CheckForm(pattern);
 }
 
 void CColorChecker::CheckForm(const CObjectPtr& form) {
@@ -86,8 +97,10 @@ void CColorChecker::CheckForm(const CObjectPtr& form) {
 
 void CColorChecker::OnForm(const char* name) {
   const CObjectPtr form = m_context->resources.GetXObject(name);
-  if (form->IsLocked()) Report(0x8041080E, "name", name);
-  else CheckForm(form);
+  if (form->IsLocked())
+    Report(0x8041080E, "name", name);
+  else
+    CheckForm(form);
 }
 
 void CColorChecker::OnXObject(const char* name) {
@@ -103,7 +116,8 @@ void CColorChecker::OnXObject(const char* name) {
 void CColorChecker::OnInlineImage(const CObjectPtr& object) {
   const char* key = object["CS"] ? "CS" : "ColorSpace";
   if (const char* name = object[key]->GetName())
-    if (CColorSpace* space = m_context->resources.GetColorSpace(m_document, name)) object->AddEntry(key, space->GetObject());
+    if (CColorSpace* space = m_context->resources.GetColorSpace(m_document, name))
+      object->AddEntry(key, space->GetObject());
   CImage image(object);
   CheckImage(image);
 }
@@ -126,7 +140,8 @@ bool CColorChecker::HasColoredSamples(CImage& image, CColorSpace& space) {
   const int width = image.GetWidth(), components = space.GetNumberOfComponents(), family = space.GetFamily();
   const int64_t bytes = image.GetBytesPerRow();
   BSE::IStream* samples = image.GetSampleStream();
-  if (!samples || width <= 0 || bytes < int64_t(width) * components || family == DOC::kDeviceGray || family == DOC::kCalGray)
+  if (!samples || width <= 0 || bytes < int64_t(width) * components || family == DOC::kDeviceGray ||
+      family == DOC::kCalGray)
     return false;
   samples->Rewind();
   std::vector<unsigned char> row(bytes), converted(4 * size_t(width));

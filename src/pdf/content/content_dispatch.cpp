@@ -35,51 +35,67 @@ bool CContentParser::ReadNumbers(double* values, int count) {
 
 int CContentParser::CallWithName(void (CContentParser::*operation)(const char*)) {
   if (GetOperandCount() < 1) return TooFewOperands();
-  if (GetOperand(1).IsName()) (this->*operation)(GetOperand(1).text);
-  else Report(0x80410507);
+  if (GetOperand(1).IsName())
+    (this->*operation)(GetOperand(1).text);
+  else
+    Report(0x80410507);
   return 1;
 }
 
 int CContentParser::Dispatch(int op) {
   switch (GetOperatorClass(op)) {
-    case kPathConstruction: return DispatchPath(op);
-    case kPathPainting: return DispatchPainting(op);
+    case kPathConstruction:
+      return DispatchPath(op);
+    case kPathPainting:
+      return DispatchPainting(op);
     case kClipping:
       OnSetClipRule(op == kOpWStar);
       OnClip();
       return 0;
     case kTextObject:
-      if (op == kOpBT) OnBeginText();
-      else OnEndText();
+      if (op == kOpBT)
+        OnBeginText();
+      else
+        OnEndText();
       return 0;
-    case kTextState: case kTextPositioning: return DispatchText(op);
-    case kTextShowing: return DispatchShowing(op);
-    case kColorOperator: return DispatchColor(op);
+    case kTextState:
+    case kTextPositioning:
+      return DispatchText(op);
+    case kTextShowing:
+      return DispatchShowing(op);
+    case kColorOperator:
+      return DispatchColor(op);
     case kShadingOperator:
       if (!IsVisible()) return 1;
       m_hasPainted = true;
       return CallWithName(&CContentParser::OnShading);
-    case kXObject: return IsVisible() ? CallWithName(&CContentParser::OnXObject) : 1;
+    case kXObject:
+      return IsVisible() ? CallWithName(&CContentParser::OnXObject) : 1;
     case kInlineImage:
       if (op == kOpBI) return ReadInlineImage();
       Report(0x80410502);
       return 0;
-    case kMarkedContent: return DispatchMarkedContent(op);
+    case kMarkedContent:
+      return DispatchMarkedContent(op);
     case kCompatibility:
       m_compatibility = op == kOpBX && !(m_document && m_document->GetVersion().IsPdfA());
       return 0;
-    default: return DispatchState(op);
+    default:
+      return DispatchState(op);
   }
 }
 
 int CContentParser::DispatchPath(int op) {
   double v[6];
   switch (op) {
-    case kOp_m: case kOp_l: {
+    case kOp_m:
+    case kOp_l: {
       const bool complete = ReadNumbers(v, 2);
       if (complete) m_x = v[0], m_y = v[1];
-      if (op == kOp_m) OnMoveTo(m_x, m_y);
-      else OnLineTo(m_x, m_y);
+      if (op == kOp_m)
+        OnMoveTo(m_x, m_y);
+      else
+        OnLineTo(m_x, m_y);
       return complete ? 2 : TooFewOperands();
     }
     case kOp_re: {
@@ -88,7 +104,9 @@ int CContentParser::DispatchPath(int op) {
       OnRectangle(m_x, m_y, complete ? v[2] : 0, complete ? v[3] : 0);
       return complete ? 4 : TooFewOperands();
     }
-    case kOp_h: OnClosePath(); return 0;
+    case kOp_h:
+      OnClosePath();
+      return 0;
     default: {
       const int count = op == kOp_c ? 6 : 4;
       if (!ReadNumbers(v, count)) {
@@ -96,9 +114,12 @@ int CContentParser::DispatchPath(int op) {
         return TooFewOperands();
       }
       const double x = v[count - 2], y = v[count - 1];
-      if (op == kOp_c) OnCurveTo(v[0], v[1], v[2], v[3], x, y);
-      else if (op == kOp_v) OnCurveTo(m_x, m_y, v[0], v[1], x, y);
-      else OnCurveTo(v[0], v[1], x, y, x, y);
+      if (op == kOp_c)
+        OnCurveTo(v[0], v[1], v[2], v[3], x, y);
+      else if (op == kOp_v)
+        OnCurveTo(m_x, m_y, v[0], v[1], x, y);
+      else
+        OnCurveTo(v[0], v[1], x, y, x, y);
       m_x = x, m_y = y;
       return count;
     }
@@ -106,20 +127,29 @@ int CContentParser::DispatchPath(int op) {
 }
 
 void CContentParser::Paint(void (CContentParser::*paint)()) {
-  if (!IsVisible()) paint = &CContentParser::OnEndPath;
-  else m_hasPainted = true;
+  if (!IsVisible())
+    paint = &CContentParser::OnEndPath;
+  else
+    m_hasPainted = true;
   (this->*paint)();
 }
 
 int CContentParser::DispatchPainting(int op) {
   if (op == kOp_s || op == kOp_b || op == kOp_bStar) OnClosePath();
   switch (op) {
-    case kOpS: case kOp_s: Paint(&CContentParser::OnStroke); break;
-    case kOp_f: case kOpF: case kOp_fStar:
+    case kOpS:
+    case kOp_s:
+      Paint(&CContentParser::OnStroke);
+      break;
+    case kOp_f:
+    case kOpF:
+    case kOp_fStar:
       OnSetFillRule(op == kOp_fStar);
       Paint(&CContentParser::OnFill);
       break;
-    case kOp_n: OnEndPath(); break;
+    case kOp_n:
+      OnEndPath();
+      break;
     default:
       OnSetFillRule(op == kOpBStar || op == kOp_bStar);
       Paint(&CContentParser::OnFillStroke);
@@ -130,8 +160,12 @@ int CContentParser::DispatchPainting(int op) {
 int CContentParser::DispatchState(int op) {
   double v[6];
   switch (op) {
-    case kOp_q: OnSave(); return 0;
-    case kOpQ: OnRestore(); return 0;
+    case kOp_q:
+      OnSave();
+      return 0;
+    case kOpQ:
+      OnRestore();
+      return 0;
     case kOp_cm:
       if (!ReadNumbers(v, 6)) return TooFewOperands();
       OnConcatMatrix({v[0], v[1], v[2], v[3], v[4], v[5]});
@@ -145,37 +179,49 @@ int CContentParser::DispatchState(int op) {
       m_state.glyphMetricsFromD1 = true;
       OnSetCacheDevice(v[0], v[1], v[2], v[3], v[4], v[5]);
       return 6;
-    case kOp_ri: return CallWithName(&CContentParser::OnSetRenderingIntent);
-    case kOp_gs: return CallWithName(&CContentParser::OnSetExtGState);
-    case kOpI: case kOp_rl:
+    case kOp_ri:
+      return CallWithName(&CContentParser::OnSetRenderingIntent);
+    case kOp_gs:
+      return CallWithName(&CContentParser::OnSetExtGState);
+    case kOpI:
+    case kOp_rl:
       Report(0x80410502);
       return kAllOperands;
-    default: break;
+    default:
+      break;
   }
   if (GetOperandCount() < 1) return TooFewOperands();
   const COperand& operand = GetOperand(1);
   double value = operand.real;
   const int64_t integer = operand.GetInteger();
   switch (op) {
-    case kOp_w: case kOpM:
+    case kOp_w:
+    case kOpM:
       value = CheckNumber(value);
       if (value < 0) {
         Report(0x8041050A, "value", value);
         value = 0;
       }
-      if (op == kOp_w) OnSetLineWidth(value);
-      else OnSetMiterLimit(value);
+      if (op == kOp_w)
+        OnSetLineWidth(value);
+      else
+        OnSetMiterLimit(value);
       return 1;
-    case kOpJ: case kOp_j:
-      if (integer < 0 || integer > 2) Report(0x8041050A, "value", integer);
-      else if (op == kOpJ) OnSetLineCap(static_cast<int>(integer));
-      else OnSetLineJoin(static_cast<int>(integer));
+    case kOpJ:
+    case kOp_j:
+      if (integer < 0 || integer > 2)
+        Report(0x8041050A, "value", integer);
+      else if (op == kOpJ)
+        OnSetLineCap(static_cast<int>(integer));
+      else
+        OnSetLineJoin(static_cast<int>(integer));
       return 1;
     case kOp_i:
       if (!(value >= 0 && value <= 100)) Report(0x8041050A, "value", value);
       OnSetFlatness(value > 0 ? std::min(value, 100.0) : 0.0);
       return 1;
-    default: break;
+    default:
+      break;
   }
   // "d"
   if (GetOperandCount() == 1) {
@@ -211,21 +257,27 @@ void CContentParser::SetDeviceColor(bool stroke, const char* space, const double
 int CContentParser::DispatchColor(int op) {
   double v[4];
   switch (op) {
-    case kOpCS: return CallWithName(&CContentParser::OnSetStrokeColorSpaceName);
-    case kOp_cs: return CallWithName(&CContentParser::OnSetFillColorSpaceName);
-    case kOpG: case kOp_g:
+    case kOpCS:
+      return CallWithName(&CContentParser::OnSetStrokeColorSpaceName);
+    case kOp_cs:
+      return CallWithName(&CContentParser::OnSetFillColorSpaceName);
+    case kOpG:
+    case kOp_g:
       if (!ReadNumbers(v, 1)) return TooFewOperands();
       SetDeviceColor(op == kOpG, "DeviceGray", v, 1);
       return 1;
-    case kOpRG: case kOp_rg:
+    case kOpRG:
+    case kOp_rg:
       if (!ReadNumbers(v, 3)) return TooFewOperands();
       SetDeviceColor(op == kOpRG, "DeviceRGB", v, 3);
       return 3;
-    case kOpK: case kOp_k:
+    case kOpK:
+    case kOp_k:
       if (!ReadNumbers(v, 4)) return TooFewOperands();
       SetDeviceColor(op == kOpK, "DeviceCMYK", v, 4);
       return 4;
-    default: break;
+    default:
+      break;
   }
   const bool stroke = op == kOpSC || op == kOpSCN;
   const CColorSpace* space = stroke ? m_state.strokeSpace : m_state.fillSpace;
@@ -240,16 +292,21 @@ int CContentParser::DispatchColor(int op) {
   if (GetOperandCount() < count + skip) return TooFewOperands();
   DOC::CColor color;
   for (int i = 0; i < count; ++i) color.Add(CheckNumber(GetOperand(count - i + skip).real));
-  if (stroke) OnSetStrokeColor(color, pattern);
-  else OnSetFillColor(color, pattern);
+  if (stroke)
+    OnSetStrokeColor(color, pattern);
+  else
+    OnSetFillColor(color, pattern);
   return count + skip;
 }
 
 int CContentParser::DispatchText(int op) {
   double v[6];
   switch (op) {
-    case kOpTStar: OnMoveText(0, m_state.negativeLeading); return 0;
-    case kOpTd: case kOpTD:
+    case kOpTStar:
+      OnMoveText(0, m_state.negativeLeading);
+      return 0;
+    case kOpTd:
+    case kOpTD:
       if (!ReadNumbers(v, 2)) return TooFewOperands();
       if (op == kOpTD) OnSetTextLeading(-v[1]);
       OnMoveText(v[0], v[1]);
@@ -260,24 +317,34 @@ int CContentParser::DispatchText(int op) {
       return 6;
     case kOpTf:
       if (GetOperandCount() < 2) return TooFewOperands();
-      if (GetOperand(2).IsName()) OnSetFont(GetOperand(2).text, CheckNumber(GetOperand(1).real));
-      else Report(0x80410507);
+      if (GetOperand(2).IsName())
+        OnSetFont(GetOperand(2).text, CheckNumber(GetOperand(1).real));
+      else
+        Report(0x80410507);
       return 2;
-    default: break;
+    default:
+      break;
   }
   if (GetOperandCount() < 1) return TooFewOperands();
   if (op == kOpTr) {
     const int64_t mode = GetOperand(1).GetInteger();
-    if (mode < 0 || mode > 7) Report(0x8041050A, "value", mode);
-    else OnSetTextRenderingMode(static_cast<int>(mode));
+    if (mode < 0 || mode > 7)
+      Report(0x8041050A, "value", mode);
+    else
+      OnSetTextRenderingMode(static_cast<int>(mode));
     return 1;
   }
   const double value = CheckNumber(GetOperand(1).real);
-  if (op == kOpTc) OnSetCharSpacing(value);
-  else if (op == kOpTw) OnSetWordSpacing(value);
-  else if (op == kOpTL) OnSetTextLeading(value);
-  else if (op == kOpTs) OnSetTextRise(value);
-  else OnSetHorizontalScaling(value / 100);
+  if (op == kOpTc)
+    OnSetCharSpacing(value);
+  else if (op == kOpTw)
+    OnSetWordSpacing(value);
+  else if (op == kOpTL)
+    OnSetTextLeading(value);
+  else if (op == kOpTs)
+    OnSetTextRise(value);
+  else
+    OnSetHorizontalScaling(value / 100);
   return 1;
 }
 
@@ -328,9 +395,12 @@ int CContentParser::DispatchMarkedContent(int op) {
   const int operands = GetOperandCount();
   const bool point = op == kOpMP || op == kOpDP;
   auto call = [&](const COperand& tag, const COperand* properties, int count) {
-    if (!tag.IsName()) Report(0x80410507);
-    else if (point) OnMarkedContentPoint(tag.text, properties, count);
-    else OnBeginMarkedContent(tag.text, properties, count);
+    if (!tag.IsName())
+      Report(0x80410507);
+    else if (point)
+      OnMarkedContentPoint(tag.text, properties, count);
+    else
+      OnBeginMarkedContent(tag.text, properties, count);
   };
   if (op == kOpMP || op == kOpBMC) {
     if (operands < 1) return TooFewOperands();
@@ -344,7 +414,8 @@ int CContentParser::DispatchMarkedContent(int op) {
     return 2;
   }
   const int64_t count = properties.IsName() ? 1 : properties.integer;
-  if (count < operands) call(GetOperand(static_cast<int>(count) + 1), &GetOperand(static_cast<int>(count)), static_cast<int>(count));
+  if (count < operands)
+    call(GetOperand(static_cast<int>(count) + 1), &GetOperand(static_cast<int>(count)), static_cast<int>(count));
   return 2;
 }
 

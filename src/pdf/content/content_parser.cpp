@@ -56,10 +56,17 @@ void CContentParser::InitializeState(bool placePage) {
   if (!placePage) return;
   const double width = m_box.GetWidth(), height = m_box.GetHeight();
   switch (BSE::NormalizeDegrees(m_rotation)) {
-    case 90: m_state.matrix.Concat({0, -1, 1, 0, 0, width}); break;
-    case 180: m_state.matrix.Concat({-1, 0, 0, -1, width, height}); break;
-    case 270: m_state.matrix.Concat({0, 1, -1, 0, height, 0}); break;
-    default: break;
+    case 90:
+      m_state.matrix.Concat({0, -1, 1, 0, 0, width});
+      break;
+    case 180:
+      m_state.matrix.Concat({-1, 0, 0, -1, width, height});
+      break;
+    case 270:
+      m_state.matrix.Concat({0, 1, -1, 0, height, 0});
+      break;
+    default:
+      break;
   }
   m_state.matrix.Concat({1, 0, 0, 1, -m_box.x1, -m_box.y1});
 }
@@ -94,9 +101,12 @@ void CContentParser::ReportMisplaced(unsigned code, int op) const {
 bool CContentParser::PutInOrder(int op) {
   const EOperatorClass kind = GetOperatorClass(op);
   switch (m_object) {
-    case kPage: return PutInOrderOnPage(op, kind);
-    case kText: return PutInOrderInText(op, kind);
-    default: return PutInOrderInPath(op, kind);
+    case kPage:
+      return PutInOrderOnPage(op, kind);
+    case kText:
+      return PutInOrderInText(op, kind);
+    default:
+      return PutInOrderInPath(op, kind);
   }
 }
 
@@ -156,19 +166,27 @@ bool CContentParser::PutInOrderOnPage(int op, EOperatorClass kind) {
       m_hasTextMatrix = false;
       m_object = kText;
       return true;
-    case kTextPositioning: case kTextShowing: BeginTextImplicitly(); return true;
-    default: return true;
+    case kTextPositioning:
+    case kTextShowing:
+      BeginTextImplicitly();
+      return true;
+    default:
+      return true;
   }
 }
 
 bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
   switch (kind) {
-    case kPathConstruction: m_isPathOpen = true; return true;
+    case kPathConstruction:
+      m_isPathOpen = true;
+      return true;
     case kPathPainting:
       m_object = kPage;
       m_isPathOpen = false;
       return true;
-    case kClipping: m_object = kClippingPath; return true;
+    case kClipping:
+      m_object = kClippingPath;
+      return true;
     case kTextObject:
       m_hasTextMatrix = false;
       if (op == kOpET) {
@@ -177,8 +195,12 @@ bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
       }
       m_object = kText;
       return true;
-    case kTextPositioning: case kTextShowing: BeginTextImplicitly(); return true;
-    case kColorOperator: return true;
+    case kTextPositioning:
+    case kTextShowing:
+      BeginTextImplicitly();
+      return true;
+    case kColorOperator:
+      return true;
     default:
       if (IsReported(0)) Report(0x00410516);
       return true;
@@ -211,8 +233,13 @@ bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
       }
       m_object = kPage;
       return true;
-    case kShadingOperator: case kInlineImage: case kXObject: EndTextImplicitly(); return true;
-    default: return true;
+    case kShadingOperator:
+    case kInlineImage:
+    case kXObject:
+      EndTextImplicitly();
+      return true;
+    default:
+      return true;
   }
 }
 

@@ -50,8 +50,8 @@ protected:
   enum EState { kPage, kPath, kClippingPath, kText };
 
   // For the content of forms.
-  virtual std::unique_ptr<CContentParser> CreateParser(CDocument* document, BSE::IStream* content, const BSE::CRect& box,
-                                                       int rotation);
+  virtual std::unique_ptr<CContentParser> CreateParser(CDocument* document, BSE::IStream* content,
+                                                       const BSE::CRect& box, int rotation);
   virtual std::unique_ptr<CParserContext> CreateContext(CDocument* document, const CObjectPtr& resources);
   // Installs a context (null: none) and takes over its state.
   virtual void SetContext(CParserContext* context);
@@ -164,12 +164,12 @@ private:
   std::vector<CGraphicsState> m_saved;
   int m_unsaved = 0;  // levels above the ones that were saved
   EState m_object = kPage;
-  double m_x = 0.0, m_y = 0.0;    // current point
-  bool m_isPathOpen = false;      // begun and not yet painted
-  bool m_hasTextMatrix = false;   // a text object was closed by force; the next one goes on from there
+  double m_x = 0.0, m_y = 0.0;   // current point
+  bool m_isPathOpen = false;     // begun and not yet painted
+  bool m_hasTextMatrix = false;  // a text object was closed by force; the next one goes on from there
   BSE::CMatrix m_pendingTextMatrix;
   int m_markedLevel = 0;
-  int m_hiddenLevel = 0;          // the outermost hidden marked-content section; 0 for none
+  int m_hiddenLevel = 0;  // the outermost hidden marked-content section; 0 for none
   bool m_checkNumbers = false;
 };
 

@@ -56,8 +56,10 @@ int CContentParserBase::ReadOperands() {
     if (kind >= kTokenOperator) {
       int used = ProcessOperator(static_cast<int>(kind));
       if (used < 0) return kTokenInvalid;
-      if (used == kAllOperands) m_count = 0;
-      else if (used > 0) PopOperands(used);
+      if (used == kAllOperands)
+        m_count = 0;
+      else if (used > 0)
+        PopOperands(used);
       if (m_count == 0 || m_scanner.HasManyTexts()) ReleaseTexts();
       return static_cast<int>(kind);
     }
@@ -111,7 +113,8 @@ bool CContentParserBase::GetNumbers(double* values, int count) const {
 void CContentParserBase::Report(unsigned code) const { BSE::ReportError(m_errorContext, new CError(code)); }
 
 namespace {
-template <class T> void ReportWith(BSE::IErrorContext* context, unsigned code, const char* property, T value) {
+template <class T>
+void ReportWith(BSE::IErrorContext* context, unsigned code, const char* property, T value) {
   auto error = new CError(code);
   error->SetProperty(property, value);
   BSE::ReportError(context, error);
@@ -137,15 +140,22 @@ CObjectPtr CContentParserBase::ReadObject(const COperand& token, int depth) {
   if (depth > BSE::MaxNesting) return nullptr;
   COperand next;
   switch (token.kind) {
-    case kTokenFalse: return new CBooleanObject(false);
-    case kTokenTrue: return new CBooleanObject(true);
-    case kTokenInteger: return new CIntegerObject(token.integer);
-    case kTokenReal: return new CRealObject(token.real);
-    case kTokenString: return new CStringObject(CString(token.GetText()));
-    case kTokenName: return new CNameObject(token.text);
+    case kTokenFalse:
+      return new CBooleanObject(false);
+    case kTokenTrue:
+      return new CBooleanObject(true);
+    case kTokenInteger:
+      return new CIntegerObject(token.integer);
+    case kTokenReal:
+      return new CRealObject(token.real);
+    case kTokenString:
+      return new CStringObject(CString(token.GetText()));
+    case kTokenName:
+      return new CNameObject(token.text);
     case kTokenArrayBegin: {
       CObjectPtr array = new CArrayObject;
-      while (m_scanner.Next(next) != kTokenArrayEnd && next.kind < kTokenFileKeyword) array->Add(ReadObject(next, depth + 1));
+      while (m_scanner.Next(next) != kTokenArrayEnd && next.kind < kTokenFileKeyword)
+        array->Add(ReadObject(next, depth + 1));
       return array;
     }
     case kTokenDictionaryBegin: {
@@ -157,7 +167,8 @@ CObjectPtr CContentParserBase::ReadObject(const COperand& token, int depth) {
       }
       return dictionary;
     }
-    default: return nullptr;
+    default:
+      return nullptr;
   }
 }
 

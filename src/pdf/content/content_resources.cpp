@@ -17,8 +17,10 @@ namespace PDF {
 
 void CContentParser::OnSave() {
   constexpr size_t limit = 10000;  // far beyond real content; deeper levels are only counted
-  if (m_saved.size() < limit) m_saved.push_back(m_state);
-  else ++m_unsaved;
+  if (m_saved.size() < limit)
+    m_saved.push_back(m_state);
+  else
+    ++m_unsaved;
 }
 
 void CContentParser::OnRestore() {
@@ -95,14 +97,17 @@ void CContentParser::OnSetExtGState(const char* name) {
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
     const std::string_view key = dictionary->GetKey(i);
     const CObjectPtr value = dictionary->GetValue(i);
-    if (key == "LW") OnSetLineWidth(value->GetRealValue());
+    if (key == "LW")
+      OnSetLineWidth(value->GetRealValue());
     else if (key == "LC" || key == "LJ") {
       const int64_t style = value->GetIntegerValue();
       if (style < 0 || style > 2) continue;
-      if (key == "LC") OnSetLineCap(static_cast<int>(style));
-      else OnSetLineJoin(static_cast<int>(style));
-    }
-    else if (key == "ML") OnSetMiterLimit(value->GetRealValue());
+      if (key == "LC")
+        OnSetLineCap(static_cast<int>(style));
+      else
+        OnSetLineJoin(static_cast<int>(style));
+    } else if (key == "ML")
+      OnSetMiterLimit(value->GetRealValue());
     else if (key == "D") {
       const CObjectPtr array = value[0];
       if (!array->IsArray()) continue;
@@ -110,36 +115,55 @@ void CContentParser::OnSetExtGState(const char* name) {
       const int count = std::min(array->GetSize(), CGraphicsState::kMaxDash);
       for (int j = 0; j < count; ++j) dash[j] = array[j]->GetRealValue();
       OnSetDash(dash, count, value[1]->GetRealValue());
-    }
-    else if (key == "RI") OnSetRenderingIntent(value->GetName());
-    else if (key == "OP") m_state.strokeOverprint = value->GetBooleanValue();
-    else if (key == "op") m_state.fillOverprint = value->GetBooleanValue();
-    else if (key == "OPM") m_state.overprintMode = static_cast<int>(value->GetIntegerValue());
+    } else if (key == "RI")
+      OnSetRenderingIntent(value->GetName());
+    else if (key == "OP")
+      m_state.strokeOverprint = value->GetBooleanValue();
+    else if (key == "op")
+      m_state.fillOverprint = value->GetBooleanValue();
+    else if (key == "OPM")
+      m_state.overprintMode = static_cast<int>(value->GetIntegerValue());
     else if (key == "Font") {
       if (value->GetSize() != 2) continue;
-      if (const char* font = m_context->resources.AddFont(m_document, value[0])) OnSetFont(font, CheckNumber(value[1]->GetRealValue()));
-    }
-    else if (key == "BG") m_state.blackGeneration = value;
-    else if (key == "BG2") m_state.blackGeneration2 = value;
-    else if (key == "UCR") m_state.undercolorRemoval = value;
-    else if (key == "UCR2") m_state.undercolorRemoval2 = value;
-    else if (key == "TR") m_state.transfer = value;
-    else if (key == "TR2") m_state.transfer2 = value;
-    else if (key == "HT") m_state.halftone = value;
-    else if (key == "FL") OnSetFlatness(value->GetRealValue());
-    else if (key == "SM") m_state.smoothness = value->GetRealValue();
-    else if (key == "SA") m_state.strokeAdjustment = value->GetBooleanValue();
-    else if (key == "BM") m_state.SetBlendMode(value);
+      if (const char* font = m_context->resources.AddFont(m_document, value[0]))
+        OnSetFont(font, CheckNumber(value[1]->GetRealValue()));
+    } else if (key == "BG")
+      m_state.blackGeneration = value;
+    else if (key == "BG2")
+      m_state.blackGeneration2 = value;
+    else if (key == "UCR")
+      m_state.undercolorRemoval = value;
+    else if (key == "UCR2")
+      m_state.undercolorRemoval2 = value;
+    else if (key == "TR")
+      m_state.transfer = value;
+    else if (key == "TR2")
+      m_state.transfer2 = value;
+    else if (key == "HT")
+      m_state.halftone = value;
+    else if (key == "FL")
+      OnSetFlatness(value->GetRealValue());
+    else if (key == "SM")
+      m_state.smoothness = value->GetRealValue();
+    else if (key == "SA")
+      m_state.strokeAdjustment = value->GetBooleanValue();
+    else if (key == "BM")
+      m_state.SetBlendMode(value);
     else if (key == "SMask") {
-      if (value->IsDictionary()) m_state.softMask = value;
-      else if (value->IsName()) m_state.softMask = nullptr;
+      if (value->IsDictionary())
+        m_state.softMask = value;
+      else if (value->IsName())
+        m_state.softMask = nullptr;
       if (value->IsName() && !EqualsName(value, "None"))
         BSE::Trace("E", "PDF Content Parser", "GS: Soft mask %s.", value->GetName());
-    }
-    else if (key == "CA") m_state.strokeAlpha = value->GetRealValue();
-    else if (key == "ca") m_state.fillAlpha = value->GetRealValue();
-    else if (key == "AIS") m_state.alphaIsShape = value->GetBooleanValue();
-    else if (key == "TK") m_state.textKnockout = value->GetBooleanValue();
+    } else if (key == "CA")
+      m_state.strokeAlpha = value->GetRealValue();
+    else if (key == "ca")
+      m_state.fillAlpha = value->GetRealValue();
+    else if (key == "AIS")
+      m_state.alphaIsShape = value->GetBooleanValue();
+    else if (key == "TK")
+      m_state.textKnockout = value->GetBooleanValue();
   }
 }
 
@@ -150,12 +174,17 @@ void CContentParser::OnXObject(const char* name) {
     Report(0x8041050F, "name", name);
     return;
   }
-  if (const CObjectPtr layer = object["OC"]; layer && !m_ignoreOptionalContent && !m_document->IsContentVisible(layer)) return;
+  if (const CObjectPtr layer = object["OC"]; layer && !m_ignoreOptionalContent && !m_document->IsContentVisible(layer))
+    return;
   const CObjectPtr subtype = object["Subtype"];
-  if (EqualsName(subtype, "Form")) OnForm(name);
-  else if (EqualsName(subtype, "Image")) OnImage(name);
-  else if (object["BBox"]) OnForm(name);
-  else if (object["Width"]) OnImage(name);
+  if (EqualsName(subtype, "Form"))
+    OnForm(name);
+  else if (EqualsName(subtype, "Image"))
+    OnImage(name);
+  else if (object["BBox"])
+    OnForm(name);
+  else if (object["Width"])
+    OnImage(name);
 }
 
 void CContentParser::OnForm(const char* name) {
@@ -179,8 +208,10 @@ std::unique_ptr<CContentParser> CContentParser::ParseForm(const CObjectPtr& form
   if (const CObjectPtr matrix = form["Matrix"]) context->state.matrix.Concat(GetMatrix(matrix));
   parser->SetErrorContext(GetErrorContext());
   parser->m_ignoreOptionalContent = m_ignoreOptionalContent;
-  if (const CObjectPtr parents = form["StructParents"]) parser->OnStructParents(parents->GetIntegerValue());
-  else if (const CObjectPtr parent = form["StructParent"]) parser->OnStructParent(parent->GetIntegerValue());
+  if (const CObjectPtr parents = form["StructParents"])
+    parser->OnStructParents(parents->GetIntegerValue());
+  else if (const CObjectPtr parent = form["StructParent"])
+    parser->OnStructParent(parent->GetIntegerValue());
   parser->Parse(context.get(), false);
   m_hasPainted |= parser->m_hasPainted;
   return parser;
@@ -188,8 +219,10 @@ std::unique_ptr<CContentParser> CContentParser::ParseForm(const CObjectPtr& form
 
 void CContentParser::OnImage(const char* name) {
   const CStreamPtr stream = m_context->resources.GetXObject(name)->OnGetDecodedStream();
-  if (BSE::IsValidStream<unsigned char>(stream.Get())) m_hasPainted = true;
-  else Report(0x80410515, "name", name);
+  if (BSE::IsValidStream<unsigned char>(stream.Get()))
+    m_hasPainted = true;
+  else
+    Report(0x80410515, "name", name);
 }
 
 void CContentParser::OnBeginText() {
@@ -219,8 +252,10 @@ void CContentParser::OnTextAdjustment(double number) {
 
 void CContentParser::OnShowTextArray(const COperand* elements, int count) {
   for (int i = 0; i < count; ++i) {
-    if (!elements[i].IsString()) OnTextAdjustment(elements[i].real);
-    else if (elements[i].length > 0) OnShowString(elements[i]);
+    if (!elements[i].IsString())
+      OnTextAdjustment(elements[i].real);
+    else if (elements[i].length > 0)
+      OnShowString(elements[i]);
   }
 }
 

@@ -161,13 +161,32 @@ uint32_t CContentScanner::Next(COperand& token) {
     token.real = 0.0;
     token.integer = 0;
     switch (c) {
-      case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
-      case '+': case '-': case '.':
+      case '0':
+      case '1':
+      case '2':
+      case '3':
+      case '4':
+      case '5':
+      case '6':
+      case '7':
+      case '8':
+      case '9':
+      case '+':
+      case '-':
+      case '.':
         return token.kind = ScanNumber(token);
-      case '/': ++m_cursor; return ScanName(token);
-      case '(': ++m_cursor; return ScanLiteralString(token);
-      case '[': ++m_cursor; return token.kind = kTokenArrayBegin;
-      case ']': ++m_cursor; return token.kind = kTokenArrayEnd;
+      case '/':
+        ++m_cursor;
+        return ScanName(token);
+      case '(':
+        ++m_cursor;
+        return ScanLiteralString(token);
+      case '[':
+        ++m_cursor;
+        return token.kind = kTokenArrayBegin;
+      case ']':
+        ++m_cursor;
+        return token.kind = kTokenArrayEnd;
       case '<':
         ++m_cursor;
         if (PeekByte() != '<') return ScanHexString(token);
@@ -196,8 +215,10 @@ uint32_t CContentScanner::ScanNumber(COperand& token) {
     int64_t mantissa = 0;
     int exponent = 0;
     while (IsDigit(*p)) {
-      if (mantissa <= kLimit) mantissa = mantissa * 10 + (*p - '0');
-      else if (exponent < 400) ++exponent;
+      if (mantissa <= kLimit)
+        mantissa = mantissa * 10 + (*p - '0');
+      else if (exponent < 400)
+        ++exponent;
       ++p;
     }
     bool real = exponent > 0;
@@ -218,8 +239,10 @@ uint32_t CContentScanner::ScanNumber(COperand& token) {
       return kTokenInteger;
     }
     double value = static_cast<double>(mantissa);
-    if (exponent < 0 && exponent >= -22) value /= kPowers[-exponent];
-    else if (exponent != 0) value = Scale(value, exponent);
+    if (exponent < 0 && exponent >= -22)
+      value /= kPowers[-exponent];
+    else if (exponent != 0)
+      value = Scale(value, exponent);
     token.real = value;
     token.integer = value > 9.2e18 ? INT64_MAX : value < -9.2e18 ? INT64_MIN : static_cast<int64_t>(value);
     return kTokenReal;
@@ -284,16 +307,34 @@ uint32_t CContentScanner::ScanLiteralString(COperand& token) {
       c = GetByte();
       if (c < 0) break;
       switch (c) {
-        case 'n': c = '\n'; break;
-        case 'r': c = '\r'; break;
-        case 't': c = '\t'; break;
-        case 'b': c = '\b'; break;
-        case 'f': c = '\f'; break;
+        case 'n':
+          c = '\n';
+          break;
+        case 'r':
+          c = '\r';
+          break;
+        case 't':
+          c = '\t';
+          break;
+        case 'b':
+          c = '\b';
+          break;
+        case 'f':
+          c = '\f';
+          break;
         case '\r':
           if (PeekByte() == '\n') ++m_cursor;
           continue;
-        case '\n': continue;
-        case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7':
+        case '\n':
+          continue;
+        case '0':
+        case '1':
+        case '2':
+        case '3':
+        case '4':
+        case '5':
+        case '6':
+        case '7':
           c -= '0';
           for (int i = 0; i < 2 && PeekByte() >= '0' && PeekByte() <= '7'; ++i) c = c * 8 + (*m_cursor++ - '0');
           break;

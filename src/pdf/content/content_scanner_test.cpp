@@ -15,9 +15,16 @@ TEST(ContentScanner, ReadsNumbers) {
     const char* text;
     uint32_t kind;
     double value;
-  } cases[] = {{"12", kTokenInteger, 12},     {"-.5", kTokenReal, -0.5},  {"--5", kTokenInteger, -5}, {"+-", kTokenInteger, 0},
-               {"1.2.3", kTokenReal, 1.2},    {"12abc", kTokenInteger, 12}, {"4.", kTokenReal, 4},    {"0.1", kTokenReal, 0.1},
-               {"99999999999999999999", kTokenReal, 1e20}, {"123.456789", kTokenReal, 123.456789}};
+  } cases[] = {{"12", kTokenInteger, 12},
+               {"-.5", kTokenReal, -0.5},
+               {"--5", kTokenInteger, -5},
+               {"+-", kTokenInteger, 0},
+               {"1.2.3", kTokenReal, 1.2},
+               {"12abc", kTokenInteger, 12},
+               {"4.", kTokenReal, 4},
+               {"0.1", kTokenReal, 0.1},
+               {"99999999999999999999", kTokenReal, 1e20},
+               {"123.456789", kTokenReal, 123.456789}};
   for (const auto& c : cases) {
     CContentScanner scanner(Stream(c.text));
     COperand token;
@@ -32,9 +39,10 @@ TEST(ContentScanner, ReadsTexts) {
     const char* text;
     uint32_t kind;
     std::string_view value;
-  } cases[] = {{"(a\\\r\nb)", kTokenString, "ab"},   {"(a\rb)", kTokenString, "a\nb"},      {"(\\101\\7x)", kTokenString, "A\7x"},
-               {"(x\\q(y))", kTokenString, "xq(y)"}, {"<41 4>", kTokenString, "A@"},        {"/A#42", kTokenName, "AB"},
-               {"/A#4x", kTokenName, "Ax"},          {"/A# ", kTokenName, "A"},             {"/", kTokenName, ""}};
+  } cases[] = {
+      {"(a\\\r\nb)", kTokenString, "ab"},   {"(a\rb)", kTokenString, "a\nb"}, {"(\\101\\7x)", kTokenString, "A\7x"},
+      {"(x\\q(y))", kTokenString, "xq(y)"}, {"<41 4>", kTokenString, "A@"},   {"/A#42", kTokenName, "AB"},
+      {"/A#4x", kTokenName, "Ax"},          {"/A# ", kTokenName, "A"},        {"/", kTokenName, ""}};
   for (const auto& c : cases) {
     CContentScanner scanner(Stream(c.text));
     COperand token;

@@ -11,8 +11,8 @@ namespace PDF {
 namespace {
 
 constexpr const char* kIntents[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
-constexpr const char* kBlendModes[] = {"Normal",     "Multiply",  "Screen",     "Overlay",   "Darken", "Lighten",
-                                       "ColorDodge", "ColorBurn", "HardLight",  "SoftLight", "Difference", "Exclusion",
+constexpr const char* kBlendModes[] = {"Normal",     "Multiply",   "Screen",    "Overlay",   "Darken",     "Lighten",
+                                       "ColorDodge", "ColorBurn",  "HardLight", "SoftLight", "Difference", "Exclusion",
                                        "Hue",        "Saturation", "Color",     "Luminosity"};
 
 bool IsSameSpace(const DOC::CColorSpace* a, const DOC::CColorSpace* b) {
@@ -47,7 +47,8 @@ void CGraphicsState::Reset() {
   strokeOverprint = fillOverprint = false;
   overprintMode = 0;
   font = nullptr;
-  blackGeneration = blackGeneration2 = undercolorRemoval = undercolorRemoval2 = transfer = transfer2 = halftone = nullptr;
+  blackGeneration = blackGeneration2 = undercolorRemoval = undercolorRemoval2 = transfer = transfer2 = halftone =
+      nullptr;
   flatness = smoothness = 1.0;
   strokeAdjustment = false;
   blendMode = 0;
@@ -72,7 +73,8 @@ void CGraphicsState::Invalidate(bool keepTransparency) {
   textKnockout = true;
   strokeOverprint = fillOverprint = strokeAdjustment = false;
   font = nullptr;
-  blackGeneration = blackGeneration2 = undercolorRemoval = undercolorRemoval2 = transfer = transfer2 = halftone = nullptr;
+  blackGeneration = blackGeneration2 = undercolorRemoval = undercolorRemoval2 = transfer = transfer2 = halftone =
+      nullptr;
   if (keepTransparency) return;
   blendMode = -1;
   softMask = nullptr;
@@ -90,7 +92,8 @@ bool CGraphicsState::SetBlendMode(const char* name) {
   blendMode = 0;
   if (!name) return false;
   if (!std::strcmp(name, "Compatible")) return true;
-  auto mode = std::find_if(std::begin(kBlendModes), std::end(kBlendModes), [name](const char* n) { return !std::strcmp(n, name); });
+  auto mode = std::find_if(std::begin(kBlendModes), std::end(kBlendModes),
+                           [name](const char* n) { return !std::strcmp(n, name); });
   if (mode == std::end(kBlendModes)) return false;
   blendMode = static_cast<int>(mode - kBlendModes);
   return true;

@@ -1,8 +1,8 @@
 // Images whose data stand in the content stream itself, between ID and EI.
 //
-// Their length is written nowhere. With filters the data end where decoding ends: the filters read ahead as they like, say
-// how much of it they needed, and the content goes on from exactly there. Without a filter the size follows from the
-// dictionary.
+// Their length is written nowhere. With filters the data end where decoding ends: the filters read ahead as they like,
+// say how much of it they needed, and the content goes on from exactly there. Without a filter the size follows from
+// the dictionary.
 #pragma once
 
 #include "pdf/content/content_scanner.h"
@@ -25,7 +25,8 @@ public:
   CInlineImageReader(CContentScanner& scanner, CDocument* document, CResources& resources);
 
   // What stands between BI and ID. ReadObject makes a PDF object of a token.
-  template <class ReadObject> bool ReadDictionary(ReadObject&& readObject) {
+  template <class ReadObject>
+  bool ReadDictionary(ReadObject&& readObject) {
     COperand token;
     while (m_scanner.Next(token) == kTokenName) {
       std::string key(token.GetText());
@@ -35,7 +36,8 @@ public:
     return IsDataAhead(token);
   }
 
-  // Reads the data, up to behind "EI". The image gets them decoded and without filters, or as they stand in the content.
+  // Reads the data, up to behind "EI". The image gets them decoded and without filters, or as they stand in the
+  // content.
   EResult ReadData(bool decoded);
 
   const CObjectPtr& GetImage() const { return m_image; }

@@ -25,7 +25,7 @@ enum EToken : uint32_t {
   kTokenUnknown = 20,      // a run of regular characters that is no keyword
   kTokenEnd = 21,          // end of the data
   kTokenInvalid = 22,
-  kTokenOperator = 23,     // 23 to 97: content operators
+  kTokenOperator = 23,  // 23 to 97: content operators
 };
 
 struct COperand {

@@ -15,21 +15,25 @@ struct CEntry {
 };
 
 constexpr CEntry kEntries[] = {
-    {"'", kTextShowing}, {"\"", kTextShowing}, {"B", kPathPainting}, {"B*", kPathPainting}, {"BDC", kMarkedContent},
-    {"BI", kInlineImage}, {"BMC", kMarkedContent}, {"BT", kTextObject}, {"BX", kCompatibility}, {"CS", kColorOperator},
-    {"Do", kXObject}, {"DP", kMarkedContent}, {"EI", kInlineImage}, {"EMC", kMarkedContent}, {"ET", kTextObject},
-    {"EX", kCompatibility}, {"F", kPathPainting}, {"G", kColorOperator}, {"I", kGeneralState}, {"ID", kInlineImage},
-    {"J", kGeneralState}, {"K", kColorOperator}, {"M", kGeneralState}, {"MP", kMarkedContent}, {"Q", kSpecialState},
-    {"RG", kColorOperator}, {"S", kPathPainting}, {"SC", kColorOperator}, {"SCN", kColorOperator}, {"T*", kTextPositioning},
-    {"TD", kTextPositioning}, {"TJ", kTextShowing}, {"TL", kTextState}, {"Tc", kTextState}, {"Td", kTextPositioning},
-    {"Tf", kTextState}, {"Tj", kTextShowing}, {"Tm", kTextPositioning}, {"Tr", kTextState}, {"Ts", kTextState},
-    {"Tw", kTextState}, {"Tz", kTextState}, {"W*", kClipping}, {"W", kClipping}, {"b", kPathPainting}, {"b*", kPathPainting},
-    {"c", kPathConstruction}, {"cm", kSpecialState}, {"cs", kColorOperator}, {"d", kGeneralState}, {"d0", kType3Glyph},
-    {"d1", kType3Glyph}, {"f", kPathPainting}, {"f*", kPathPainting}, {"g", kColorOperator}, {"gs", kGeneralState},
-    {"h", kPathConstruction}, {"i", kGeneralState}, {"j", kGeneralState}, {"k", kColorOperator}, {"l", kPathConstruction},
-    {"m", kPathConstruction}, {"n", kPathPainting}, {"q", kSpecialState}, {"re", kPathConstruction}, {"rg", kColorOperator},
-    {"ri", kGeneralState}, {"rl", kGeneralState}, {"s", kPathPainting}, {"sc", kColorOperator}, {"scn", kColorOperator},
-    {"sh", kShadingOperator}, {"v", kPathConstruction}, {"w", kGeneralState}, {"y", kPathConstruction}};
+    {"'", kTextShowing},       {"\"", kTextShowing},     {"B", kPathPainting},     {"B*", kPathPainting},
+    {"BDC", kMarkedContent},   {"BI", kInlineImage},     {"BMC", kMarkedContent},  {"BT", kTextObject},
+    {"BX", kCompatibility},    {"CS", kColorOperator},   {"Do", kXObject},         {"DP", kMarkedContent},
+    {"EI", kInlineImage},      {"EMC", kMarkedContent},  {"ET", kTextObject},      {"EX", kCompatibility},
+    {"F", kPathPainting},      {"G", kColorOperator},    {"I", kGeneralState},     {"ID", kInlineImage},
+    {"J", kGeneralState},      {"K", kColorOperator},    {"M", kGeneralState},     {"MP", kMarkedContent},
+    {"Q", kSpecialState},      {"RG", kColorOperator},   {"S", kPathPainting},     {"SC", kColorOperator},
+    {"SCN", kColorOperator},   {"T*", kTextPositioning}, {"TD", kTextPositioning}, {"TJ", kTextShowing},
+    {"TL", kTextState},        {"Tc", kTextState},       {"Td", kTextPositioning}, {"Tf", kTextState},
+    {"Tj", kTextShowing},      {"Tm", kTextPositioning}, {"Tr", kTextState},       {"Ts", kTextState},
+    {"Tw", kTextState},        {"Tz", kTextState},       {"W*", kClipping},        {"W", kClipping},
+    {"b", kPathPainting},      {"b*", kPathPainting},    {"c", kPathConstruction}, {"cm", kSpecialState},
+    {"cs", kColorOperator},    {"d", kGeneralState},     {"d0", kType3Glyph},      {"d1", kType3Glyph},
+    {"f", kPathPainting},      {"f*", kPathPainting},    {"g", kColorOperator},    {"gs", kGeneralState},
+    {"h", kPathConstruction},  {"i", kGeneralState},     {"j", kGeneralState},     {"k", kColorOperator},
+    {"l", kPathConstruction},  {"m", kPathConstruction}, {"n", kPathPainting},     {"q", kSpecialState},
+    {"re", kPathConstruction}, {"rg", kColorOperator},   {"ri", kGeneralState},    {"rl", kGeneralState},
+    {"s", kPathPainting},      {"sc", kColorOperator},   {"scn", kColorOperator},  {"sh", kShadingOperator},
+    {"v", kPathConstruction},  {"w", kGeneralState},     {"y", kPathConstruction}};
 static_assert(std::size(kEntries) == kOperatorCount);
 
 // Up to three bytes of a word in one number.

@@ -46,9 +46,12 @@ void AdvanceText(BSE::CMatrix& matrix, const CFont& font, const CTextSpacing& sp
   const bool composite = font.IsComposite() && encoding;
   double advance = 0;
   for (int i = 0; i < count; ++i) {
-    if (!elements[i].IsString()) advance -= elements[i].real * 0.001 * spacing.fontSize;
-    else if (composite) advance += GetCompositeAdvance(font, *encoding, spacing, elements[i].GetText(), vertical);
-    else if (!vertical) advance += GetSimpleAdvance(font, spacing, elements[i].GetText());
+    if (!elements[i].IsString())
+      advance -= elements[i].real * 0.001 * spacing.fontSize;
+    else if (composite)
+      advance += GetCompositeAdvance(font, *encoding, spacing, elements[i].GetText(), vertical);
+    else if (!vertical)
+      advance += GetSimpleAdvance(font, spacing, elements[i].GetText());
   }
   if (vertical) {
     matrix.e += matrix.c * advance;

@@ -96,8 +96,12 @@ public:
     m_bReady = EVP_CipherInit_ex(m_context, cipher, nullptr, m_key, input, m_bEncrypt) == 1;
     EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
-  size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override { return Update(input, output, length); }
-  size_t DecryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override { return Update(input, output, length); }
+  size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
+    return Update(input, output, length);
+  }
+  size_t DecryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
+    return Update(input, output, length);
+  }
   size_t EncryptFinal(const unsigned char* input, unsigned char* output, size_t length) override {
     unsigned char block[16];
     memset(block, static_cast<int>(16 - length), 16);
@@ -142,7 +146,8 @@ private:
 }  // namespace
 
 std::unique_ptr<CCryptAlgorithm> CCryptAlgorithm::Create(const char* method) {
-  if (!method || !*method || strcmp(method, "V2") == 0 || strcmp(method, "RC4") == 0) return std::make_unique<CRC4CryptAlgorithm>();
+  if (!method || !*method || strcmp(method, "V2") == 0 || strcmp(method, "RC4") == 0)
+    return std::make_unique<CRC4CryptAlgorithm>();
   if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>(16);
   if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESCryptAlgorithm>(32);
   return nullptr;

@@ -10,7 +10,9 @@ namespace PDF {
 // Reading.
 
 CDecryptFilter::CDecryptFilter(BSE::IStream* source, const CCryptAlgorithm& algorithm, CSecurityHandler& handler)
-    : CDecodeFilter(source, nullptr), m_algorithm(algorithm.Clone()), m_nBlockSize(m_algorithm->BeginDecrypt(handler)) {}
+    : CDecodeFilter(source, nullptr),
+      m_algorithm(algorithm.Clone()),
+      m_nBlockSize(m_algorithm->BeginDecrypt(handler)) {}
 
 bool CDecryptFilter::Rewind() {
   m_algorithm->Reset();
@@ -72,7 +74,9 @@ size_t CDecryptFilter::Read(unsigned char* buffer, size_t count) {
 // Writing.
 
 CEncryptFilter::CEncryptFilter(BSE::IStream* target, const CCryptAlgorithm& algorithm, CSecurityHandler& handler)
-    : CEncodeFilter(target, nullptr), m_algorithm(algorithm.Clone()), m_nBlockSize(m_algorithm->BeginEncrypt(handler)) {}
+    : CEncodeFilter(target, nullptr),
+      m_algorithm(algorithm.Clone()),
+      m_nBlockSize(m_algorithm->BeginEncrypt(handler)) {}
 
 CEncryptFilter::~CEncryptFilter() { Finish(); }
 
@@ -110,7 +114,8 @@ size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
 bool CEncryptFilter::OnFinish() {
   if (m_nBlockSize == 0) return true;
   unsigned char block[16];
-  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_nRest) == 16 && m_stream->WriteAll(block, 16);
+  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_nRest) == 16 &&
+         m_stream->WriteAll(block, 16);
 }
 
 }  // namespace PDF

@@ -27,7 +27,7 @@ private:
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
   int m_nBlockSize;
   std::unique_ptr<unsigned char[]> m_encrypted, m_plain;
-  size_t m_nHeld = 0;  // the last block read: only the end of the data tells whether it has padding
+  size_t m_nHeld = 0;               // the last block read: only the end of the data tells whether it has padding
   size_t m_nBegin = 0, m_nEnd = 0;  // what is left of m_plain
   bool m_bStarted = false, m_bLast = false;
 };

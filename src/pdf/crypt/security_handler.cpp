@@ -28,8 +28,12 @@ std::unique_ptr<CSecurityHandler> CSecurityHandler::Create(CFile* file) {
 }
 
 bool CSecurityHandler::IsValid() const {
-  bool length = m_nV == 1 ? m_nKeyLength == 5 : m_nV == 2 ? m_nKeyLength >= 5 && m_nKeyLength <= 16 : m_nV == 4 ? m_nKeyLength == 16 : m_nV == 5 && m_nKeyLength == 32;
-  return length && m_stringAlgorithm && m_streamAlgorithm && strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0;
+  bool length = m_nV == 1   ? m_nKeyLength == 5
+                : m_nV == 2 ? m_nKeyLength >= 5 && m_nKeyLength <= 16
+                : m_nV == 4 ? m_nKeyLength == 16
+                            : m_nV == 5 && m_nKeyLength == 32;
+  return length && m_stringAlgorithm && m_streamAlgorithm &&
+         strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0;
 }
 
 void CSecurityHandler::SetObject(int number, int generation) {

@@ -15,7 +15,8 @@ namespace {
 
 // Fills up passwords that are shorter.
 constexpr char Padding[] =
-    "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A";
+    "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE"
+    "\x64\x53\x69\x7A";
 
 std::string Pad(std::string_view password) {
   std::string padded(password.substr(0, 32));
@@ -63,9 +64,15 @@ void Harden(unsigned char hash[32], std::string_view password, std::string_view 
     int sum = 0;
     for (int i = 0; i < 16; ++i) sum += output[i];
     switch (sum % 3) {
-      case 0: BSE::CHashSHA256().Compute(output.data(), input.size(), k); break;
-      case 1: BSE::CHashSHA384().Compute(output.data(), input.size(), k); break;
-      case 2: BSE::CHashSHA512().Compute(output.data(), input.size(), k); break;
+      case 0:
+        BSE::CHashSHA256().Compute(output.data(), input.size(), k);
+        break;
+      case 1:
+        BSE::CHashSHA384().Compute(output.data(), input.size(), k);
+        break;
+      case 2:
+        BSE::CHashSHA512().Compute(output.data(), input.size(), k);
+        break;
     }
     length = 32 + 16 * (sum % 3);
     if (++round >= 64 && output[input.size() - 1] <= round - 32) break;
@@ -99,7 +106,8 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   m_u = encrypt["U"]->GetStringValue();
   m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());
   m_nPermissions = m_nP & 0xF3C;
-  if (CObjectPtr metadata = m_nR >= 4 ? encrypt["EncryptMetadata"] : CObjectPtr()) m_bEncryptMetadata = metadata->GetBooleanValue();
+  if (CObjectPtr metadata = m_nR >= 4 ? encrypt["EncryptMetadata"] : CObjectPtr())
+    m_bEncryptMetadata = metadata->GetBooleanValue();
   if (m_nR >= 5) {
     m_oe = encrypt["OE"]->GetStringValue();
     m_ue = encrypt["UE"]->GetStringValue();
@@ -108,8 +116,12 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
 }
 
 bool CStandardSecurityHandler::IsValid() const {
-  bool revision = m_nV <= 1 ? m_nR == 2 || m_nR == 3 : m_nV <= 3 ? m_nR == 3 : m_nV == 4 ? m_nR == 4 : m_nV != 5 || m_nR == 5 || m_nR == 6;
-  bool strings = m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 && m_ue.GetLength() >= 32 && m_perms.GetLength() >= 16
+  bool revision = m_nV <= 1   ? m_nR == 2 || m_nR == 3
+                  : m_nV <= 3 ? m_nR == 3
+                  : m_nV == 4 ? m_nR == 4
+                              : m_nV != 5 || m_nR == 5 || m_nR == 6;
+  bool strings = m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 &&
+                                m_ue.GetLength() >= 32 && m_perms.GetLength() >= 16
                           : m_o.GetLength() >= 32 && m_u.GetLength() >= 32;
   return revision && strings && CSecurityHandler::IsValid();
 }
@@ -123,15 +135,18 @@ bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
     m_bAuthenticated = TryPassword(encoded) || (marked && TryPassword(given)) || (!local.empty() && TryPassword(local));
   } else {
     const BSE::WChar* unicode = password.GetUnicode();
-    m_bAuthenticated = TryPassword256(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "") ||
-                       (m_nR == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
+    m_bAuthenticated =
+        TryPassword256(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "") ||
+        (m_nR == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
   }
   return m_bAuthenticated;
 }
 
 // Revisions 2 to 4.
 
-bool CStandardSecurityHandler::TryPassword(const std::string& password) { return TryUserPassword(password) || TryOwnerPassword(password); }
+bool CStandardSecurityHandler::TryPassword(const std::string& password) {
+  return TryUserPassword(password) || TryOwnerPassword(password);
+}
 
 void CStandardSecurityHandler::ComputeFileKey(std::string_view password) {
   BSE::CHashMD5 md5;
@@ -177,7 +192,8 @@ bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password) {
 
 // Revisions 5 and 6. U and O hold a hash of 32 bytes, a salt for it and a salt for the key, 8 bytes each.
 
-void CStandardSecurityHandler::Hash256(std::string_view password, std::string_view salt, std::string_view userKey, unsigned char hash[32]) const {
+void CStandardSecurityHandler::Hash256(std::string_view password, std::string_view salt, std::string_view userKey,
+                                       unsigned char hash[32]) const {
   BSE::CHashSHA256 sha;
   sha.Update(password.data(), password.size());
   sha.Update(salt.data(), salt.size());

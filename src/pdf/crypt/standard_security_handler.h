@@ -26,7 +26,8 @@ private:
   void ComputeFileKey(std::string_view password);
   // Revisions 5 and 6.
   bool TryPassword256(std::string password);
-  void Hash256(std::string_view password, std::string_view salt, std::string_view userKey, unsigned char hash[32]) const;
+  void Hash256(std::string_view password, std::string_view salt, std::string_view userKey,
+               unsigned char hash[32]) const;
   bool TakeFileKey(const unsigned char key[32], const CString& encrypted);
 
   CString m_id, m_u, m_o, m_ue, m_oe, m_perms;

@@ -13,7 +13,8 @@
 
 namespace PDF {
 
-CDocument::CDocument(BSE::IErrorContext* context) : m_pErrorContext(context), m_ownFile(new CFile(context)), m_pFile(m_ownFile.get()) {
+CDocument::CDocument(BSE::IErrorContext* context)
+    : m_pErrorContext(context), m_ownFile(new CFile(context)), m_pFile(m_ownFile.get()) {
   m_pFile->SetDocument(this);
 }
 
@@ -143,7 +144,9 @@ bool CDocument::IsDynamicXFA() const {
 }
 
 void CDocument::ApplyOCGUsage(int event) {
-  if (event == 0 || event == 1) m_optionalContent.ApplyUsage(m_catalog["OCProperties"]["D"], event == 0 ? COptionalContent::View : COptionalContent::Print);
+  if (event == 0 || event == 1)
+    m_optionalContent.ApplyUsage(m_catalog["OCProperties"]["D"],
+                                 event == 0 ? COptionalContent::View : COptionalContent::Print);
 }
 
 CObjectPtr CDocument::CreateFormXObject(const BSE::CRect& box) {
@@ -175,7 +178,9 @@ BSE::IObject* CDocument::FindCachedObject(ECache cache, std::string_view key) co
   return found == m_caches[cache].end() ? nullptr : found->second.Get();
 }
 
-void CDocument::Cache(ECache cache, std::string_view key, BSE::IObject* object) { m_caches[cache][std::string(key)] = object; }
+void CDocument::Cache(ECache cache, std::string_view key, BSE::IObject* object) {
+  m_caches[cache][std::string(key)] = object;
+}
 
 void CDocument::Hold(BSE::IObject* object) { m_held.emplace_back(object); }
 

@@ -1,7 +1,7 @@
 // One open document: its file, pages, layers, and what is kept for it while it is open.
 //
-// The class is written in one source file for each of its duties. Functions that make something of a higher room (fonts,
-// colour spaces, metadata, form fields) are defined in that room.
+// The class is written in one source file for each of its duties. Functions that make something of a higher room
+// (fonts, colour spaces, metadata, form fields) are defined in that room.
 #pragma once
 
 #include <array>
@@ -96,8 +96,20 @@ public:
   void RequirePdfVersion(int major, int minor);
 
   // Things that other rooms make once and keep until the document is closed, each kind under keys of its own.
-  enum ECache { CachedFonts, CachedFontDescriptors, CachedFontFiles, CachedColorSpaces, CachedEncodings, CachedImages, CachedOthers, CacheCount };
-  template <class T> T* FindCached(ECache cache, std::string_view key) const { return dynamic_cast<T*>(FindCachedObject(cache, key)); }
+  enum ECache {
+    CachedFonts,
+    CachedFontDescriptors,
+    CachedFontFiles,
+    CachedColorSpaces,
+    CachedEncodings,
+    CachedImages,
+    CachedOthers,
+    CacheCount
+  };
+  template <class T>
+  T* FindCached(ECache cache, std::string_view key) const {
+    return dynamic_cast<T*>(FindCachedObject(cache, key));
+  }
   void Cache(ECache cache, std::string_view key, BSE::IObject* object);
   void Hold(BSE::IObject* object);  // keeps an object alive until the document is closed
   int NextResourceNumber() { return m_nResourceCounter++; }

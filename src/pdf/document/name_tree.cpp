@@ -6,8 +6,10 @@ namespace PDF {
 
 namespace {
 
-// Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a leaf.
-template <class Covers, class Search> CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, int depth = 0) {
+// Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a
+// leaf.
+template <class Covers, class Search>
+CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, int depth = 0) {
   if (!node->IsDictionary() || depth > BSE::MaxNesting) return nullptr;
   CObjectPtr limits = node["Limits"];
   if (limits->IsArray() && limits->GetSize() == 2 && !covers(limits[0], limits[1])) return nullptr;
@@ -26,7 +28,9 @@ template <class Covers, class Search> CObjectPtr Find(const CObjectPtr& node, co
 CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key) {
   return Find(
       root, "Names",
-      [&](const CObjectPtr& first, const CObjectPtr& last) { return key >= first->GetStringValue() && key <= last->GetStringValue(); },
+      [&](const CObjectPtr& first, const CObjectPtr& last) {
+        return key >= first->GetStringValue() && key <= last->GetStringValue();
+      },
       [&](const CObjectPtr& names) {
         for (int i = 0, size = names->GetSize(); i < size; i += 2)
           if (names[i]->GetStringValue() == key) return names[i + 1];
@@ -37,7 +41,9 @@ CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key) {
 CObjectPtr FindNumberTreeEntry(const CObjectPtr& root, int key, int& matched) {
   return Find(
       root, "Nums",
-      [&](const CObjectPtr& first, const CObjectPtr& last) { return key >= first->GetIntegerValue() && key <= last->GetIntegerValue(); },
+      [&](const CObjectPtr& first, const CObjectPtr& last) {
+        return key >= first->GetIntegerValue() && key <= last->GetIntegerValue();
+      },
       [&](const CObjectPtr& numbers) {
         for (int i = 0, size = numbers->GetSize(); i < size; i += 2) {
           int64_t own = numbers[i]->GetIntegerValue();

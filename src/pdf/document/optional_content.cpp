@@ -17,14 +17,17 @@ void COptionalContent::Clear() {
   m_byObject.clear();
 }
 
-COCG* COptionalContent::Get(int index) const { return size_t(index) < m_groups.size() ? m_groups[index].get() : nullptr; }
+COCG* COptionalContent::Get(int index) const {
+  return size_t(index) < m_groups.size() ? m_groups[index].get() : nullptr;
+}
 
 COCG* COptionalContent::Find(const CObjectPtr& object) const {
   auto found = m_byObject.find(object);
   return found == m_byObject.end() ? nullptr : found->second;
 }
 
-template <class Function> void COptionalContent::ForEach(const CObjectPtr& array, Function function) {
+template <class Function>
+void COptionalContent::ForEach(const CObjectPtr& array, Function function) {
   for (int i = 0, size = array->GetSize(); i < size; ++i)
     if (COCG* group = Find(array[i])) function(group);
 }
@@ -72,7 +75,8 @@ void COptionalContent::ReadOrder(const CObjectPtr& order, size_t& position, int 
     } else if (element->IsDictionary()) {
       COCG* group = Find(element);
       if (!group || group->m_nLevel >= 0) continue;  // its first place counts
-      auto found = std::find_if(m_groups.begin() + position, m_groups.end(), [&](auto& entry) { return entry.get() == group; });
+      auto found =
+          std::find_if(m_groups.begin() + position, m_groups.end(), [&](auto& entry) { return entry.get() == group; });
       if (found == m_groups.end()) continue;
       std::swap(*found, m_groups[position++]);
       group->m_nLevel = level;

@@ -53,7 +53,8 @@ public:
 private:
   void ReadOrder(const CObjectPtr& order, size_t& position, int level, int depth);
   COCG* Find(const CObjectPtr& object) const;
-  template <class Function> void ForEach(const CObjectPtr& array, Function function);
+  template <class Function>
+  void ForEach(const CObjectPtr& array, Function function);
 
   std::vector<std::unique_ptr<COCG>> m_groups;
   std::unordered_map<const CObject*, COCG*> m_byObject;  // content streams ask for them at every mark

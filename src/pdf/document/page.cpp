@@ -84,17 +84,26 @@ namespace {
 // Turns a point clockwise within a frame whose corner is at 0 0. False for anything but quarter turns.
 bool Turn(int angle, double width, double height, BSE::CPoint& p) {
   switch (angle) {
-    case 0: return true;
-    case 90: p = {p.y, width - p.x}; return true;
-    case 180: p = {width - p.x, height - p.y}; return true;
-    case 270: p = {height - p.y, p.x}; return true;
-    default: return false;
+    case 0:
+      return true;
+    case 90:
+      p = {p.y, width - p.x};
+      return true;
+    case 180:
+      p = {width - p.x, height - p.y};
+      return true;
+    case 270:
+      p = {height - p.y, p.x};
+      return true;
+    default:
+      return false;
   }
 }
 
 }  // namespace
 
-int CPage::TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* given, int extra) const {
+int CPage::TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* given,
+                          int extra) const {
   BSE::CRect box;
   if (given)
     box = *given;
@@ -199,7 +208,9 @@ bool CPage::PrependContents(BSE::IStream* data) {
 
 // Other data.
 
-CObjectPtr CPage::GetPieceInfoPrivate(const char* application) const { return Get("PieceInfo")[application]["Private"]; }
+CObjectPtr CPage::GetPieceInfoPrivate(const char* application) const {
+  return Get("PieceInfo")[application]["Private"];
+}
 
 bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {
   CObjectPtr colorant = Get("SeparationInfo")["DeviceColorant"];

@@ -41,8 +41,10 @@ public:
   // Between page space and the view: the reference box (null: the crop box) turned by the page's rotation and `extra`,
   // with its lower left corner at 0 0. `inverse` goes from the view to the page. Returns the angle from 0 to 359; `out`
   // stays as it is for anything but quarter turns.
-  int TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, const BSE::CRect* box = nullptr, int extra = 0) const;
-  int TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* box = nullptr, int extra = 0) const;
+  int TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, const BSE::CRect* box = nullptr,
+                    int extra = 0) const;
+  int TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* box = nullptr,
+                     int extra = 0) const;
 
   CObjectPtr GetResources() const { return GetInheritedAttribute("Resources"); }
   CObjectPtr GetOrCreateResources();

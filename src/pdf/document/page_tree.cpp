@@ -61,7 +61,8 @@ bool CBTree::EnterNode(const CObjectPtr& node, const CObjectPtr& parent, int fir
   return true;
 }
 
-// The position of the kid that the page belongs to; -1 when there is none. Its first page is then level.starts[position].
+// The position of the kid that the page belongs to; -1 when there is none. Its first page is then
+// level.starts[position].
 int CBTree::FindKid(SLevel& level, int number) {
   int size = level.kids->GetSize();
   // Pages side by side: no need to look at those before.
@@ -76,7 +77,8 @@ int CBTree::FindKid(SLevel& level, int number) {
   auto found = std::upper_bound(level.starts.begin(), level.starts.end(), number) - level.starts.begin() - 1;
   for (int position = static_cast<int>(found); position < size; ++position) {
     int start = level.starts[position];
-    if (position + 1 == static_cast<int>(level.starts.size())) level.starts.push_back(start + CountPages(level.kids[position]));
+    if (position + 1 == static_cast<int>(level.starts.size()))
+      level.starts.push_back(start + CountPages(level.kids[position]));
     if (number < level.starts[position + 1]) {
       m_nDirectStart = start;
       return position;
@@ -86,7 +88,8 @@ int CBTree::FindKid(SLevel& level, int number) {
 }
 
 CObjectPtr CBTree::FindPage(int number) {
-  while (!m_path.empty() && (number < m_path.back().first || number >= m_path.back().first + m_path.back().count)) m_path.pop_back();
+  while (!m_path.empty() && (number < m_path.back().first || number >= m_path.back().first + m_path.back().count))
+    m_path.pop_back();
   if (m_path.empty()) {
     CObjectPtr root = GetRoot();
     if (number == 1 && root->IsDictionary() && IsPage(root)) return root;  // the only page, without a tree
@@ -122,7 +125,8 @@ void CBTree::Repair() {
   m_nCount = RepairNode(root, nullptr, visited, 0);
 }
 
-int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited, int depth) {
+int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
+                       int depth) {
   if (!node->IsDictionary() || depth > MaxDepth) return 0;
   if (IsPage(node)) {
     if (node->IsIndirect() && node->GetRefCount() <= 4) node->Unload();
@@ -143,7 +147,8 @@ int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::un
   }
   int result = static_cast<int>(std::min<int64_t>(count, INT32_MAX - 1));
   if (good->GetSize() != kids->GetSize()) node->AddEntry("Kids", good);
-  if (node["Count"]->GetIntegerValue() != result || !node["Count"]->IsInteger()) node->AddEntry("Count", new CIntegerObject(result));
+  if (node["Count"]->GetIntegerValue() != result || !node["Count"]->IsInteger())
+    node->AddEntry("Count", new CIntegerObject(result));
   return result;
 }
 

@@ -1,8 +1,9 @@
 // The tree under the catalog whose leaves are the pages.
 //
-// Finds pages by number and numbers by page. The way to the last page that was found is kept, so that fetching all pages
-// in order passes each node once, however many pages lie side by side. Numbers of pages below a node ("Count") are trusted
-// until a page is missing: then the tree is counted and mended. Nodes that a damaged tree lists twice count once.
+// Finds pages by number and numbers by page. The way to the last page that was found is kept, so that fetching all
+// pages in order passes each node once, however many pages lie side by side. Numbers of pages below a node ("Count")
+// are trusted until a page is missing: then the tree is counted and mended. Nodes that a damaged tree lists twice count
+// once.
 #pragma once
 
 #include <unordered_map>
@@ -43,7 +44,8 @@ private:
   CObjectPtr FindPage(int number);
   int FindKid(SLevel& level, int number);
   int CountPages(const CObjectPtr& kid);
-  int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited, int depth);
+  int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
+                 int depth);
   void Repair();
   void BuildPageIndex();
 
@@ -56,7 +58,7 @@ private:
   int m_nCount = -1;  // of all pages; -1 while not known
   bool m_bRepaired = false;
   std::vector<SLevel> m_path;
-  int m_nDirectStart = 0;  // first page of the kid that FindKid has found
+  int m_nDirectStart = 0;                        // first page of the kid that FindKid has found
   std::unordered_set<const CObject*> m_entered;  // nodes whose parent has been settled
   std::unordered_map<int, int> m_index;          // page numbers by object number, made when first asked for
   int m_nDepth = 1;                              // of the nodes that get new pages

@@ -1,5 +1,5 @@
-// New pages. They are appended at the right edge of a tree whose nodes hold up to 20 kids; finished parts are written out
-// at once, so that a document of any length needs memory for that edge only.
+// New pages. They are appended at the right edge of a tree whose nodes hold up to 20 kids; finished parts are written
+// out at once, so that a document of any length needs memory for that edge only.
 #include "pdf/document/page.h"
 #include "pdf/document/page_tree.h"
 #include "pdf/file/file.h"
@@ -16,7 +16,8 @@ CObjectPtr CBTree::NewPageObject() { return NewPageObject(nullptr); }
 
 CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
   bool created;
-  CObjectPtr page = source ? m_pFile->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created) : m_pFile->CreateObject();
+  CObjectPtr page = source ? m_pFile->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
+                           : m_pFile->CreateObject();
   if (!page) return nullptr;
   page->Lock();  // until AddPage writes it out
   page->AddEntry("Type", new CNameObject("Page"));

@@ -37,15 +37,30 @@ const char* CResources::GetDefaultColorSpaceName(const char* device) {
 
 // Adding.
 
-const char* CResources::AddFont(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Font", "F", object); }
-const char* CResources::AddColorSpace(CDocument* document, const CObjectPtr& object) { return AddResource(document, "ColorSpace", "CS", object); }
-const char* CResources::AddPattern(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Pattern", "P", object); }
-const char* CResources::AddShading(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Shading", "Sh", object); }
-const char* CResources::AddXObject(CDocument* document, const CObjectPtr& object) { return AddResource(document, "XObject", "X", object); }
-const char* CResources::AddExtGState(CDocument* document, const CObjectPtr& object) { return AddResource(document, "ExtGState", "GS", object); }
-const char* CResources::AddProperties(CDocument* document, const CObjectPtr& object) { return AddResource(document, "Properties", "P", object); }
+const char* CResources::AddFont(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "Font", "F", object);
+}
+const char* CResources::AddColorSpace(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "ColorSpace", "CS", object);
+}
+const char* CResources::AddPattern(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "Pattern", "P", object);
+}
+const char* CResources::AddShading(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "Shading", "Sh", object);
+}
+const char* CResources::AddXObject(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "XObject", "X", object);
+}
+const char* CResources::AddExtGState(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "ExtGState", "GS", object);
+}
+const char* CResources::AddProperties(CDocument* document, const CObjectPtr& object) {
+  return AddResource(document, "Properties", "P", object);
+}
 
-const char* CResources::AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object) {
+const char* CResources::AddResource(CDocument* document, const char* category, const char* prefix,
+                                    const CObjectPtr& object) {
   if (!*this) return nullptr;
   CObjectPtr entries = Get(category);
   if (!entries) {
@@ -89,12 +104,12 @@ const char* CResources::AddOverprintExtGState(CDocument* document, bool fill, bo
   return name ? (m_generatedNames[key] = name).c_str() : nullptr;
 }
 
-const char* CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape, const CObjectPtr& softMask,
-                                                 double fillAlpha, double strokeAlpha) {
+const char* CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
+                                                 const CObjectPtr& softMask, double fillAlpha, double strokeAlpha) {
   bool reusable = !softMask || softMask->IsIndirect();
   char numbers[128];
-  snprintf(numbers, sizeof numbers, "ca=%lld;CA=%lld;AIS=%d;SMask=%d;BM=", std::llround(fillAlpha * 1e6), std::llround(strokeAlpha * 1e6),
-           alphaIsShape, softMask->IsIndirect() ? softMask->GetObjNumber() : 0);
+  snprintf(numbers, sizeof numbers, "ca=%lld;CA=%lld;AIS=%d;SMask=%d;BM=", std::llround(fillAlpha * 1e6),
+           std::llround(strokeAlpha * 1e6), alphaIsShape, softMask->IsIndirect() ? softMask->GetObjNumber() : 0);
   std::string key = std::string(numbers) + (blendMode ? blendMode : "");
   auto found = reusable ? m_generatedNames.find(key) : m_generatedNames.end();
   if (found != m_generatedNames.end()) return found->second.c_str();

@@ -45,8 +45,8 @@ public:
   const char* AddProperties(CDocument* document, const CObjectPtr& object);
   // Graphics states with the same parameters are shared. mode -1, blendMode null and alphas of -1 leave the entry out.
   const char* AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode);
-  const char* AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape, const CObjectPtr& softMask,
-                                       double fillAlpha, double strokeAlpha);
+  const char* AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
+                                       const CObjectPtr& softMask, double fillAlpha, double strokeAlpha);
   void AddNamedResource(const char* category, const char* name, const CObjectPtr& object);  // keeps an existing entry
 
 private:

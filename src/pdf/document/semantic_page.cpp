@@ -37,6 +37,8 @@ void CPage_new::DetachDocument() { m_pDocument = nullptr; }
 bool CPage_new::GetMediaBox(BSE::CRect& box) const { return CPage(m_object).GetMediaBox(box); }
 bool CPage_new::GetCropBox(BSE::CRect& box) const { return CPage(m_object).GetCropBox(box); }
 int CPage_new::GetRotate() const { return CPage(m_object).GetRotate(); }
-int CPage_new::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse) const { return CPage(m_object).TransformRect(in, out, inverse); }
+int CPage_new::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse) const {
+  return CPage(m_object).TransformRect(in, out, inverse);
+}
 
 }  // namespace PDF

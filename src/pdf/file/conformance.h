@@ -1,5 +1,5 @@
-// A PDF version or PDF/A level as one code: the version in the high byte (0x1700 is PDF 1.7), the PDF/A part and level in
-// the low byte, 0 when nothing is asked for.
+// A PDF version or PDF/A level as one code: the version in the high byte (0x1700 is PDF 1.7), the PDF/A part and level
+// in the low byte, 0 when nothing is asked for.
 #pragma once
 
 #include <string>
@@ -18,7 +18,7 @@ public:
   bool IsSet() const { return m_nCode != 0; }
   bool IsPdfA() const { return m_nPart != 0; }
   int GetPart() const { return m_nPart; }
-  int GetLevel() const { return m_nLevel; }  // 1 b, 2 u, 3 a
+  int GetLevel() const { return m_nLevel; }          // 1 b, 2 u, 3 a
   void GetPdfVersion(int& major, int& minor) const;  // 0.0 for an unknown code
 
   // Never lowers the version; a PDF/A record that is raised becomes a plain version.
@@ -28,7 +28,7 @@ public:
   bool IsCompatible(const CConformance& other) const;
   bool HasSameMajorVersion(const CConformance& other) const;
 
-  const char* GetName() const;  // "PDF/A-2b"; null for an unknown code
+  const char* GetName() const;          // "PDF/A-2b"; null for an unknown code
   static int FromKey(const char* key);  // "pdfa-2b"; 0 when there is no such key
   static const char* GetKey(int code);  // "unk" for an unknown code
 

@@ -73,7 +73,8 @@ CObjectPtr CXRefTable::GetObject(int number, int generation) {
   SBlock::Object& object = block.objects[number % BlockSize];
   if (!object) {
     bool inUse = entry.type == InUse;
-    object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_pOwner, inUse ? int64_t(entry.field1) : 0, inUse ? NoObjectStream : 0);
+    object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_pOwner, inUse ? int64_t(entry.field1) : 0,
+                                 inUse ? NoObjectStream : 0);
   }
   return object.Get();
 }
@@ -99,7 +100,8 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
 void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
   if (number == 0) m_bObject0Free = true;
   if (number < 0 || number > MaxNumber) return;
-  if (Lookup(number).type == Missing && (size_t(number / BlockSize) >= m_blocks.size() || !m_blocks[number / BlockSize])) {
+  if (Lookup(number).type == Missing &&
+      (size_t(number / BlockSize) >= m_blocks.size() || !m_blocks[number / BlockSize])) {
     m_nSize = number + 1;  // long stretches of free numbers need no memory
     return;
   }
@@ -137,7 +139,8 @@ void CXRefTable::FreeObject(int number) {
   block.field2[i] = 0;
 }
 
-template <class Function> void CXRefTable::ForEachObject(Function function) {
+template <class Function>
+void CXRefTable::ForEachObject(Function function) {
   for (size_t b = 0; b < m_blocks.size(); ++b)
     for (int i = 0; m_blocks[b] && m_blocks[b]->objects && i < BlockSize; ++i)
       if (CObjectPtr object = m_blocks[b]->objects[i].Get()) function(m_blocks[b]->objects[i]);

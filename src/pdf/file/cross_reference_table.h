@@ -54,7 +54,8 @@ private:
   struct SBlock;
 
   SBlock& GetOrCreateBlock(int number);
-  template <class Function> void ForEachObject(Function function);
+  template <class Function>
+  void ForEachObject(Function function);
 
   CFile* m_pOwner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;

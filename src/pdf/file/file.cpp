@@ -17,7 +17,8 @@
 
 namespace PDF {
 
-CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this), m_found(this) {}
+CFile::CFile(BSE::IErrorContext* parent)
+    : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this), m_found(this) {}
 
 CFile::~CFile() { CFile::Close(); }
 
@@ -224,7 +225,9 @@ uint64_t CFile::GetIDHash() {
   return parts[0] != parts[1] ? parts[0] ^ parts[1] : parts[0];
 }
 
-int64_t CFile::GetRevisionEnd(int index) const { return size_t(index) < m_revisionEnds.size() ? m_revisionEnds[index] : -1; }
+int64_t CFile::GetRevisionEnd(int index) const {
+  return size_t(index) < m_revisionEnds.size() ? m_revisionEnds[index] : -1;
+}
 
 CStreamPtr CFile::GetRevisionStream(int index) const {
   int64_t end = GetRevisionEnd(index);

@@ -59,7 +59,8 @@ public:
   bool Authenticate(const CTextString& password);
   bool IsOpen() const { return m_bOpened; }
 
-  // Asked for before opening when the file is to be checked against a version or PDF/A level; validate adds more checks.
+  // Asked for before opening when the file is to be checked against a version or PDF/A level; validate adds more
+  // checks.
   void SetConformance(int code, bool validate);
   CConformance& GetConformance() { return m_conformance; }
   const CConformance& GetConformance() const { return m_conformance; }
@@ -96,7 +97,8 @@ public:
   int GetSourceIndex(const CFile* source) const;  // -1 when it is not registered
   void SetCopiedObjectNumber(const CFile* source, int sourceNumber, unsigned number);
   CObjectPtr GetCopiedObject(const CFile* source, int sourceNumber);
-  CObjectPtr GetOrCreateCopiedObject(const CFile* source, int sourceNumber, bool& created, unsigned group = NoObjectStream);
+  CObjectPtr GetOrCreateCopiedObject(const CFile* source, int sourceNumber, bool& created,
+                                     unsigned group = NoObjectStream);
 
   const char* GetFileName() const;  // null when neither the file nor its stream has one
   void SetFileName(const char* name);
@@ -178,8 +180,8 @@ private:
   BSE::CObjectPtr<CFileLink> m_link;
   CDocument* m_pDocument = nullptr;
 
-  CXRefTable m_table;   // what the file says
-  CXRefTable m_found;   // what a full search found where the file is wrong
+  CXRefTable m_table;               // what the file says
+  CXRefTable m_found;               // what a full search found where the file is wrong
   std::vector<int> m_foundStreams;  // object streams that the search met and nobody has looked into
   CObjectPtr m_trailer, m_root, m_encrypt, m_info, m_linearization;
   std::array<CString, 2> m_id;

@@ -83,7 +83,8 @@ bool CFile::WalkSections(std::vector<SSection>& sections) {
       return false;
     }
     bool hasRoot = trailer["Root"];
-    if (m_linearization ? !hasRoot && !m_root : !hasRoot && !trailer["Size"]->IsInteger() && !trailer["Prev"]->IsInteger()) {
+    if (m_linearization ? !hasRoot && !m_root
+                        : !hasRoot && !trailer["Size"]->IsInteger() && !trailer["Prev"]->IsInteger()) {
       ReportCode(0x8041010E);
       return false;
     }
@@ -104,7 +105,8 @@ bool CFile::WalkSections(std::vector<SSection>& sections) {
     int64_t hybrid = trailer["XRefStm"]->GetIntegerValue();
     if (hybrid >= 1 && std::find(visited.begin(), visited.end(), hybrid) == visited.end()) {
       if (m_xrefKind == XRefTable) m_xrefKind = XRefHybrid;
-      if (m_xrefKind == XRefStream) BSE::Trace("I", "PDF File", "File XRef type %d contains XRefStm entry.", int(m_xrefKind));
+      if (m_xrefKind == XRefStream)
+        BSE::Trace("I", "PDF File", "File XRef type %d contains XRefStm entry.", int(m_xrefKind));
       CObjectPtr stream = m_parser->ReadTrailer(hybrid);
       if (stream->IsStream()) sections.push_back({hybrid, stream});
     }
@@ -141,7 +143,8 @@ bool CFile::ReadSections(const std::vector<SSection>& sections) {
   for (size_t i = sections.size(); i-- > 0;) {
     const SSection& section = sections[i];
     bool several = false;
-    bool read = section.stream ? CParser::ReadXRefStream(section.stream, m_table) : m_parser->ReadXRefTable(section.offset, m_table, several);
+    bool read = section.stream ? CParser::ReadXRefStream(section.stream, m_table)
+                               : m_parser->ReadXRefTable(section.offset, m_table, several);
     if (!read) {
       ReportCode(0x8041010B);
       return false;
@@ -181,7 +184,8 @@ bool CFile::RepairIfNeeded(bool complete) {
 void CFile::CompleteOpening() {
   m_bOpened = true;
   std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
-  if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0]) m_revisionEnds.erase(m_revisionEnds.begin() + 1);
+  if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0])
+    m_revisionEnds.erase(m_revisionEnds.begin() + 1);
   if (!m_encrypt) UpdateVersion();
 }
 
@@ -201,7 +205,8 @@ void CFile::UpdateVersion() {
   }
   int allowedMajor, allowedMinor;
   m_conformance.GetPdfVersion(allowedMajor, allowedMinor);
-  bool tooHigh = m_conformance.IsSet() && (m_nMajor > allowedMajor || (m_nMajor == allowedMajor && m_nMinor > allowedMinor));
+  bool tooHigh =
+      m_conformance.IsSet() && (m_nMajor > allowedMajor || (m_nMajor == allowedMajor && m_nMinor > allowedMinor));
   BSE::CErrorHandler* errors = GetErrorHandler();
   if ((!header.IsSet() || tooHigh) && errors && errors->GetThreshold() == 0) ReportCode(0x00410106);
 }

@@ -102,7 +102,8 @@ void CFile::FindObjects(bool keep, bool needRoot, SFindings& findings) {
     if (strcmp(text, "obj") == 0) {
       if (numberCount == 2 && numbers[0].value <= 9999999 && numbers[0].value > 0) {
         current = static_cast<int>(numbers[0].value);
-        RecordFoundObject(current, static_cast<int>(std::min<int64_t>(numbers[1].value, 65535)), numbers[0].position - m_nHeaderOffset, keep, checked);
+        RecordFoundObject(current, static_cast<int>(std::min<int64_t>(numbers[1].value, 65535)),
+                          numbers[0].position - m_nHeaderOffset, keep, checked);
       }
     } else if (delimiter == '>' && strcmp(text, "stream") == 0) {
       int64_t begin = in.Tell();
@@ -131,7 +132,8 @@ void CFile::RecordFoundObject(int number, int generation, int64_t position, bool
     m_table.SetEntry(number, generation, position);
     return;
   }
-  // The table is right unless the entry leads nowhere. An object that was found right once stays so for all its headers.
+  // The table is right unless the entry leads nowhere. An object that was found right once stays so for all its
+  // headers.
   CXRefTable::SEntry entry = m_table.Lookup(number);
   bool exists = entry.type == CXRefTable::InUse || entry.type == CXRefTable::Compressed;
   if (exists) {
@@ -155,9 +157,10 @@ bool CFile::IsEntryRight(int number, const CXRefTable::SEntry& entry) {
     CObjectStream* stream = GetObjectStream(static_cast<int>(entry.field1));
     right = stream && (m_encrypt || stream->HasObject(number, static_cast<int>(entry.field2)));
   } else {
-    right = int64_t(entry.field1) >= 0 && scanner.Seek(m_nHeaderOffset + int64_t(entry.field1)) && scanner.NextToken() &&
-            scanner.GetToken() == TokInteger && scanner.GetInteger() == number && scanner.NextToken() && scanner.GetToken() == TokInteger &&
-            scanner.NextToken() && scanner.GetToken() == TokObj;
+    right = int64_t(entry.field1) >= 0 && scanner.Seek(m_nHeaderOffset + int64_t(entry.field1)) &&
+            scanner.NextToken() && scanner.GetToken() == TokInteger && scanner.GetInteger() == number &&
+            scanner.NextToken() && scanner.GetToken() == TokInteger && scanner.NextToken() &&
+            scanner.GetToken() == TokObj;
   }
   scanner.Seek(begin);
   return right;
@@ -177,7 +180,8 @@ void CFile::ReplaceTrailer(const CObjectPtr& trailer) {
 void CFile::IndexObjectStreams() {
   for (int streamNumber : std::exchange(m_foundStreams, {})) {
     CXRefTable::SEntry place = m_table.Lookup(streamNumber);
-    if (place.type != CXRefTable::InUse || !EqualsName(GetObject(streamNumber, place.field2)["Type"], "ObjStm")) continue;
+    if (place.type != CXRefTable::InUse || !EqualsName(GetObject(streamNumber, place.field2)["Type"], "ObjStm"))
+      continue;
     CObjectStream* stream = GetObjectStream(streamNumber);
     if (!stream) continue;
     std::vector<int> numbers = stream->GetObjNumbers();
@@ -207,8 +211,10 @@ void CFile::FindRoot(const SFindings& findings) {
   IndexObjectStreams();
   std::vector<int> catalogs = findings.catalogs;
   for (int number = 1; catalogs.empty() && number < m_table.GetSize(); ++number)
-    if (m_table.GetObjectStreamNumber(number) >= 0 && EqualsName(GetObject(number, 0)["Type"], "Catalog")) catalogs.push_back(number);
-  for (size_t i = catalogs.size(); i-- > 0 && !HasUsableRoot();) m_root = GetObject(catalogs[i], static_cast<int>(m_table.Lookup(catalogs[i]).field2));
+    if (m_table.GetObjectStreamNumber(number) >= 0 && EqualsName(GetObject(number, 0)["Type"], "Catalog"))
+      catalogs.push_back(number);
+  for (size_t i = catalogs.size(); i-- > 0 && !HasUsableRoot();)
+    m_root = GetObject(catalogs[i], static_cast<int>(m_table.Lookup(catalogs[i]).field2));
 }
 
 bool CFile::RecoverObject(int number) {

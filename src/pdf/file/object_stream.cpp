@@ -36,7 +36,8 @@ bool CObjectStream::Load() {
   m_index.reserve(count);
   for (; count > 0 && scanner.NextToken() && scanner.GetToken() == TokInteger; --count) {
     SEntry entry{static_cast<int>(scanner.GetInteger()), -1};
-    if (scanner.NextToken() && scanner.GetToken() == TokInteger && scanner.GetInteger() >= 0) entry.offset = scanner.GetInteger();
+    if (scanner.NextToken() && scanner.GetToken() == TokInteger && scanner.GetInteger() >= 0)
+      entry.offset = scanner.GetInteger();
     m_index.push_back(entry);
     if (entry.offset < 0) break;
   }
@@ -65,12 +66,14 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
   if (!Load()) return false;
   int number = object->GetObjNumber();
   if (index < 0 || size_t(index) >= m_index.size()) {
-    BSE::Trace("E", "libpdf", "Requested object index %d exceeds object stream index of object stream %d.", index, GetObjNumber());
+    BSE::Trace("E", "libpdf", "Requested object index %d exceeds object stream index of object stream %d.", index,
+               GetObjNumber());
     return false;
   }
   const SEntry entry = m_index[index];
   if (entry.number != number) {
-    BSE::Trace("E", "libpdf", "Object number mismatch in compressed object stream %d: %d %d", GetObjNumber(), number, entry.number);
+    BSE::Trace("E", "libpdf", "Object number mismatch in compressed object stream %d: %d %d", GetObjNumber(), number,
+               entry.number);
     return false;
   }
   if (entry.offset < 0) {
@@ -79,7 +82,8 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
   }
   auto parser = m_parser;  // reading may unload this stream in favour of others
   if (parser->ParseObjectAt(object, m_nFirst + entry.offset)) return true;
-  BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index, GetObjNumber());
+  BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
+             GetObjNumber());
   return false;
 }
 

@@ -19,7 +19,8 @@ namespace {
 
 bool IsUtf8(const char* text) { return BSE::Utf8ToUtf32(text, -1, nullptr, 0) != 0; }
 
-template <class T> class CRestore {
+template <class T>
+class CRestore {
 public:
   explicit CRestore(T& value) : m_value(value), m_old(value) {}
   ~CRestore() { m_value = m_old; }
@@ -37,7 +38,8 @@ CParser::CParser(CFile* file) : CBasicErrorContext(file), m_pFile(file) {
 }
 
 CParser::CParser(CFile* file, BSE::CBufferedInputStream* stream)
-    : CBasicErrorContext(file), m_pFile(file),
+    : CBasicErrorContext(file),
+      m_pFile(file),
       m_scanner(std::make_unique<CScanner>(stream, this, file ? file->GetConformance().GetCode() : 0)) {}
 
 CParser::~CParser() = default;
@@ -51,7 +53,8 @@ void CParser::Warn(unsigned code) { Report(new CError(code, m_nObjNumber)); }
 
 bool CParser::SeekToOffset(int64_t offset) {
   int64_t position = 0;
-  if (offset >= 0 && !__builtin_add_overflow(offset, m_pFile ? m_pFile->GetHeaderOffset() : 0, &position) && m_scanner->Seek(position))
+  if (offset >= 0 && !__builtin_add_overflow(offset, m_pFile ? m_pFile->GetHeaderOffset() : 0, &position) &&
+      m_scanner->Seek(position))
     return true;
   Warn(0x80410103);
   return false;
@@ -149,12 +152,20 @@ CObjectPtr CParser::ParseArray() {
   m_scanner->NextToken();
   for (;;) {
     switch (m_scanner->GetToken()) {
-      case TokNull: case TokFalse: case TokTrue: case TokInteger: case TokReal: case TokString: case TokName:
-      case TokArrayBegin: case TokDictBegin:
+      case TokNull:
+      case TokFalse:
+      case TokTrue:
+      case TokInteger:
+      case TokReal:
+      case TokString:
+      case TokName:
+      case TokArrayBegin:
+      case TokDictBegin:
         array->Add(ParseObject());
         continue;
       case TokArrayEnd:
-        if (m_pFile && array->GetSize() >= 8192 && m_pFile->GetConformance().IsSet() && m_pFile->GetConformance().GetCode() < 0x1600)
+        if (m_pFile && array->GetSize() >= 8192 && m_pFile->GetConformance().IsSet() &&
+            m_pFile->GetConformance().GetCode() < 0x1600)
           Warn(0x00418310);
         m_scanner->NextToken();
         return array;
@@ -178,7 +189,8 @@ CObjectPtr CParser::ParseDictionary() {
     m_scanner->NextToken();
     if (CObjectPtr value = ParseObject()) dictionary->AddEntry(key.c_str(), value);
   }
-  if (m_pFile && dictionary->GetSize() >= 4096 && m_pFile->GetConformance().IsSet() && m_pFile->GetConformance().GetCode() < 0x1600)
+  if (m_pFile && dictionary->GetSize() >= 4096 && m_pFile->GetConformance().IsSet() &&
+      m_pFile->GetConformance().GetCode() < 0x1600)
     Warn(0x00418313);
   if (m_scanner->GetToken() == TokDictEnd) m_scanner->NextToken();
   return dictionary;
@@ -279,7 +291,9 @@ CIndirectObject* CParser::ParseIndirectObject(CIndirectObject* object) {
 CObjectPtr CParser::ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary) {
   int64_t afterKeyword = m_scanner->GetPosition();
   CObjectPtr lengthObject = dictionary["Length"];
-  int64_t length = !lengthObject ? -1 : lengthObject->IsInteger() ? lengthObject->GetIntegerValue() : 0;  // may read another object
+  int64_t length = !lengthObject               ? -1
+                   : lengthObject->IsInteger() ? lengthObject->GetIntegerValue()
+                                               : 0;  // may read another object
   m_scanner->Seek(afterKeyword);
   int64_t begin = m_scanner->SkipEOLAfterStream();
   if (IsPdfA() && !m_scanner->HadStreamEOL()) Warn(0x0341851F);

@@ -19,7 +19,7 @@ class CXRefTable;
 
 class CParser : public BSE::CBasicErrorContext {
 public:
-  explicit CParser(CFile* file);  // over the file's own input
+  explicit CParser(CFile* file);                            // over the file's own input
   CParser(CFile* file, BSE::CBufferedInputStream* stream);  // over any data; the file may be null
   ~CParser() override;
 

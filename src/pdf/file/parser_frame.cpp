@@ -40,8 +40,9 @@ bool CParser::ReadStartXRef(int64_t& offset) {
     if (m_scanner->GetStream()->PeekByte() >= 0) Warn(0x0341851B);
   }
   m_scanner->SeekToEnd();
-  if (m_scanner->FindBackward("startxref") >= 0 && m_scanner->NextToken() && m_scanner->GetToken() == TokStartXRef && m_scanner->NextToken() &&
-      (m_scanner->GetToken() == TokInteger || m_scanner->GetToken() == TokReal) && m_scanner->GetInteger() >= 0) {
+  if (m_scanner->FindBackward("startxref") >= 0 && m_scanner->NextToken() && m_scanner->GetToken() == TokStartXRef &&
+      m_scanner->NextToken() && (m_scanner->GetToken() == TokInteger || m_scanner->GetToken() == TokReal) &&
+      m_scanner->GetInteger() >= 0) {
     offset = m_scanner->GetInteger();
     return true;
   }
@@ -80,7 +81,8 @@ CObjectPtr CParser::ReadTrailer(int64_t offset) {
   // "startxref", a number and "%%EOF" end a state of the file.
   m_scanner->NextToken();
   char line[20];
-  if ((m_scanner->GetToken() == TokInteger || m_scanner->GetToken() == TokReal) && m_scanner->ReadLine(line, sizeof line) &&
+  if ((m_scanner->GetToken() == TokInteger || m_scanner->GetToken() == TokReal) &&
+      m_scanner->ReadLine(line, sizeof line) &&
       (strstr(line, "%%EOF") || (m_scanner->ReadLine(line, sizeof line) && strstr(line, "%%EOF"))))
     m_pFile->m_revisionEnds.push_back(m_scanner->GetPosition());
   return trailer;
@@ -257,7 +259,8 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
           break;
         case 2:
           if (number >= 0 && number <= CXRefTable::MaxNumber && fields[1] <= uint64_t(CXRefTable::MaxNumber))
-            table.SetEntry(static_cast<int>(number), 0, 0, static_cast<int>(fields[1]), static_cast<unsigned>(fields[2]));
+            table.SetEntry(static_cast<int>(number), 0, 0, static_cast<int>(fields[1]),
+                           static_cast<unsigned>(fields[2]));
           break;
         default:
           BSE::Trace("E", "XRef Stream", "Invalid object type %d", static_cast<int>(fields[0]));
@@ -267,15 +270,17 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
   return true;
 }
 
-// Records where the values of "Contents" and "ByteRange" stand: from the start of the value to the token behind it, less
-// the two bytes that the writer puts between a value and the next key.
+// Records where the values of "Contents" and "ByteRange" stand: from the start of the value to the token behind it,
+// less the two bytes that the writer puts between a value and the next key.
 bool CParser::LocateSignatureRanges(const CObjectPtr& signature, const CObjectPtr& byteRange) {
   auto* range = dynamic_cast<CByteRangeObject*>(byteRange.Get());
   if (!range || !signature->IsIndirect() || !SeekToOffset(signature->Tell())) return false;
   CContentsObject* contents = range->GetContents();
   m_scanner->NextToken();
   m_scanner->NextToken();
-  if (!m_scanner->NextToken() || m_scanner->GetToken() != TokObj || !m_scanner->NextToken() || m_scanner->GetToken() != TokDictBegin) return false;
+  if (!m_scanner->NextToken() || m_scanner->GetToken() != TokObj || !m_scanner->NextToken() ||
+      m_scanner->GetToken() != TokDictBegin)
+    return false;
 
   bool recording = m_scanner->IsRecording(), foundContents = false, foundRange = false;
   m_scanner->SetRecording(true);

@@ -22,93 +22,180 @@ consteval uint64_t Pack(const char* text) {
 // The keyword of up to 9 characters; the ninth is passed on its own.
 EToken FindKeyword(uint64_t packed, int length, int ninth) {
   switch (packed) {
-    case Pack("null"): return TokNull;
-    case Pack("false"): return TokFalse;
-    case Pack("true"): return TokTrue;
-    case Pack("stream"): return TokStream;
-    case Pack("endstream"): return length == 9 && ninth == 'm' ? TokEndStream : TokUnknown;
-    case Pack("R"): return TokR;
-    case Pack("obj"): return TokObj;
-    case Pack("endobj"): return TokEndObj;
-    case Pack("xref"): return TokXRef;
-    case Pack("trailer"): return TokTrailer;
-    case Pack("startxref"): return length == 9 && ninth == 'f' ? TokStartXRef : TokUnknown;
-    case Pack("'"): return Op_Quote;
-    case Pack("\""): return Op_DoubleQuote;
-    case Pack("B"): return Op_B;
-    case Pack("B*"): return Op_BStar;
-    case Pack("BDC"): return Op_BDC;
-    case Pack("BI"): return Op_BI;
-    case Pack("BMC"): return Op_BMC;
-    case Pack("BT"): return Op_BT;
-    case Pack("BX"): return Op_BX;
-    case Pack("CS"): return Op_CS;
-    case Pack("Do"): return Op_Do;
-    case Pack("DP"): return Op_DP;
-    case Pack("EI"): return Op_EI;
-    case Pack("EMC"): return Op_EMC;
-    case Pack("ET"): return Op_ET;
-    case Pack("EX"): return Op_EX;
-    case Pack("F"): return Op_F;
-    case Pack("G"): return Op_G;
-    case Pack("I"): return Op_I;
-    case Pack("ID"): return Op_ID;
-    case Pack("J"): return Op_J;
-    case Pack("K"): return Op_K;
-    case Pack("M"): return Op_M;
-    case Pack("MP"): return Op_MP;
-    case Pack("Q"): return Op_Q;
-    case Pack("RG"): return Op_RG;
-    case Pack("S"): return Op_S;
-    case Pack("SC"): return Op_SC;
-    case Pack("SCN"): return Op_SCN;
-    case Pack("T*"): return Op_TStar;
-    case Pack("TD"): return Op_TD;
-    case Pack("TJ"): return Op_TJ;
-    case Pack("TL"): return Op_TL;
-    case Pack("Tc"): return Op_Tc;
-    case Pack("Td"): return Op_Td;
-    case Pack("Tf"): return Op_Tf;
-    case Pack("Tj"): return Op_Tj;
-    case Pack("Tm"): return Op_Tm;
-    case Pack("Tr"): return Op_Tr;
-    case Pack("Ts"): return Op_Ts;
-    case Pack("Tw"): return Op_Tw;
-    case Pack("Tz"): return Op_Tz;
-    case Pack("W*"): return Op_WStar;
-    case Pack("W"): return Op_W;
-    case Pack("b"): return Op_b;
-    case Pack("b*"): return Op_bStar;
-    case Pack("c"): return Op_c;
-    case Pack("cm"): return Op_cm;
-    case Pack("cs"): return Op_cs;
-    case Pack("d"): return Op_d;
-    case Pack("d0"): return Op_d0;
-    case Pack("d1"): return Op_d1;
-    case Pack("f"): return Op_f;
-    case Pack("f*"): return Op_fStar;
-    case Pack("g"): return Op_g;
-    case Pack("gs"): return Op_gs;
-    case Pack("h"): return Op_h;
-    case Pack("i"): return Op_i;
-    case Pack("j"): return Op_j;
-    case Pack("k"): return Op_k;
-    case Pack("l"): return Op_l;
-    case Pack("m"): return Op_m;
-    case Pack("n"): return Op_n;
-    case Pack("q"): return Op_q;
-    case Pack("re"): return Op_re;
-    case Pack("rg"): return Op_rg;
-    case Pack("ri"): return Op_ri;
-    case Pack("rl"): return Op_rl;
-    case Pack("s"): return Op_s;
-    case Pack("sc"): return Op_sc;
-    case Pack("scn"): return Op_scn;
-    case Pack("sh"): return Op_sh;
-    case Pack("v"): return Op_v;
-    case Pack("w"): return Op_w;
-    case Pack("y"): return Op_y;
-    default: return TokUnknown;
+    case Pack("null"):
+      return TokNull;
+    case Pack("false"):
+      return TokFalse;
+    case Pack("true"):
+      return TokTrue;
+    case Pack("stream"):
+      return TokStream;
+    case Pack("endstream"):
+      return length == 9 && ninth == 'm' ? TokEndStream : TokUnknown;
+    case Pack("R"):
+      return TokR;
+    case Pack("obj"):
+      return TokObj;
+    case Pack("endobj"):
+      return TokEndObj;
+    case Pack("xref"):
+      return TokXRef;
+    case Pack("trailer"):
+      return TokTrailer;
+    case Pack("startxref"):
+      return length == 9 && ninth == 'f' ? TokStartXRef : TokUnknown;
+    case Pack("'"):
+      return Op_Quote;
+    case Pack("\""):
+      return Op_DoubleQuote;
+    case Pack("B"):
+      return Op_B;
+    case Pack("B*"):
+      return Op_BStar;
+    case Pack("BDC"):
+      return Op_BDC;
+    case Pack("BI"):
+      return Op_BI;
+    case Pack("BMC"):
+      return Op_BMC;
+    case Pack("BT"):
+      return Op_BT;
+    case Pack("BX"):
+      return Op_BX;
+    case Pack("CS"):
+      return Op_CS;
+    case Pack("Do"):
+      return Op_Do;
+    case Pack("DP"):
+      return Op_DP;
+    case Pack("EI"):
+      return Op_EI;
+    case Pack("EMC"):
+      return Op_EMC;
+    case Pack("ET"):
+      return Op_ET;
+    case Pack("EX"):
+      return Op_EX;
+    case Pack("F"):
+      return Op_F;
+    case Pack("G"):
+      return Op_G;
+    case Pack("I"):
+      return Op_I;
+    case Pack("ID"):
+      return Op_ID;
+    case Pack("J"):
+      return Op_J;
+    case Pack("K"):
+      return Op_K;
+    case Pack("M"):
+      return Op_M;
+    case Pack("MP"):
+      return Op_MP;
+    case Pack("Q"):
+      return Op_Q;
+    case Pack("RG"):
+      return Op_RG;
+    case Pack("S"):
+      return Op_S;
+    case Pack("SC"):
+      return Op_SC;
+    case Pack("SCN"):
+      return Op_SCN;
+    case Pack("T*"):
+      return Op_TStar;
+    case Pack("TD"):
+      return Op_TD;
+    case Pack("TJ"):
+      return Op_TJ;
+    case Pack("TL"):
+      return Op_TL;
+    case Pack("Tc"):
+      return Op_Tc;
+    case Pack("Td"):
+      return Op_Td;
+    case Pack("Tf"):
+      return Op_Tf;
+    case Pack("Tj"):
+      return Op_Tj;
+    case Pack("Tm"):
+      return Op_Tm;
+    case Pack("Tr"):
+      return Op_Tr;
+    case Pack("Ts"):
+      return Op_Ts;
+    case Pack("Tw"):
+      return Op_Tw;
+    case Pack("Tz"):
+      return Op_Tz;
+    case Pack("W*"):
+      return Op_WStar;
+    case Pack("W"):
+      return Op_W;
+    case Pack("b"):
+      return Op_b;
+    case Pack("b*"):
+      return Op_bStar;
+    case Pack("c"):
+      return Op_c;
+    case Pack("cm"):
+      return Op_cm;
+    case Pack("cs"):
+      return Op_cs;
+    case Pack("d"):
+      return Op_d;
+    case Pack("d0"):
+      return Op_d0;
+    case Pack("d1"):
+      return Op_d1;
+    case Pack("f"):
+      return Op_f;
+    case Pack("f*"):
+      return Op_fStar;
+    case Pack("g"):
+      return Op_g;
+    case Pack("gs"):
+      return Op_gs;
+    case Pack("h"):
+      return Op_h;
+    case Pack("i"):
+      return Op_i;
+    case Pack("j"):
+      return Op_j;
+    case Pack("k"):
+      return Op_k;
+    case Pack("l"):
+      return Op_l;
+    case Pack("m"):
+      return Op_m;
+    case Pack("n"):
+      return Op_n;
+    case Pack("q"):
+      return Op_q;
+    case Pack("re"):
+      return Op_re;
+    case Pack("rg"):
+      return Op_rg;
+    case Pack("ri"):
+      return Op_ri;
+    case Pack("rl"):
+      return Op_rl;
+    case Pack("s"):
+      return Op_s;
+    case Pack("sc"):
+      return Op_sc;
+    case Pack("scn"):
+      return Op_scn;
+    case Pack("sh"):
+      return Op_sh;
+    case Pack("v"):
+      return Op_v;
+    case Pack("w"):
+      return Op_w;
+    case Pack("y"):
+      return Op_y;
+    default:
+      return TokUnknown;
   }
 }
 
@@ -156,14 +243,13 @@ public:
 }  // namespace
 
 const unsigned char CharClass[256] = {
-    S, R, R, R, R, R, R, R, R, S, S, R, S, S, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    S, R, R, R, R, D, R, R, D, D, R, R, R, R, R, D, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R};
+    S, R, R, R, R, R, R, R, R, S, S, R, S, S, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, S, R, R, R, R,
+    D, R, R, D, D, R, R, R, R, R, D, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R,
+    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
+    R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
+    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
+    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
+    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R};
 
 CScanner::CScanner(BSE::CBufferedInputStream* stream, BSE::IErrorContext* context, int conformance)
     : m_stream(stream), m_pContext(context) {
@@ -188,8 +274,19 @@ bool CScanner::NextToken() {
   ++m_stream->m_cursor;
   m_token = TokInvalid;
   switch (c) {
-    case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
-    case '+': case '-': case '.':
+    case '0':
+    case '1':
+    case '2':
+    case '3':
+    case '4':
+    case '5':
+    case '6':
+    case '7':
+    case '8':
+    case '9':
+    case '+':
+    case '-':
+    case '.':
       ScanNumber(c);
       break;
     case '/':
@@ -308,11 +405,21 @@ void CScanner::ScanLiteral() {
       c = w.Get();
       if (c < 0) break;
       switch (c) {
-        case 'n': c = '\n'; break;
-        case 'r': c = '\r'; break;
-        case 't': c = '\t'; break;
-        case 'b': c = '\b'; break;
-        case 'f': c = '\f'; break;
+        case 'n':
+          c = '\n';
+          break;
+        case 'r':
+          c = '\r';
+          break;
+        case 't':
+          c = '\t';
+          break;
+        case 'b':
+          c = '\b';
+          break;
+        case 'f':
+          c = '\f';
+          break;
         case '\r':
           if (w.Peek() == '\n') w.Get();
           continue;

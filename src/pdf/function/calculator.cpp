@@ -19,9 +19,48 @@ constexpr int kMaxSteps = 100000;
 constexpr size_t kMaxProgram = 1 << 20;  // bytes
 
 enum ECode {
-  kAbs, kCvi, kFloor, kMod, kSin, kAdd, kCvr, kIdiv, kMul, kSqrt, kAtan, kDiv, kLn, kNeg, kSub, kCeiling, kExp, kLog,
-  kRound, kTruncate, kCos, kAnd, kFalse, kLe, kNot, kTrue, kBitshift, kGe, kLt, kOr, kXor, kEq, kGt, kNe, kIf, kIfelse,
-  kCopy, kExch, kPop, kDup, kIndex, kRoll,
+  kAbs,
+  kCvi,
+  kFloor,
+  kMod,
+  kSin,
+  kAdd,
+  kCvr,
+  kIdiv,
+  kMul,
+  kSqrt,
+  kAtan,
+  kDiv,
+  kLn,
+  kNeg,
+  kSub,
+  kCeiling,
+  kExp,
+  kLog,
+  kRound,
+  kTruncate,
+  kCos,
+  kAnd,
+  kFalse,
+  kLe,
+  kNot,
+  kTrue,
+  kBitshift,
+  kGe,
+  kLt,
+  kOr,
+  kXor,
+  kEq,
+  kGt,
+  kNe,
+  kIf,
+  kIfelse,
+  kCopy,
+  kExch,
+  kPop,
+  kDup,
+  kIndex,
+  kRoll,
 };
 
 struct COperator {
@@ -32,17 +71,20 @@ struct COperator {
 
 // Sorted by name.
 constexpr COperator kOperators[] = {
-    {"abs", kAbs, 1, 1},       {"add", kAdd, 2, 1},     {"and", kAnd, 2, 1},   {"atan", kAtan, 2, 1},
-    {"bitshift", kBitshift, 2, 1}, {"ceiling", kCeiling, 1, 1}, {"copy", kCopy, 1, 0}, {"cos", kCos, 1, 1},
-    {"cvi", kCvi, 1, 1},       {"cvr", kCvr, 1, 1},     {"div", kDiv, 2, 1},   {"dup", kDup, 1, 2},
-    {"eq", kEq, 2, 1},         {"exch", kExch, 2, 2},   {"exp", kExp, 2, 1},   {"false", kFalse, 0, 1},
-    {"floor", kFloor, 1, 1},   {"ge", kGe, 2, 1},       {"gt", kGt, 2, 1},     {"idiv", kIdiv, 2, 1},
-    {"if", kIf, 2, 0},         {"ifelse", kIfelse, 3, 0}, {"index", kIndex, 1, 1}, {"le", kLe, 2, 1},
-    {"ln", kLn, 1, 1},         {"log", kLog, 1, 1},     {"lt", kLt, 2, 1},     {"mod", kMod, 2, 1},
-    {"mul", kMul, 2, 1},       {"ne", kNe, 2, 1},       {"neg", kNeg, 1, 1},   {"not", kNot, 1, 1},
-    {"or", kOr, 2, 1},         {"pop", kPop, 1, 0},     {"roll", kRoll, 2, 0}, {"round", kRound, 1, 1},
-    {"sin", kSin, 1, 1},       {"sqrt", kSqrt, 1, 1},   {"sub", kSub, 2, 1},   {"true", kTrue, 0, 1},
-    {"truncate", kTruncate, 1, 1}, {"xor", kXor, 2, 1},
+    {"abs", kAbs, 1, 1},       {"add", kAdd, 2, 1},           {"and", kAnd, 2, 1},
+    {"atan", kAtan, 2, 1},     {"bitshift", kBitshift, 2, 1}, {"ceiling", kCeiling, 1, 1},
+    {"copy", kCopy, 1, 0},     {"cos", kCos, 1, 1},           {"cvi", kCvi, 1, 1},
+    {"cvr", kCvr, 1, 1},       {"div", kDiv, 2, 1},           {"dup", kDup, 1, 2},
+    {"eq", kEq, 2, 1},         {"exch", kExch, 2, 2},         {"exp", kExp, 2, 1},
+    {"false", kFalse, 0, 1},   {"floor", kFloor, 1, 1},       {"ge", kGe, 2, 1},
+    {"gt", kGt, 2, 1},         {"idiv", kIdiv, 2, 1},         {"if", kIf, 2, 0},
+    {"ifelse", kIfelse, 3, 0}, {"index", kIndex, 1, 1},       {"le", kLe, 2, 1},
+    {"ln", kLn, 1, 1},         {"log", kLog, 1, 1},           {"lt", kLt, 2, 1},
+    {"mod", kMod, 2, 1},       {"mul", kMul, 2, 1},           {"ne", kNe, 2, 1},
+    {"neg", kNeg, 1, 1},       {"not", kNot, 1, 1},           {"or", kOr, 2, 1},
+    {"pop", kPop, 1, 0},       {"roll", kRoll, 2, 0},         {"round", kRound, 1, 1},
+    {"sin", kSin, 1, 1},       {"sqrt", kSqrt, 1, 1},         {"sub", kSub, 2, 1},
+    {"true", kTrue, 0, 1},     {"truncate", kTruncate, 1, 1}, {"xor", kXor, 2, 1},
 };
 
 bool IsSpace(char c) { return c == 0 || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' '; }
@@ -108,7 +150,9 @@ private:
     return value.kind == CCalculator::kInteger ? value.integer : ToInteger(Real(value));
   }
   static void SetReal(CValue& value, double real) { value.kind = CCalculator::kReal, value.real = real; }
-  static void SetInteger(CValue& value, int32_t integer) { value.kind = CCalculator::kInteger, value.integer = integer; }
+  static void SetInteger(CValue& value, int32_t integer) {
+    value.kind = CCalculator::kInteger, value.integer = integer;
+  }
   static void SetBoolean(CValue& value, bool boolean) { value.kind = CCalculator::kBoolean, value.boolean = boolean; }
 
   bool Apply(const COperator& op) {
@@ -129,26 +173,62 @@ private:
   void ApplyUnary(ECode code, CValue& x) {
     const bool real = x.kind == CCalculator::kReal, boolean = x.kind == CCalculator::kBoolean;
     switch (code) {
-      case kAbs: if (real) x.real = std::fabs(x.real); else if (!boolean && x.integer < 0) x.integer = Wrap(-int64_t(x.integer)); break;
-      case kNeg: if (real) x.real = -x.real; else if (!boolean) x.integer = Wrap(-int64_t(x.integer)); break;
-      case kCvi: SetInteger(x, Integer(x)); break;
-      case kCvr: SetReal(x, Real(x)); break;
-      case kFloor: if (real) x.real = std::floor(x.real); break;
-      case kCeiling: if (real) x.real = std::ceil(x.real); break;
-      case kTruncate: if (real) x.real = std::trunc(x.real); break;
-      case kRound: if (real) SetInteger(x, ToInteger(std::round(x.real))); break;
-      case kNot: if (boolean) x.boolean = !x.boolean; else SetInteger(x, ~Integer(x)); break;
-      case kSin: SetReal(x, std::sin(Real(x) * 0.017453292519943295)); break;
-      case kCos: SetReal(x, std::cos(Real(x) * 0.017453292519943295)); break;
-      case kLn: SetReal(x, std::log(Real(x))); break;
-      case kLog: SetReal(x, std::log(Real(x)) / 2.302585092994046); break;
+      case kAbs:
+        if (real)
+          x.real = std::fabs(x.real);
+        else if (!boolean && x.integer < 0)
+          x.integer = Wrap(-int64_t(x.integer));
+        break;
+      case kNeg:
+        if (real)
+          x.real = -x.real;
+        else if (!boolean)
+          x.integer = Wrap(-int64_t(x.integer));
+        break;
+      case kCvi:
+        SetInteger(x, Integer(x));
+        break;
+      case kCvr:
+        SetReal(x, Real(x));
+        break;
+      case kFloor:
+        if (real) x.real = std::floor(x.real);
+        break;
+      case kCeiling:
+        if (real) x.real = std::ceil(x.real);
+        break;
+      case kTruncate:
+        if (real) x.real = std::trunc(x.real);
+        break;
+      case kRound:
+        if (real) SetInteger(x, ToInteger(std::round(x.real)));
+        break;
+      case kNot:
+        if (boolean)
+          x.boolean = !x.boolean;
+        else
+          SetInteger(x, ~Integer(x));
+        break;
+      case kSin:
+        SetReal(x, std::sin(Real(x) * 0.017453292519943295));
+        break;
+      case kCos:
+        SetReal(x, std::cos(Real(x) * 0.017453292519943295));
+        break;
+      case kLn:
+        SetReal(x, std::log(Real(x)));
+        break;
+      case kLog:
+        SetReal(x, std::log(Real(x)) / 2.302585092994046);
+        break;
       case kSqrt: {
         double value = Real(x);
         if (value < 0) BSE::Trace("E", "PS Calculator", "PostScript: argument of sqrt is negative");
         SetReal(x, value < 0 ? value : std::sqrt(value));
         break;
       }
-      default: break;
+      default:
+        break;
     }
   }
 
@@ -159,14 +239,30 @@ private:
     const bool booleans = x.kind == CCalculator::kBoolean && y.kind == CCalculator::kBoolean;
     const double a = Real(x), b = Real(y);
     switch (code) {
-      case kAdd: if (integers) x.integer = Wrap(int64_t(x.integer) + y.integer); else SetReal(x, a + b); break;
-      case kSub: if (integers) x.integer = Wrap(int64_t(x.integer) - y.integer); else SetReal(x, a - b); break;
-      case kMul: if (integers) x.integer = Wrap(int64_t(x.integer) * y.integer); else SetReal(x, a * b); break;
+      case kAdd:
+        if (integers)
+          x.integer = Wrap(int64_t(x.integer) + y.integer);
+        else
+          SetReal(x, a + b);
+        break;
+      case kSub:
+        if (integers)
+          x.integer = Wrap(int64_t(x.integer) - y.integer);
+        else
+          SetReal(x, a - b);
+        break;
+      case kMul:
+        if (integers)
+          x.integer = Wrap(int64_t(x.integer) * y.integer);
+        else
+          SetReal(x, a * b);
+        break;
       case kDiv:
         if (b == 0) BSE::Trace("E", "PS Calculator", "PostScript: Argument of 'div' is zero");
         SetReal(x, b == 0 ? a : a / b);
         break;
-      case kIdiv: case kMod: {
+      case kIdiv:
+      case kMod: {
         int64_t dividend = Integer(x), divisor = Integer(y);
         if (divisor == 0) {
           BSE::Trace("E", "PS Calculator", "PostScript: Argument of '%s' is zero", code == kIdiv ? "idiv" : "mod");
@@ -176,39 +272,79 @@ private:
         }
         break;
       }
-      case kExp: SetReal(x, std::pow(a, b)); break;
+      case kExp:
+        SetReal(x, std::pow(a, b));
+        break;
       case kAtan: {
         if (a == 0 && b == 0) BSE::Trace("E", "PS Calculator", "PostScript: atan(0/0)");
         double angle = std::atan2(a, b) / 0.017453292519943295;
         SetReal(x, angle < 0 ? angle + 360 : angle);
         break;
       }
-      case kEq: SetBoolean(x, real ? a == b : Integer(x) == Integer(y)); break;
-      case kNe: SetBoolean(x, real ? a != b : Integer(x) != Integer(y)); break;
-      case kLt: SetBoolean(x, a < b); break;
-      case kLe: SetBoolean(x, a <= b); break;
-      case kGt: SetBoolean(x, a > b); break;
-      case kGe: SetBoolean(x, a >= b); break;
-      case kAnd: if (booleans) x.boolean &= y.boolean; else SetInteger(x, Integer(x) & Integer(y)); break;
-      case kOr: if (booleans) x.boolean |= y.boolean; else SetInteger(x, Integer(x) | Integer(y)); break;
-      case kXor: if (booleans) x.boolean ^= y.boolean; else SetInteger(x, Integer(x) ^ Integer(y)); break;
+      case kEq:
+        SetBoolean(x, real ? a == b : Integer(x) == Integer(y));
+        break;
+      case kNe:
+        SetBoolean(x, real ? a != b : Integer(x) != Integer(y));
+        break;
+      case kLt:
+        SetBoolean(x, a < b);
+        break;
+      case kLe:
+        SetBoolean(x, a <= b);
+        break;
+      case kGt:
+        SetBoolean(x, a > b);
+        break;
+      case kGe:
+        SetBoolean(x, a >= b);
+        break;
+      case kAnd:
+        if (booleans)
+          x.boolean &= y.boolean;
+        else
+          SetInteger(x, Integer(x) & Integer(y));
+        break;
+      case kOr:
+        if (booleans)
+          x.boolean |= y.boolean;
+        else
+          SetInteger(x, Integer(x) | Integer(y));
+        break;
+      case kXor:
+        if (booleans)
+          x.boolean ^= y.boolean;
+        else
+          SetInteger(x, Integer(x) ^ Integer(y));
+        break;
       case kBitshift: {
         int64_t shift = Integer(y);
         int32_t value = Integer(x);
         SetInteger(x, shift > 0 ? Wrap(int64_t(value) << (shift % 32)) : value >> (-shift % 32));
         break;
       }
-      default: break;
+      default:
+        break;
     }
   }
 
   bool ApplyStack(ECode code) {
     CValue* top = m_stack + m_depth - 1;
     switch (code) {
-      case kTrue: case kFalse: SetBoolean(m_stack[m_depth++], code == kTrue); return true;
-      case kPop: --m_depth; return true;
-      case kExch: std::swap(top[0], top[-1]); return true;
-      case kDup: top[1] = top[0]; ++m_depth; return true;
+      case kTrue:
+      case kFalse:
+        SetBoolean(m_stack[m_depth++], code == kTrue);
+        return true;
+      case kPop:
+        --m_depth;
+        return true;
+      case kExch:
+        std::swap(top[0], top[-1]);
+        return true;
+      case kDup:
+        top[1] = top[0];
+        ++m_depth;
+        return true;
       case kCopy: {
         int64_t count = Integer(*top);
         if (count + m_depth > kStackSize - 1) return Fail("PostScript: Stack overflow");
@@ -234,7 +370,8 @@ private:
         std::rotate(end - count, end - by, end);
         return true;
       }
-      case kIf: case kIfelse: {
+      case kIf:
+      case kIfelse: {
         m_depth -= code == kIf ? 2 : 3;
         const CValue& condition = m_stack[m_depth];
         bool holds = Real(condition) != 0;
@@ -244,7 +381,8 @@ private:
         // A fault in there ends only that procedure, unless it has used up what the whole program may use.
         return Execute(procedure.procedure.start, procedure.procedure.length) || !m_exhausted;
       }
-      default: return true;
+      default:
+        return true;
     }
   }
 
@@ -335,7 +473,10 @@ bool CCalculator::Evaluate(const double* input, int inputs, double* output, int 
     top = run.Pop();
   }
   for (int i = outputs - 1; i >= 0 && top; --i, top = i >= 0 ? run.Pop() : nullptr)
-    output[i] = top->kind == kReal ? top->real : top->kind == kBoolean ? top->boolean : top->kind == kInteger ? top->integer : 0;
+    output[i] = top->kind == kReal      ? top->real
+                : top->kind == kBoolean ? top->boolean
+                : top->kind == kInteger ? top->integer
+                                        : 0;
   return true;
 }
 
@@ -354,7 +495,8 @@ CType4Function::CType4Function(const CObjectPtr& stream) : CFunction(stream) {
 void CType4Function::Evaluate(const double* input, double* output) const {
   double clamped[kMaxOutputs];
   for (int i = 0; i < m_inputs; ++i)
-    clamped[i] = input[i] > m_domainMin[i] ? std::min(input[i], std::max(m_domainMin[i], m_domainMax[i])) : m_domainMin[i];
+    clamped[i] =
+        input[i] > m_domainMin[i] ? std::min(input[i], std::max(m_domainMin[i], m_domainMax[i])) : m_domainMin[i];
   std::fill(output, output + m_outputs, 0.0);
   m_calculator->Evaluate(clamped, m_inputs, output, m_outputs);
   for (int j = 0; j < m_outputs; ++j)

@@ -1,7 +1,7 @@
 // Calculator functions: small programs in a subset of PostScript.
 //
-// A program is compiled once into a flat list of instructions; procedures are ranges of that list. Running one is bounded
-// in depth and in steps, so a program that calls itself ends like any other faulty one.
+// A program is compiled once into a flat list of instructions; procedures are ranges of that list. Running one is
+// bounded in depth and in steps, so a program that calls itself ends like any other faulty one.
 #pragma once
 
 #include <string_view>

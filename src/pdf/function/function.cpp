@@ -47,11 +47,17 @@ std::unique_ptr<CFunction> CreateAny(const CObjectPtr& object) {
   int64_t type = entry->IsInteger() ? entry->GetIntegerValue() : -1;
   if (type == -1) type = GuessType(object);
   switch (type) {
-    case 0: return Checked(std::make_unique<CType0Function>(object));
-    case 2: return Checked(std::make_unique<CType2Function>(object));
-    case 3: return Checked(std::make_unique<CType3Function>(object));
-    case 4: return Checked(std::make_unique<CType4Function>(object));
-    default: BSE::Trace("E", "PDF Function", "Unknown function type %d", static_cast<int>(type)); return nullptr;
+    case 0:
+      return Checked(std::make_unique<CType0Function>(object));
+    case 2:
+      return Checked(std::make_unique<CType2Function>(object));
+    case 3:
+      return Checked(std::make_unique<CType3Function>(object));
+    case 4:
+      return Checked(std::make_unique<CType4Function>(object));
+    default:
+      BSE::Trace("E", "PDF Function", "Unknown function type %d", static_cast<int>(type));
+      return nullptr;
   }
 }
 

@@ -37,9 +37,9 @@ public:
   // Reads GetInputCount() values and writes GetOutputCount() values.
   virtual void Evaluate(const double* input, double* output) const = 0;
 
-  // Converts count pixels of one byte for each input into one byte for each output. Byte s of input i stands for a value
-  // between decode[2i] and decode[2i+1]; outputs are scaled back by their pair in encode. Both lists must cover all
-  // inputs and outputs, otherwise nothing is converted.
+  // Converts count pixels of one byte for each input into one byte for each output. Byte s of input i stands for a
+  // value between decode[2i] and decode[2i+1]; outputs are scaled back by their pair in encode. Both lists must cover
+  // all inputs and outputs, otherwise nothing is converted.
   virtual void EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
                                std::span<const double> encode, int count) const;
 

@@ -16,7 +16,9 @@
 namespace PDF {
 namespace {
 
-BSE::CObjectPtr<BSE::IStream> Stream(const std::string& text) { return new BSE::CMemoryStream(text.data(), text.size()); }
+BSE::CObjectPtr<BSE::IStream> Stream(const std::string& text) {
+  return new BSE::CMemoryStream(text.data(), text.size());
+}
 
 // Makes objects of PDF text.
 class CReader : public CContentParserBase {
@@ -54,7 +56,8 @@ void ExpectNear(const std::vector<double>& actual, const std::vector<double>& ex
 }
 
 TEST(Function, ExponentialAndStitched) {
-  const std::string red = "<</FunctionType 2/Domain[0 1]/C0[1]/C1[0]/N 1>>", blue = "<</FunctionType 2/Domain[0 1]/C0[5]/C1[7]/N 1>>";
+  const std::string red = "<</FunctionType 2/Domain[0 1]/C0[1]/C1[0]/N 1>>",
+                    blue = "<</FunctionType 2/Domain[0 1]/C0[5]/C1[7]/N 1>>";
   const struct {
     std::string text;
     double x;
@@ -67,7 +70,10 @@ TEST(Function, ExponentialAndStitched) {
       {"<</FunctionType 3/Domain[0 1]/Functions[" + red + blue + "]/Bounds[0.5]/Encode[0 1 0 1]>>", 1, {7}},
       {"[" + red + blue + "]", 1, {0, 7}},
       {"[" + red + "<</FunctionType 2/Domain[0 1 0 1]/N 1>>]", 1, {}},
-      {"<</FunctionType 3/Domain[0 1]/Functions[" + red + "<</FunctionType 2/C0[0 0]/C1[1 1]/N 1>>]/Bounds[0.5]/Encode[0 1 0 1]>>", 1, {}},
+      {"<</FunctionType 3/Domain[0 1]/Functions[" + red +
+           "<</FunctionType 2/C0[0 0]/C1[1 1]/N 1>>]/Bounds[0.5]/Encode[0 1 0 1]>>",
+       1,
+       {}},
       {"<</FunctionType 7>>", 0, {}},
   };
   for (const auto& c : cases) {
@@ -78,7 +84,8 @@ TEST(Function, ExponentialAndStitched) {
 }
 
 TEST(Function, Sampled) {
-  auto linear = CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 8/Domain[0 1]/Range[0 1]>>", std::string("\0\xFF", 2)));
+  auto linear =
+      CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 8/Domain[0 1]/Range[0 1]>>", std::string("\0\xFF", 2)));
   ASSERT_TRUE(linear);
   ExpectNear(Evaluate(*linear, {0.5}), {0.5}, "half");
   ExpectNear(Evaluate(*linear, {2}), {1}, "beyond");
@@ -95,9 +102,11 @@ TEST(Function, Sampled) {
   plane->EvaluateSamples(source.data(), unit, target.data(), wide, 300);
   for (int i = 0; i < 300; ++i) ASSERT_EQ(target[2 * i], int((i % 256 / 255.0 + 2) * 17 + 1e-9)) << i;
 
-  auto deep = CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 32/Domain[0 1]/Range[0 8]>>", std::string(8, '\xFF')));
+  auto deep =
+      CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 32/Domain[0 1]/Range[0 8]>>", std::string(8, '\xFF')));
   ExpectNear(Evaluate(*deep, {0.3}), {8}, "32 bits");
-  EXPECT_FALSE(CFunction::Create(MakeStream("<</Size[60000 60000]/BitsPerSample 8/Domain[0 1 0 1]/Range[0 1]>>", "ab")));
+  EXPECT_FALSE(
+      CFunction::Create(MakeStream("<</Size[60000 60000]/BitsPerSample 8/Domain[0 1 0 1]/Range[0 1]>>", "ab")));
 }
 
 TEST(Function, ThatContainsItselfEnds) {
@@ -138,8 +147,10 @@ TEST(Calculator, Programs) {
   for (const auto& c : cases) {
     std::vector<double> output(c.expected.size());
     const bool done = CCalculator(c.program).Evaluate(c.input.data(), c.input.size(), output.data(), output.size());
-    if (c.expected.empty()) EXPECT_FALSE(done) << c.program;
-    else ExpectNear(output, c.expected, c.program);
+    if (c.expected.empty())
+      EXPECT_FALSE(done) << c.program;
+    else
+      ExpectNear(output, c.expected, c.program);
   }
   std::string deep(100000, '{');
   double value = 0;

@@ -77,9 +77,12 @@ void CType0Function::ReadSamples(int64_t total) {
     m_usable = false;
     return;
   }
-  if (m_bits <= 8) m_bytes.resize(total);
-  else if (m_bits <= 16) m_words.resize(total);
-  else m_longs.resize(total);
+  if (m_bits <= 8)
+    m_bytes.resize(total);
+  else if (m_bits <= 16)
+    m_words.resize(total);
+  else
+    m_longs.resize(total);
 
   size_t next = 0;
   uint64_t window = 0;
@@ -93,9 +96,12 @@ void CType0Function::ReadSamples(int64_t total) {
       filled -= m_bits;
       value = static_cast<uint32_t>(window >> filled & ((uint64_t(1) << m_bits) - 1));
     }
-    if (m_bits <= 8) m_bytes[i] = static_cast<unsigned char>(value);
-    else if (m_bits <= 16) m_words[i] = static_cast<uint16_t>(value);
-    else m_longs[i] = value;
+    if (m_bits <= 8)
+      m_bytes[i] = static_cast<unsigned char>(value);
+    else if (m_bits <= 16)
+      m_words[i] = static_cast<uint16_t>(value);
+    else
+      m_longs[i] = value;
   }
 }
 
@@ -119,8 +125,10 @@ void CType0Function::Sum(const Sample* samples, const CPosition* positions, doub
   for (int i = 0; i < m_inputs; ++i) {
     offset += positions[i].offset;
     if (!(positions[i].fraction > 0.0)) continue;
-    if (dimensions < 10) between[dimensions++] = &positions[i];
-    else if (positions[i].fraction >= 0.5) offset += positions[i].step;
+    if (dimensions < 10)
+      between[dimensions++] = &positions[i];
+    else if (positions[i].fraction >= 0.5)
+      offset += positions[i].step;
   }
   std::fill(sums, sums + m_outputs, 0.0);
   for (int corner = 0; corner < 1 << dimensions; ++corner) {
@@ -136,9 +144,12 @@ void CType0Function::Sum(const Sample* samples, const CPosition* positions, doub
 }
 
 void CType0Function::Interpolate(const CPosition* positions, double* output) const {
-  if (!m_bytes.empty()) Sum(m_bytes.data(), positions, output);
-  else if (!m_words.empty()) Sum(m_words.data(), positions, output);
-  else Sum(m_longs.data(), positions, output);
+  if (!m_bytes.empty())
+    Sum(m_bytes.data(), positions, output);
+  else if (!m_words.empty())
+    Sum(m_words.data(), positions, output);
+  else
+    Sum(m_longs.data(), positions, output);
   for (int j = 0; j < m_outputs; ++j)
     output[j] = Clamp(m_decodeMin[j] + output[j] * m_scale[j], m_rangeMin[j], m_rangeMax[j]);
 }
@@ -149,8 +160,8 @@ void CType0Function::Evaluate(const double* input, double* output) const {
   Interpolate(positions, output);
 }
 
-void CType0Function::EvaluateSamples(const unsigned char* source, std::span<const double> decode,
-                                     unsigned char* target, std::span<const double> encode, int count) const {
+void CType0Function::EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
+                                     std::span<const double> encode, int count) const {
   if (count < 256 || decode.size() < size_t(2 * m_inputs) || encode.size() < size_t(2 * m_outputs)) {
     CFunction::EvaluateSamples(source, decode, target, encode, count);
     return;
@@ -174,8 +185,7 @@ void CType0Function::EvaluateSamples(const unsigned char* source, std::span<cons
     }
     for (int i = 0; i < m_inputs; ++i) positions[i] = table[256 * i + source[i]];
     Interpolate(positions, output);
-    for (int j = 0; j < m_outputs; ++j)
-      target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
+    for (int j = 0; j < m_outputs; ++j) target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
     last = source;
     result = target;
   }

@@ -32,7 +32,8 @@ private:
   void ReadSamples(int64_t total);
   CPosition Locate(int dimension, double input) const;
   void Interpolate(const CPosition* positions, double* output) const;
-  template <class Sample> void Sum(const Sample* samples, const CPosition* positions, double* sums) const;
+  template <class Sample>
+  void Sum(const Sample* samples, const CPosition* positions, double* sums) const;
 
   int m_bits = 8;
   int m_size[kMaxOutputs] = {};

@@ -120,7 +120,7 @@ private:
   void AddToIndex(int position);
 
   std::vector<SEntry> m_entries;  // in the order of adding; deleted ones stay as holes
-  std::vector<int> m_index;         // positions by hash, -1 for free places; empty for short dictionaries
+  std::vector<int> m_index;       // positions by hash, -1 for free places; empty for short dictionaries
   int m_nCount = 0;
   BSE::IObject* m_pSemanticObject = nullptr;
 };

@@ -12,10 +12,20 @@ static constexpr int MaxReferenceChain = 32;
 static CFileLink* GetLink(CFile* file) { return file ? file->GetLink() : nullptr; }
 
 CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
-    : m_nNumber(-1), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(NoObjectStream), m_bLoading(false) {}
+    : m_nNumber(-1),
+      m_nGeneration(generation),
+      m_file(PDF::GetLink(file)),
+      m_nPosition(position),
+      m_nGroup(NoObjectStream),
+      m_bLoading(false) {}
 
 CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
-    : m_nNumber(number), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(group), m_bLoading(false) {
+    : m_nNumber(number),
+      m_nGeneration(generation),
+      m_file(PDF::GetLink(file)),
+      m_nPosition(position),
+      m_nGroup(group),
+      m_bLoading(false) {
   m_nNotifyCount = 1;  // the table's own reference
 }
 

@@ -1,7 +1,7 @@
 // A numbered object of a file. Every reference to its number is this one object.
 //
-// It reads its value when it is first asked for it and drops it again when nobody but the cross-reference table holds it.
-// Changing anything through it marks it for writing and keeps it in memory until then.
+// It reads its value when it is first asked for it and drops it again when nobody but the cross-reference table holds
+// it. Changing anything through it marks it for writing and keeps it in memory until then.
 #pragma once
 
 #include "pdf/object/file_link.h"
@@ -59,7 +59,8 @@ public:
   CStreamPtr OnGetEncodeFilter(const char* filter, const CObjectPtr& parameters) override;
   bool Encode(BSE::IStream* source, const char* filter, const CObjectPtr& parameters) override;
   // One stage of decoding; reports an unknown filter and what the file's conformance forbids.
-  static CStreamPtr OpenDecodedStream(const CObjectPtr& streamObject, const char* filter, const CObjectPtr& parameters, BSE::IStream* source);
+  static CStreamPtr OpenDecodedStream(const CObjectPtr& streamObject, const char* filter, const CObjectPtr& parameters,
+                                      BSE::IStream* source);
 
   int GetObjNumber() const override { return m_nNumber; }
   int GetGenNumber() const override { return m_nGeneration; }

@@ -165,7 +165,9 @@ void CObject::Report(BSE::IError* error) {
   WrongKind(this, "OnReportError(): object must be indirect");
   BSE::DeleteError(error);
 }
-void CObject::ReportMessage(unsigned code, va_list arguments) { WrongKind(this, "OnReport(): object must be indirect"); }
+void CObject::ReportMessage(unsigned code, va_list arguments) {
+  WrongKind(this, "OnReport(): object must be indirect");
+}
 void CObject::OnReport(BSE::IError* error) { WrongKind(this, "OnAddContextInfo(): object must be indirect"); }
 
 bool EqualsName(const CObject* object, const char* text) {

@@ -5,8 +5,8 @@
 //   double width = page["Group"]["BBox"][2]->GetRealValue();
 // References to numbered objects load themselves and answer for what they refer to. A stream is a dictionary too.
 //
-// Borrowed texts and bytes (GetName, GetKey, GetStringValue) live as long as the object that holds them is unchanged and
-// in memory: keep the object, or copy them.
+// Borrowed texts and bytes (GetName, GetKey, GetStringValue) live as long as the object that holds them is unchanged
+// and in memory: keep the object, or copy them.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,18 @@ class CObjectPtr;
 class CString;
 using CStreamPtr = BSE::CObjectPtr<BSE::IStream>;
 
-enum EObjectType { ObjNull, ObjBoolean, ObjInteger, ObjReal, ObjString, ObjName, ObjArray, ObjDictionary, ObjStream, ObjIndirect };
+enum EObjectType {
+  ObjNull,
+  ObjBoolean,
+  ObjInteger,
+  ObjReal,
+  ObjString,
+  ObjName,
+  ObjArray,
+  ObjDictionary,
+  ObjStream,
+  ObjIndirect
+};
 
 // Groups of objects that are written into one object stream together; NoObjectStream is written on its own.
 inline constexpr unsigned NoObjectStream = 3;
@@ -79,9 +90,9 @@ public:
   CObjectPtr Get(int index) const;
 
   // Streams. Each call opens the data anew, from its first byte; null when there is none.
-  virtual CStreamPtr GetStream() const;            // as stored: encoded, but decrypted
-  virtual CStreamPtr GetDataStream() const;        // what a writer copies
-  virtual CStreamPtr OnGetDecodedStream() const;   // through all filters
+  virtual CStreamPtr GetStream() const;           // as stored: encoded, but decrypted
+  virtual CStreamPtr GetDataStream() const;       // what a writer copies
+  virtual CStreamPtr OnGetDecodedStream() const;  // through all filters
   // Replaces the data by what is written into the result, encoded on the way. `parameters` may be null.
   virtual CStreamPtr OnGetEncodeFilter(const char* filter, const CObjectPtr& parameters);
   // Replaces the data by `source`, which is encoded when the file is written.
@@ -129,7 +140,8 @@ public:
   void OnReport(BSE::IError* error) override;
 };
 
-// Counted pointer to an object. Unlike other pointers it may be used when it is null: it then answers as the null object.
+// Counted pointer to an object. Unlike other pointers it may be used when it is null: it then answers as the null
+// object.
 class CObjectPtr : public BSE::CObjectPtr<CObject> {
 public:
   using Base = BSE::CObjectPtr<CObject>;
@@ -174,7 +186,9 @@ CObjectPtr GetDirect(const CObjectPtr& object);
 // Keeps an object in memory for a scope, and marks it as being visited.
 class CObjectLock {
 public:
-  explicit CObjectLock(const CObjectPtr& object, bool unload = false) : m_object(object), m_unload(unload) { m_object->Lock(); }
+  explicit CObjectLock(const CObjectPtr& object, bool unload = false) : m_object(object), m_unload(unload) {
+    m_object->Lock();
+  }
   ~CObjectLock() {
     m_object->Unlock();
     if (m_unload) m_object->Unload();

@@ -13,8 +13,8 @@ class CSemanticObject : public BSE::CObject {
 public:
   // Takes a dictionary (or null) to stand for. Subclasses that read it add a Load of their own with the document.
   virtual bool Load(const CObjectPtr& object);
-  // Writes the state into the dictionary, making one when there is none, and returns it; null when that is not possible.
-  // The base class has no state: it returns null.
+  // Writes the state into the dictionary, making one when there is none, and returns it; null when that is not
+  // possible. The base class has no state: it returns null.
   virtual PDF::CObject* Serialize(CDocument* document);
 
   bool IsValid() const override { return true; }

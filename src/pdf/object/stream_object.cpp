@@ -25,8 +25,11 @@ static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
 // A range of the input file.
 
 CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length)
-    : m_file(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr), m_nObjNumber(streamObject->GetObjNumber()),
-      m_nGenNumber(streamObject->GetGenNumber()), m_nOffset(offset), m_nLength(length) {}
+    : m_file(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr),
+      m_nObjNumber(streamObject->GetObjNumber()),
+      m_nGenNumber(streamObject->GetGenNumber()),
+      m_nOffset(offset),
+      m_nLength(length) {}
 
 CEmbeddedStreamObject::~CEmbeddedStreamObject() = default;
 
@@ -35,12 +38,14 @@ CStreamPtr CEmbeddedStreamObject::GetStream() const {
   if (!file || !file->GetInputStream()) return nullptr;
   CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_nOffset, m_nLength));
   CSecurityHandler* handler = file->GetSecurityHandler();
-  return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_nObjNumber, m_nGenNumber) : window;
+  return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_nObjNumber, m_nGenNumber)
+                                               : window;
 }
 
 // Data that is encoded when it is written.
 
-CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary, const CObjectPtr& parameters)
+CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary,
+                                           const CObjectPtr& parameters)
     : m_source(source), m_pDictionary(dictionary), m_bAbbreviated(IsAbbreviatedFilterName(filter)) {
   m_pDictionary->AddEntry(m_bAbbreviated ? "F" : "Filter", new CNameObject(filter));
   if (parameters) m_pDictionary->AddEntry(m_bAbbreviated ? "DP" : "DecodeParms", parameters);
@@ -126,13 +131,15 @@ static void CheckFilterName(const CObjectPtr& object, const char* name, const CO
   if (target.GetCode() < 0x1403 && is("JPXDecode")) report(0x00418608, "key");
   if (target.IsPdfA()) {
     CObjectPtr cryptName = parameters["Name"];
-    if (is("LZWDecode") || is("LZW") || (is("Crypt") && cryptName && !EqualsName(cryptName, "Identity"))) report(0x00418608, "key");
+    if (is("LZWDecode") || is("LZW") || (is("Crypt") && cryptName && !EqualsName(cryptName, "Identity")))
+      report(0x00418608, "key");
   }
   if (!isInline && IsAbbreviatedFilterName(name)) report(0x0041862E, "name");
   if (isInline && (is("JBIG2Decode") || is("JPXDecode"))) report(0x00418608, "key");
 }
 
-CStreamPtr CIndirectObject::OpenDecodedStream(const CObjectPtr& streamObject, const char* filter, const CObjectPtr& parameters, BSE::IStream* source) {
+CStreamPtr CIndirectObject::OpenDecodedStream(const CObjectPtr& streamObject, const char* filter,
+                                              const CObjectPtr& parameters, BSE::IStream* source) {
   CStreamPtr stream = CreateDecodeFilterChain(source, filter, streamObject, parameters);
   if (!BSE::IsValidStream(stream.Get())) {
     ReportUnknownFilter(streamObject.operator->(), filter);

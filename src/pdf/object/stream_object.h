@@ -38,7 +38,8 @@ private:
 // Plain data that is encoded when the file is written. Puts the filter and its parameters into the dictionary.
 class CEncodedStreamObject final : public CObject {
 public:
-  CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary, const CObjectPtr& parameters);
+  CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary,
+                       const CObjectPtr& parameters);
   EObjectType GetType() const override { return ObjStream; }
   bool IsStream() const override { return true; }
   CStreamPtr GetStream() const override { return nullptr; }

@@ -16,7 +16,9 @@ CString::CString(const char* text) {
 }
 
 CString::CString(CString&& other) noexcept
-    : m_pData(std::exchange(other.m_pData, nullptr)), m_nLength(std::exchange(other.m_nLength, 0)), m_nCapacity(std::exchange(other.m_nCapacity, 0)) {}
+    : m_pData(std::exchange(other.m_pData, nullptr)),
+      m_nLength(std::exchange(other.m_nLength, 0)),
+      m_nCapacity(std::exchange(other.m_nCapacity, 0)) {}
 
 CString& CString::operator=(const CString& other) {
   if (this != &other) Set(other.m_pData, other.GetLength());

@@ -81,8 +81,8 @@ public:
   bool operator<=(const char* text) const { return text && m_text <= text; }
   bool operator>=(const char* text) const { return text && m_text >= text; }
 
-  // Writes a name in file syntax: "/" and the text with #xx escapes. Returns the bytes written with the terminator; with
-  // a null buffer those of the whole name. Output that does not fit is cut before an escape.
+  // Writes a name in file syntax: "/" and the text with #xx escapes. Returns the bytes written with the terminator;
+  // with a null buffer those of the whole name. Output that does not fit is cut before an escape.
   static int Escape(char* buffer, int size, const char* text);
 
 private:
@@ -122,8 +122,8 @@ private:
   mutable BSE::CString m_utf8;
 };
 
-// Converts a narrow text: UTF-8 when it is valid, else WinAnsiEncoding, else the locale's encoding. The output is always
-// terminated. Returns 0 for valid UTF-8, else 1.
+// Converts a narrow text: UTF-8 when it is valid, else WinAnsiEncoding, else the locale's encoding. The output is
+// always terminated. Returns 0 for valid UTF-8, else 1.
 int NarrowToUtf16(BSE::WChar* output, size_t capacity, const char* text);
 // The same into UTF-8; `output` may be the text itself.
 int NarrowToUtf8(char* output, size_t size, const char* text);

@@ -23,7 +23,8 @@ BSE::CMatrix GetMatrix(const CObjectPtr& array) {
   return matrix;
 }
 
-template <size_t Count> static CObjectPtr CreateRealArray(const double (&values)[Count]) {
+template <size_t Count>
+static CObjectPtr CreateRealArray(const double (&values)[Count]) {
   CObjectPtr array(new CArrayObject);
   array->SetSize(Count);
   for (size_t i = 0; i < Count; ++i) array->SetAt(static_cast<int>(i), new CRealObject(values[i]));
@@ -38,10 +39,14 @@ CObjectPtr CreateMatrixArray(const BSE::CMatrix& matrix) {
 
 BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box) {
   switch (BSE::NormalizeDegrees(angle)) {
-    case 90: return {0, -1, 1, 0, 0, box.x2};
-    case 180: return {-1, 0, 0, -1, box.x2, box.y2};
-    case 270: return {0, 1, -1, 0, box.y2, 0};
-    default: return {};
+    case 90:
+      return {0, -1, 1, 0, 0, box.x2};
+    case 180:
+      return {-1, 0, 0, -1, box.x2, box.y2};
+    case 270:
+      return {0, 1, -1, 0, box.y2, 0};
+    default:
+      return {};
   }
 }
 

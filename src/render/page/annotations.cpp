@@ -15,8 +15,8 @@ namespace PDF {
 
 namespace {
 
-// The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date are
-// made anew.
+// The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date
+// are made anew.
 CObjectPtr GetAppearance(CAnnotation& annotation, bool needsAppearances) {
   const char* state = annotation.GetAppearanceState();
   CObjectPtr appearance = annotation.GetAppearance(CAnnotation::Normal, state);

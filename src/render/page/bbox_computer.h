@@ -9,9 +9,10 @@
 #include "pdfdoc/graphics_operators.h"
 
 namespace BSE {
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 using IStream = IBasicStream<unsigned char>;
-}
+}  // namespace BSE
 
 namespace PDF {
 
@@ -33,10 +34,14 @@ public:
   void RestoreGraphicsState() override;
   void ConcatMatrix(const BSE::CMatrix& matrix) override { m_matrix.Concat(matrix); }
   void SetSoftMask(CResources&, const CObjectPtr&, const PDFDOC::CGraphicsState&) override {}
-  void PaintPath(CResources&, const BSE::CPath& path, const PDFDOC::CPaintParameters& fill, bool, const PDFDOC::CPaintParameters& stroke,
-                 double, double, const PDFDOC::CLineParameters& line, bool, bool, const PDFDOC::CRenderingParameters&) override;
-  void PaintImage(CResources&, CImage&, bool, const PDFDOC::CRenderingParameters&, bool, double) override { AddUnitSquare(); }
-  void PaintImageMask(CResources&, CImage&, const PDFDOC::CPaintParameters&, const PDFDOC::CRenderingParameters&, bool, double) override {
+  void PaintPath(CResources&, const BSE::CPath& path, const PDFDOC::CPaintParameters& fill, bool,
+                 const PDFDOC::CPaintParameters& stroke, double, double, const PDFDOC::CLineParameters& line, bool,
+                 bool, const PDFDOC::CRenderingParameters&) override;
+  void PaintImage(CResources&, CImage&, bool, const PDFDOC::CRenderingParameters&, bool, double) override {
+    AddUnitSquare();
+  }
+  void PaintImageMask(CResources&, CImage&, const PDFDOC::CPaintParameters&, const PDFDOC::CRenderingParameters&, bool,
+                      double) override {
     AddUnitSquare();
   }
   void PaintForm(CResources&, const CObjectPtr& form, const PDFDOC::CGraphicsState&) override { AddForm(form); }
@@ -44,14 +49,16 @@ public:
                               const PDFDOC::CRenderingParameters&, double) override {
     AddForm(form);
   }
-  void PaintShading(CResources&, const CObjectPtr&, bool, const PDFDOC::CRenderingParameters&, double, double) override {
+  void PaintShading(CResources&, const CObjectPtr&, bool, const PDFDOC::CRenderingParameters&, double,
+                    double) override {
     m_isUnlimited = true;
   }
   void BeginText(bool) override {}
   void EndText() override {}
-  void ShowText(CResources&, const PDFDOC::CGraphicsState&, const COperand* elements, int count, const BSE::CMatrix& textMatrix, double,
-                double, const PDFDOC::CTextParameters& text, const PDFDOC::CPaintParameters&, const PDFDOC::CPaintParameters&,
-                const PDFDOC::CLineParameters&, bool, const PDFDOC::CRenderingParameters&) override;
+  void ShowText(CResources&, const PDFDOC::CGraphicsState&, const COperand* elements, int count,
+                const BSE::CMatrix& textMatrix, double, double, const PDFDOC::CTextParameters& text,
+                const PDFDOC::CPaintParameters&, const PDFDOC::CPaintParameters&, const PDFDOC::CLineParameters&, bool,
+                const PDFDOC::CRenderingParameters&) override;
   void EndContent(const PDFDOC::CGraphicsState&) override {}
 
 private:

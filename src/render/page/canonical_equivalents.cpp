@@ -20,9 +20,9 @@ constexpr SEquivalent kEquivalents[] = {
 }  // namespace
 
 unsigned GetCanonicalEquivalent(unsigned codePoint) {
-  const SEquivalent* found = std::lower_bound(
-      std::begin(kEquivalents), std::end(kEquivalents), codePoint,
-      [](const SEquivalent& entry, unsigned wanted) { return entry.codePoint < wanted; });
+  const SEquivalent* found =
+      std::lower_bound(std::begin(kEquivalents), std::end(kEquivalents), codePoint,
+                       [](const SEquivalent& entry, unsigned wanted) { return entry.codePoint < wanted; });
   return found != std::end(kEquivalents) && found->codePoint == codePoint ? found->equivalent : 0;
 }
 

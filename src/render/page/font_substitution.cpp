@@ -40,7 +40,8 @@ CInstalledFontPtr FindByName(const CFont& font, BSE::CWString& name) {
   }
   ReplaceByConfiguration(u"Fonts", name);
   if (CInstalledFontPtr found = installed.FindFont(name)) return found;
-  if (font.IsSymbolic() || (font.IsComposite() && !(font.GetToUnicode() && font.GetToUnicode()->HasUnicode()))) return nullptr;
+  if (font.IsSymbolic() || (font.IsComposite() && !(font.GetToUnicode() && font.GetToUnicode()->HasUnicode())))
+    return nullptr;
   return CutStyle(name) ? installed.FindFont(name) : nullptr;
 }
 

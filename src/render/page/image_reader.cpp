@@ -41,9 +41,12 @@ void SumColumns(const unsigned char* row, const std::vector<int>& columns, uint3
 
 void CRowReducer::AddAcross(const unsigned char* row) {
   switch (m_components) {
-    case 1: return SumColumns<1>(row, m_columns, m_sums.data());
-    case 3: return SumColumns<3>(row, m_columns, m_sums.data());
-    case 4: return SumColumns<4>(row, m_columns, m_sums.data());
+    case 1:
+      return SumColumns<1>(row, m_columns, m_sums.data());
+    case 3:
+      return SumColumns<3>(row, m_columns, m_sums.data());
+    case 4:
+      return SumColumns<4>(row, m_columns, m_sums.data());
   }
   uint32_t* sums = m_sums.data();
   for (int count : m_columns) {
@@ -179,7 +182,8 @@ const unsigned char* CSampleUnpacker::Unpack(const unsigned char* row) {
   return m_output.data();
 }
 
-void CSampleUnpacker::UnpackColorKey(const unsigned char* row, const std::vector<int64_t>& ranges, unsigned char* mask) const {
+void CSampleUnpacker::UnpackColorKey(const unsigned char* row, const std::vector<int64_t>& ranges,
+                                     unsigned char* mask) const {
   const int known = static_cast<int>(std::min<size_t>(ranges.size() / 2, m_components));
   std::fill_n(mask, m_width, 0);
   int component = 0;
@@ -197,7 +201,8 @@ void CSampleUnpacker::UnpackColorKey(const unsigned char* row, const std::vector
   }
 }
 
-void GetLimitedImageSize(int width, int height, const BSE::CMatrix& matrix, bool isWhole, int& limitedWidth, int& limitedHeight) {
+void GetLimitedImageSize(int width, int height, const BSE::CMatrix& matrix, bool isWhole, int& limitedWidth,
+                         int& limitedHeight) {
   auto limit = [isWhole](int size, double extent) {
     return isWhole || !(extent < size) ? size : std::max(static_cast<int>(std::ceil(extent)), 1);
   };

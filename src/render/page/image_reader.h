@@ -11,16 +11,17 @@
 #include "render/raster/surface.h"
 
 namespace BSE {
-template <class T> class IBasicStream;
+template <class T>
+class IBasicStream;
 using IStream = IBasicStream<unsigned char>;
-}
+}  // namespace BSE
 namespace PDF {
 
 class CColorSpace;
 class CImage;
 
-// Averages rows of samples into a raster that is at most as large. The first row becomes the topmost, which is the last of
-// the raster.
+// Averages rows of samples into a raster that is at most as large. The first row becomes the topmost, which is the last
+// of the raster.
 class CRowReducer {
 public:
   CRowReducer(int width, int height, REN::CSurface& target);
@@ -36,7 +37,7 @@ private:
   int m_sourceRow = 0;
   int m_targetRow = 0;
   int m_rowsAdded = 0;
-  std::vector<int> m_columns;     // source pixels averaged into each target pixel
+  std::vector<int> m_columns;  // source pixels averaged into each target pixel
   std::vector<uint32_t> m_sums;
 };
 
@@ -67,14 +68,15 @@ private:
   int m_outputComponents = 1;
   size_t m_rowSize = 0;
   bool m_isValid = false;
-  bool m_isPlain = false;                   // the samples are the bytes that are wanted
-  std::vector<unsigned char> m_values;      // for each component 256 (or 2^bits) bytes by sample
-  std::vector<unsigned char> m_palette;     // for an Indexed space: the colour of each sample
+  bool m_isPlain = false;                // the samples are the bytes that are wanted
+  std::vector<unsigned char> m_values;   // for each component 256 (or 2^bits) bytes by sample
+  std::vector<unsigned char> m_palette;  // for an Indexed space: the colour of each sample
   std::vector<unsigned char> m_output;
 };
 
-// The pixel size at which an image is read: no larger than the image, and unless `isWhole` than the device pixels that the
-// unit square covers under the matrix.
-void GetLimitedImageSize(int width, int height, const BSE::CMatrix& matrix, bool isWhole, int& limitedWidth, int& limitedHeight);
+// The pixel size at which an image is read: no larger than the image, and unless `isWhole` than the device pixels that
+// the unit square covers under the matrix.
+void GetLimitedImageSize(int width, int height, const BSE::CMatrix& matrix, bool isWhole, int& limitedWidth,
+                         int& limitedHeight);
 
 }  // namespace PDF

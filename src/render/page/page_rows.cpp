@@ -35,12 +35,16 @@ void LayOnWhite(const unsigned char* colors, const unsigned char* alpha, int com
 struct SFloydSteinberg {
   int right, belowLeft, below, belowRight;
   explicit SFloydSteinberg(int error)
-      : right(7 * error / 16), belowLeft(3 * error / 16), below(5 * error / 16), belowRight(error - right - belowLeft - below) {}
+      : right(7 * error / 16),
+        belowLeft(3 * error / 16),
+        below(5 * error / 16),
+        belowRight(error - right - belowLeft - below) {}
 };
 
 }  // namespace
 
-CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold, DOC::CCMS& cms)
+CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold,
+                     DOC::CCMS& cms)
     : m_surface(surface),
       m_ratio(std::max(params.m_filterRatio, 1)),
       m_dithering(params.m_dithering),
@@ -50,15 +54,19 @@ CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params,
     case CImageRendererParams::eRGB:
     case CImageRendererParams::eCMYK:
     case CImageRendererParams::ePalette:
-    case CImageRendererParams::eCMYKBlackOnly: break;
-    case CImageRendererParams::eGray16: params.SetColorSpace(CImageRendererParams::eGray); break;
+    case CImageRendererParams::eCMYKBlackOnly:
+      break;
+    case CImageRendererParams::eGray16:
+      params.SetColorSpace(CImageRendererParams::eGray);
+      break;
     default:
       params.SetColorSpace(CImageRendererParams::eRGB);
       params.SetBitsPerPixel(24);
   }
   const int code = params.m_colorSpace;
-  m_output = code == CImageRendererParams::eGray ? EOutput::eGray
-             : code == CImageRendererParams::eRGB || code == CImageRendererParams::ePalette ? EOutput::eRGB : EOutput::eCMYK;
+  m_output = code == CImageRendererParams::eGray                                            ? EOutput::eGray
+             : code == CImageRendererParams::eRGB || code == CImageRendererParams::ePalette ? EOutput::eRGB
+                                                                                            : EOutput::eCMYK;
   m_outputComponents = m_output == EOutput::eGray ? 1 : m_output == EOutput::eRGB ? 3 : 4;
   m_components = surface.GetComponentCount();
   m_layout.width = surface.GetWidth() / m_ratio;
@@ -101,9 +109,9 @@ bool CPageRows::FindTransform(const REN::ISurface& surface, DOC::CCMS& cms) {
   const DOC::CColorProfile* from = colorSpace ? colorSpace->GetProfile() : nullptr;
   const DOC::CColorProfile* usual = toRGB ? cms.GetCMYKProfile() : cms.GetRGBProfile();
   if (from && usual && !from->IsEqual(usual)) {
-    m_ownTransform = cms.CreateTransform(from, toRGB ? cms.GetRGBProfile() : cms.GetCMYKProfile(), toRGB ? DOC::kFormatCMYK : DOC::kFormatRGB,
-                                         toRGB ? DOC::kFormatRGB : DOC::kFormatCMYK, DOC::kRelativeColorimetric,
-                                         cms.GetBlackPointCompensation(), true);
+    m_ownTransform = cms.CreateTransform(
+        from, toRGB ? cms.GetRGBProfile() : cms.GetCMYKProfile(), toRGB ? DOC::kFormatCMYK : DOC::kFormatRGB,
+        toRGB ? DOC::kFormatRGB : DOC::kFormatCMYK, DOC::kRelativeColorimetric, cms.GetBlackPointCompensation(), true);
     m_transform = m_ownTransform.get();
   } else {
     m_transform = toRGB ? cms.GetCMYKToRGBTransform() : cms.GetRGBToCMYKTransform();
@@ -158,7 +166,9 @@ void CPageRows::Convert(const unsigned char* p, unsigned char* row) {
         row[3] = 255 - p[x];
       }
       break;
-    case 34: m_transform->Transform(p, row, width); break;
+    case 34:
+      m_transform->Transform(p, row, width);
+      break;
     case 43:
     case 44: {
       // The surface holds light, the outside counts ink.
@@ -168,7 +178,8 @@ void CPageRows::Convert(const unsigned char* p, unsigned char* row) {
       if (m_outputComponents == 3) m_transform->Transform(ink, row, width);
       break;
     }
-    default: std::memcpy(row, p, size_t(width) * m_components);
+    default:
+      std::memcpy(row, p, size_t(width) * m_components);
   }
 }
 
@@ -191,17 +202,24 @@ const unsigned char* CPageRows::NextRow() {
         PackGray(BaseRow(y));
       }
       return m_packed.data();
-    case CImageRendererParams::ePalette: MapToPalette(y); return m_packed.data();
-    case CImageRendererParams::eCMYKBlackOnly: MoveToBlack(BaseRow(y)); return BaseRow(y);
-    case CImageRendererParams::eRGB: return m_components == 3 ? Reduce(y) : BaseRow(y);
-    default: return BaseRow(y);
+    case CImageRendererParams::ePalette:
+      MapToPalette(y);
+      return m_packed.data();
+    case CImageRendererParams::eCMYKBlackOnly:
+      MoveToBlack(BaseRow(y));
+      return BaseRow(y);
+    case CImageRendererParams::eRGB:
+      return m_components == 3 ? Reduce(y) : BaseRow(y);
+    default:
+      return BaseRow(y);
   }
 }
 
 void CPageRows::MoveToBlack(unsigned char* row) {
   for (int x = 0; x < m_layout.width; ++x, row += 4) {
     const int light = 255 - row[3];
-    const int gray = Luma(Divide255((255 - row[0]) * light), Divide255((255 - row[1]) * light), Divide255((255 - row[2]) * light));
+    const int gray =
+        Luma(Divide255((255 - row[0]) * light), Divide255((255 - row[1]) * light), Divide255((255 - row[2]) * light));
     row[0] = row[1] = row[2] = 0;
     row[3] = static_cast<unsigned char>(255 - gray);
   }
@@ -227,13 +245,24 @@ void CPageRows::PackBilevel(int y) {
   };
   const int line = y % 4 * 4;
   switch (m_dithering) {
-    case 1: DiffuseGray(y, false); break;
-    case 2: HalftoneCells(y); break;
-    case 3: pack([&](int p, int x) { return kOrdered[line + x % 4] < (p + 8) >> 4; }); break;
+    case 1:
+      DiffuseGray(y, false);
+      break;
+    case 2:
+      HalftoneCells(y);
+      break;
+    case 3:
+      pack([&](int p, int x) { return kOrdered[line + x % 4] < (p + 8) >> 4; });
+      break;
     case 4:
-    case 5: pack([&](int p, int x) { return p >= 64 && (p >= 191 || kClustered[line + x % 4] < (p + 8) >> 4); }); break;
-    case 6: DiffuseGray(y, true); break;
-    default: pack([&](int p, int) { return p >= m_threshold; });
+    case 5:
+      pack([&](int p, int x) { return p >= 64 && (p >= 191 || kClustered[line + x % 4] < (p + 8) >> 4); });
+      break;
+    case 6:
+      DiffuseGray(y, true);
+      break;
+    default:
+      pack([&](int p, int) { return p >= m_threshold; });
   }
 }
 
@@ -288,7 +317,8 @@ void CPageRows::MapToPalette(int y) {
   const int width = m_layout.width;
   unsigned char* row = BaseRow(y);
   if (m_dithering == 0 || m_quantizer.CanMapExactly(m_layout.paletteSize)) {
-    for (int x = 0; x < width; ++x, row += 3) m_packed[x] = static_cast<unsigned char>(m_quantizer.GetIndex(row[0], row[1], row[2]));
+    for (int x = 0; x < width; ++x, row += 3)
+      m_packed[x] = static_cast<unsigned char>(m_quantizer.GetIndex(row[0], row[1], row[2]));
     return;
   }
   unsigned char* below = y + 1 < m_layout.height ? BaseRow(y + 1) : nullptr;

@@ -12,7 +12,7 @@
 namespace DOC {
 class CCMS;
 class CColorTransform;
-}
+}  // namespace DOC
 namespace REN {
 class ISurface;
 }
@@ -34,8 +34,8 @@ struct CRendererImage {
 
 class CPageRows {
 public:
-  // The surface must outlive the rows. The colour space and depth in the parameters are corrected when no image can have
-  // them.
+  // The surface must outlive the rows. The colour space and depth in the parameters are corrected when no image can
+  // have them.
   CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold, DOC::CCMS& cms);
   ~CPageRows();
 
@@ -68,9 +68,9 @@ private:
   const int m_ratio;
   const int m_dithering;
   const unsigned char m_threshold;
-  int m_bits = 8;              // of a gray or palette pixel
+  int m_bits = 8;  // of a gray or palette pixel
   EOutput m_output = EOutput::eRGB;
-  int m_components = 0;        // of the surface
+  int m_components = 0;  // of the surface
   int m_outputComponents = 0;
   CRendererImage m_layout;
   bool m_valid = false;
@@ -81,8 +81,8 @@ private:
   // Row y lies in slot y % kWindow, extracted up to m_extracted.
   static constexpr int kWindow = 4;
   std::vector<unsigned char> m_window;
-  std::vector<unsigned char> m_onWhite;     // a row of the surface laid on white
-  std::vector<unsigned char> m_reduced;     // one row in the surface's components
+  std::vector<unsigned char> m_onWhite;  // a row of the surface laid on white
+  std::vector<unsigned char> m_reduced;  // one row in the surface's components
   std::vector<unsigned char> m_ink;
   std::vector<unsigned> m_sums;
   std::vector<unsigned char> m_packed;

@@ -12,7 +12,8 @@ CPaintCache::~CPaintCache() = default;
 CPaintCache::CPaintCache(const CPaintCache&) = default;
 CPaintCache& CPaintCache::operator=(const CPaintCache&) = default;
 
-bool CPaintCache::Update(CImageRenderer& renderer, CImageRendererResources& patterns, const PDFDOC::CPaintParameters& paint) {
+bool CPaintCache::Update(CImageRenderer& renderer, CImageRendererResources& patterns,
+                         const PDFDOC::CPaintParameters& paint) {
   if (paint.colorSpace == m_colorSpace && paint.pattern.Get() == m_patternObject.Get() && paint.color == m_color) {
     return m_generator || m_pattern;
   }

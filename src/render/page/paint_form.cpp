@@ -64,7 +64,8 @@ void CImageRenderer::PaintForm(CResources& resources, const CObjectPtr& form, co
   m_state = outer;
 }
 
-void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state, bool,
+void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObjectPtr& form,
+                                            const PDFDOC::CGraphicsState& state, bool,
                                             const PDFDOC::CRenderingParameters& rendering, double alpha) {
   const CObjectPtr group = form["Group"];
   const bool isIsolated = group["I"]->GetBooleanValue(), isKnockout = group["K"]->GetBooleanValue();

@@ -37,7 +37,7 @@ private:
   CImage& m_image;
   const BSE::CMatrix& m_matrix;
   const bool m_isWhole;
-  CImage m_mask;        // a soft mask or a stencil; null for none
+  CImage m_mask;         // a soft mask or a stencil; null for none
   bool m_isSoft = true;  // the mask's samples are opacities; a stencil's 1 hides
   CObjectPtr m_colorKey;
   CImageCache::SKey m_key{};
@@ -58,7 +58,8 @@ void ReadRows(BSE::IStream* samples, size_t rowSize, int height, Row&& row) {
 
 // A stencil or soft mask as a raster of opacity. `paintsZero`: samples of 0 are opaque.
 BSE::CObjectPtr<REN::CSurface> DecodeMask(CImage& mask, const BSE::CMatrix& matrix, bool isWhole, bool paintsZero) {
-  if (const CColorSpace* colorSpace = mask.GetColorSpace(); colorSpace && colorSpace->GetNumberOfComponents() != 1) return nullptr;
+  if (const CColorSpace* colorSpace = mask.GetColorSpace(); colorSpace && colorSpace->GetNumberOfComponents() != 1)
+    return nullptr;
   CSampleUnpacker unpacker(mask, nullptr, paintsZero);
   BSE::IStream* samples = mask.GetSampleStream();
   const int width = mask.GetWidth(), height = mask.GetHeight();
@@ -68,7 +69,8 @@ BSE::CObjectPtr<REN::CSurface> DecodeMask(CImage& mask, const BSE::CMatrix& matr
   auto surface = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, limitedWidth, limitedHeight, 1);
   if (!surface->HasPixels()) return nullptr;
   CRowReducer reducer(width, height, *surface);
-  ReadRows(samples, unpacker.GetSourceRowSize(), height, [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
+  ReadRows(samples, unpacker.GetSourceRowSize(), height,
+           [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
   return surface;
 }
 
@@ -85,7 +87,8 @@ CImageDecoder::CImageDecoder(CImageRendererDocument& document, CImage& image, co
   }
   m_key.number = image->GetObjNumber();
   GetLimitedImageSize(image.GetWidth(), image.GetHeight(), matrix, isWhole, m_key.width, m_key.height);
-  if (m_mask->IsStream()) GetLimitedImageSize(m_mask.GetWidth(), m_mask.GetHeight(), matrix, isWhole, m_key.maskWidth, m_key.maskHeight);
+  if (m_mask->IsStream())
+    GetLimitedImageSize(m_mask.GetWidth(), m_mask.GetHeight(), matrix, isWhole, m_key.maskWidth, m_key.maskHeight);
 }
 
 bool CImageDecoder::Decode(SDecodedImage& result) {
@@ -127,8 +130,11 @@ bool CImageDecoder::DecodeColors(BSE::IStream* samples, CSurfacePtr& colors, CSu
   CSampleUnpacker unpacker(m_image, colorSpace, false);
   const int width = m_image.GetWidth(), height = m_image.GetHeight();
   if (!unpacker.IsValid() || height <= 0) return false;
-  CColorSpace* stored = colorSpace->GetFamily() == DOC::kIndexed ? dynamic_cast<CColorSpace*>(colorSpace->GetBaseColorSpace()) : colorSpace;
-  colors = new REN::CSurface(&m_document.GetColorTransforms(), stored, m_key.width, m_key.height, unpacker.GetComponents());
+  CColorSpace* stored = colorSpace->GetFamily() == DOC::kIndexed
+                            ? dynamic_cast<CColorSpace*>(colorSpace->GetBaseColorSpace())
+                            : colorSpace;
+  colors =
+      new REN::CSurface(&m_document.GetColorTransforms(), stored, m_key.width, m_key.height, unpacker.GetComponents());
   if (!colors->HasPixels()) return false;
   // What the data do not reach stays white.
   if (stored->GetFamily() != DOC::kDeviceCMYK) {
@@ -137,7 +143,8 @@ bool CImageDecoder::DecodeColors(BSE::IStream* samples, CSurfacePtr& colors, CSu
 
   CRowReducer reducer(width, height, *colors);
   if (!colorKey) {
-    ReadRows(samples, unpacker.GetSourceRowSize(), height, [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
+    ReadRows(samples, unpacker.GetSourceRowSize(), height,
+             [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
     return true;
   }
   std::vector<int64_t> ranges(std::min(m_colorKey->GetSize(), 64));
@@ -171,7 +178,10 @@ void CImageDecoder::Unmatte(CImage& mask, SDecodedImage& result) const {
     const unsigned char* alpha = result.mask->GetRow(y);
     for (int x = 0; x < colors.GetWidth(); ++x, pixel += n) {
       for (int c = 0; c < n; ++c)
-        pixel[c] = alpha[x] == 0 ? 255 : static_cast<unsigned char>(std::clamp(base[c] + (pixel[c] - base[c]) * 255 / alpha[x], 0, 255));
+        pixel[c] =
+            alpha[x] == 0
+                ? 255
+                : static_cast<unsigned char>(std::clamp(base[c] + (pixel[c] - base[c]) * 255 / alpha[x], 0, 255));
     }
   }
 }
@@ -196,16 +206,18 @@ void CImageRenderer::FillUnitSquare(EREI::CColGen* generator) {
   m_surface->Fill(square, false, generator);
 }
 
-void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool, const PDFDOC::CRenderingParameters& rendering, bool,
-                                double alpha) {
+void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
+                                const PDFDOC::CRenderingParameters& rendering, bool, double alpha) {
   if (alpha == 0 || m_state.clip->IsEmpty()) return;
   SDecodedImage decoded;
   if (!CImageDecoder(m_document, image, m_state.matrix, m_shapeOnly).Decode(decoded)) return;
   EREI::CColGenFactory& factory = m_surface->GetFactory();
   const unsigned mode = GetImageMode(image.GetInterpolate());
-  EREI::CColGenPtr generator = factory.CreateImage(decoded.colors, REN::CSpanInterpolator(*decoded.colors, m_state.matrix), mode);
+  EREI::CColGenPtr generator =
+      factory.CreateImage(decoded.colors, REN::CSpanInterpolator(*decoded.colors, m_state.matrix), mode);
   if (decoded.mask) {
-    EREI::CColGenPtr mask = factory.CreateUncoloredImage(decoded.mask, REN::CSpanInterpolator(*decoded.mask, m_state.matrix), mode);
+    EREI::CColGenPtr mask =
+        factory.CreateUncoloredImage(decoded.mask, REN::CSpanInterpolator(*decoded.mask, m_state.matrix), mode);
     generator = factory.CreateMasked(generator, mask);
   }
   SetCompositing(resources, rendering, alpha);
@@ -214,7 +226,8 @@ void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool, cons
 
 void CImageRenderer::PaintImageMask(CResources& resources, CImage& image, const PDFDOC::CPaintParameters& paint,
                                     const PDFDOC::CRenderingParameters& rendering, bool, double) {
-  if (!paint.colorSpace || paint.alpha == 0 || m_state.clip->IsEmpty() || !m_fill.Update(*this, *m_patterns, paint)) return;
+  if (!paint.colorSpace || paint.alpha == 0 || m_state.clip->IsEmpty() || !m_fill.Update(*this, *m_patterns, paint))
+    return;
   BSE::CObjectPtr<REN::CSurface> stencil = DecodeMask(image, m_state.matrix, m_shapeOnly, true);
   if (!stencil) {
     BSE::Trace("D", "PaintImageMask", "Missing sample stream");

@@ -21,9 +21,10 @@ bool IsPresent(const PDFDOC::CPaintParameters& paint) { return paint.colorSpace 
 
 }  // namespace
 
-void CImageRenderer::PaintPath(CResources& resources, const BSE::CPath& path, const PDFDOC::CPaintParameters& fill, bool evenOddFill,
-                               const PDFDOC::CPaintParameters& stroke, double, double, const PDFDOC::CLineParameters& line, bool clip,
-                               bool evenOddClip, const PDFDOC::CRenderingParameters& rendering) {
+void CImageRenderer::PaintPath(CResources& resources, const BSE::CPath& path, const PDFDOC::CPaintParameters& fill,
+                               bool evenOddFill, const PDFDOC::CPaintParameters& stroke, double, double,
+                               const PDFDOC::CLineParameters& line, bool clip, bool evenOddClip,
+                               const PDFDOC::CRenderingParameters& rendering) {
   if (!path.IsEmpty() && !m_state.clip->IsEmpty()) {
     if (IsPresent(fill) && m_fill.Update(*this, *m_patterns, fill)) {
       SetCompositing(resources, rendering, fill.alpha);

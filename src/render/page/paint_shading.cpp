@@ -17,7 +17,14 @@ namespace PDF {
 
 namespace {
 
-enum EShadingType { kFunctionBased = 1, kAxial = 2, kRadial = 3, kFreeTriangles = 4, kLatticeTriangles = 5, kTensorPatches = 7 };
+enum EShadingType {
+  kFunctionBased = 1,
+  kAxial = 2,
+  kRadial = 3,
+  kFreeTriangles = 4,
+  kLatticeTriangles = 5,
+  kTensorPatches = 7
+};
 
 DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSpace) {
   DOC::CColor color;
@@ -32,7 +39,8 @@ DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSp
 class CShadingBuilder {
 public:
   // `area`: what can be seen, in device pixels. `matrix`: shading space to the device.
-  CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area, const BSE::CMatrix& matrix, bool isPattern);
+  CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area,
+                  const BSE::CMatrix& matrix, bool isPattern);
 
   EREI::CColGenPtr Create();
 
@@ -52,9 +60,13 @@ private:
   BSE::CRect m_box;  // empty: no limits
 };
 
-CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area, const BSE::CMatrix& matrix,
-                                 bool isPattern)
-    : m_renderer(renderer), m_factory(renderer.GetSurface().GetFactory()), m_shading(shading), m_area(area), m_matrix(matrix) {
+CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area,
+                                 const BSE::CMatrix& matrix, bool isPattern)
+    : m_renderer(renderer),
+      m_factory(renderer.GetSurface().GetFactory()),
+      m_shading(shading),
+      m_area(area),
+      m_matrix(matrix) {
   m_colorSpace = CColorSpace::Create(renderer.GetDocument().GetDocument(), shading["ColorSpace"]);
   if (!m_colorSpace) m_colorSpace = renderer.GetBlendingColorSpace();
   if (isPattern) m_background = ReadBackground(shading, *m_colorSpace);
@@ -64,13 +76,16 @@ CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& sha
 EREI::CColGenPtr CShadingBuilder::Create() {
   const int type = static_cast<int>(m_shading["ShadingType"]->GetIntegerValue());
   switch (type) {
-    case kFunctionBased: return CreateFunctionBased();
+    case kFunctionBased:
+      return CreateFunctionBased();
     case kAxial:
-    case kRadial: return CreateSmooth(type);
+    case kRadial:
+      return CreateSmooth(type);
     case kFreeTriangles:
     case kLatticeTriangles:
     case 6:
-    case kTensorPatches: return CreateMesh(type);
+    case kTensorPatches:
+      return CreateMesh(type);
   }
   BSE::Trace("D", "Renderer", "Unimplemented shading type %d", type);
   return m_renderer.CreateMidGray();
@@ -115,8 +130,9 @@ EREI::CColGenPtr CShadingBuilder::CreateSmooth(int type) {
   EREI::SColorTable table;
   BSE::CMatrix toShading = m_matrix;
   if (!toShading.Invert() || !FillColorTable(table)) return nullptr;
-  return type == kAxial ? m_factory.CreateType2Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table)
-                        : m_factory.CreateType3Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table);
+  return type == kAxial
+             ? m_factory.CreateType2Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table)
+             : m_factory.CreateType3Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table);
 }
 
 EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
@@ -162,16 +178,18 @@ private:
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
+                                                       const BSE::CMatrix& matrix) {
   return BSE::CObjectPtr<CRendererPattern>(new CImageRendererShadingPattern(renderer, pattern, matrix));
 }
 
 EREI::CColGenPtr CImageRenderer::CreateMidGray() {
-  return m_surface->GetFactory().CreateSolid(DOC::CColor{128 / 255.0}, m_document.GetDocument()->GetStandardColorSpace(0));
+  return m_surface->GetFactory().CreateSolid(DOC::CColor{128 / 255.0},
+                                             m_document.GetDocument()->GetStandardColorSpace(0));
 }
 
-void CImageRenderer::PaintShading(CResources& resources, const CObjectPtr& shading, bool, const PDFDOC::CRenderingParameters& rendering,
-                                  double alpha, double) {
+void CImageRenderer::PaintShading(CResources& resources, const CObjectPtr& shading, bool,
+                                  const PDFDOC::CRenderingParameters& rendering, double alpha, double) {
   if (!shading || m_state.clip->IsEmpty()) return;
   BSE::CObjectPtr<REN::CClipPath> clip = m_state.clip;
   if (CObjectPtr box = shading["BBox"]) ClipToRect(GetRect(box));

@@ -28,7 +28,8 @@ SGlyphStyle CImageRenderer::GetGlyphStyle(CImageRendererFont& font, const BSE::C
   const CImageRendererParams& params = m_document.GetParams();
   SGlyphStyle style;
   style.pixels = static_cast<int>(size + 0.5);
-  style.matrix = {ToFixed(matrix.a / size), ToFixed(matrix.c / size), ToFixed(matrix.b / size), ToFixed(matrix.d / size)};
+  style.matrix = {ToFixed(matrix.a / size), ToFixed(matrix.c / size), ToFixed(matrix.b / size),
+                  ToFixed(matrix.d / size)};
   style.isHinted = !(params.m_options2 & CImageRendererParams::eNoHinting) && style.pixels >= params.m_minHintingSize;
   style.isGray = m_surface->GetAntiAliasing();
   if (!style.isGray && style.isHinted) {
@@ -39,10 +40,11 @@ SGlyphStyle CImageRenderer::GetGlyphStyle(CImageRendererFont& font, const BSE::C
   return style;
 }
 
-void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsState& state, const COperand* elements, int count,
-                              const BSE::CMatrix& textMatrix, double, double, const PDFDOC::CTextParameters& text,
-                              const PDFDOC::CPaintParameters& fill, const PDFDOC::CPaintParameters& stroke,
-                              const PDFDOC::CLineParameters& line, bool clip, const PDFDOC::CRenderingParameters& rendering) {
+void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsState& state, const COperand* elements,
+                              int count, const BSE::CMatrix& textMatrix, double, double,
+                              const PDFDOC::CTextParameters& text, const PDFDOC::CPaintParameters& fill,
+                              const PDFDOC::CPaintParameters& stroke, const PDFDOC::CLineParameters& line, bool clip,
+                              const PDFDOC::CRenderingParameters& rendering) {
   if (!text.font || text.horizontalScaling == 0 || m_state.clip->IsEmpty()) return;
   CImageRendererFont* font = m_document.GetFont(text.font);
   if (!font) return;
@@ -103,7 +105,8 @@ void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsStat
 void CImageRenderer::PaintGlyph(const SGlyphBitmap& glyph, const BSE::CPoint& origin) {
   // Far outside nothing can be seen, and the place would not fit into a number of pixels.
   if (!(std::fabs(origin.x) < 1e6 && std::fabs(origin.y) < 1e6)) return;
-  const int x = static_cast<int>(std::floor(origin.x + 0.5)) + glyph.x, y = static_cast<int>(std::floor(origin.y + 0.5)) + glyph.y;
+  const int x = static_cast<int>(std::floor(origin.x + 0.5)) + glyph.x,
+            y = static_cast<int>(std::floor(origin.y + 0.5)) + glyph.y;
   const BSE::CRect area(x, y, x + glyph.bitmap->GetWidth(), y + glyph.bitmap->GetHeight());
   m_surface->FillMask(*glyph.bitmap, x, y, m_fill.GetGenerator(*this, area));
 }

@@ -1,7 +1,7 @@
 // Type 3 text, whose glyphs are pieces of content.
 //
-// A glyph that is a mere shape is drawn once in each size and direction and then painted like any other. One that brings its
-// own colours is interpreted wherever it stands.
+// A glyph that is a mere shape is drawn once in each size and direction and then painted like any other. One that
+// brings its own colours is interpreted wherever it stands.
 #include <algorithm>
 #include <cmath>
 
@@ -88,7 +88,8 @@ CImageRendererFont::SType3Glyph CType3Glyph::Draw(const BSE::CMatrix& matrix) co
   const REN::CTransparentSurface& raster = *painter->GetRaster();
   glyph.bitmap = new REN::CSurface(nullptr, nullptr, raster.GetWidth(), raster.GetHeight(), 1);
   if (!glyph.bitmap->HasPixels()) return {};
-  for (int y = 0; y < raster.GetHeight(); ++y) std::copy_n(raster.GetAlphaRow(y), raster.GetWidth(), glyph.bitmap->GetRow(y));
+  for (int y = 0; y < raster.GetHeight(); ++y)
+    std::copy_n(raster.GetAlphaRow(y), raster.GetWidth(), glyph.bitmap->GetRow(y));
   glyph.x = -static_cast<int>(painter->GetDeviceMatrix().e);
   glyph.y = -static_cast<int>(painter->GetDeviceMatrix().f);
   return glyph;
@@ -111,14 +112,16 @@ void CImageRenderer::ShowType3Text(CResources& resources, const PDFDOC::CGraphic
     if (std::find(inProgress.begin(), inProgress.end(), code) != inProgress.end()) return;
     BSE::CMatrix matrix = m_state.matrix;
     matrix.Concat(textMatrix).Translate(x, y);
-    matrix.Concat(BSE::CMatrix(text.fontSize * text.horizontalScaling, 0, 0, text.fontSize, 0, text.rise)).Concat(fontMatrix);
+    matrix.Concat(BSE::CMatrix(text.fontSize * text.horizontalScaling, 0, 0, text.fontSize, 0, text.rise))
+        .Concat(fontMatrix);
     if (!matrix.IsValid()) return;
 
     const CImageRendererFont::SType3Key key{matrix.a, matrix.b, matrix.c, matrix.d, code};
     const CImageRendererFont::SType3Glyph* glyph = font.FindType3Glyph(key);
     inProgress.push_back(code);
     const CType3Glyph procedure(m_document, font, names, code);
-    if (!glyph) glyph = &font.AddType3Glyph(key, procedure.Draw(BSE::CMatrix(matrix.a, matrix.b, matrix.c, matrix.d, 0, 0)));
+    if (!glyph)
+      glyph = &font.AddType3Glyph(key, procedure.Draw(BSE::CMatrix(matrix.a, matrix.b, matrix.c, matrix.d, 0, 0)));
     if (glyph->isDirect) {
       const SState outer = m_state;
       const size_t level = m_saved.size();

@@ -1,8 +1,8 @@
 #include "render/page/params.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <cmath>
-#include <strings.h>
 
 #include "bse/trace.h"
 
@@ -47,12 +47,20 @@ void CImageRendererParams::SetColorSpace(int code) {
   m_colorSpace = code;
   switch (code) {
     case eGray:
-    case ePalette: m_bitsPerPixel = std::min(m_bitsPerPixel, 8); break;
-    case eGray16: m_bitsPerPixel = 16; break;
-    case eRGB: m_bitsPerPixel = 24; break;
+    case ePalette:
+      m_bitsPerPixel = std::min(m_bitsPerPixel, 8);
+      break;
+    case eGray16:
+      m_bitsPerPixel = 16;
+      break;
+    case eRGB:
+      m_bitsPerPixel = 24;
+      break;
     case eRGB32:
     case eCMYK:
-    case eCMYKBlackOnly: m_bitsPerPixel = 32; break;
+    case eCMYKBlackOnly:
+      m_bitsPerPixel = 32;
+      break;
     default:
       m_colorSpace = eRGB;
       m_bitsPerPixel = 24;

@@ -8,8 +8,12 @@ CRendererPattern* CImageRendererResources::Find(CImageRenderer& renderer, const 
   if (isNew) {
     entry.object = pattern;
     switch (pattern["PatternType"]->GetIntegerValue()) {
-      case 1: entry.pattern = CreateTilingPattern(renderer, pattern, m_matrix); break;
-      case 2: entry.pattern = CreateShadingPattern(renderer, pattern, m_matrix); break;
+      case 1:
+        entry.pattern = CreateTilingPattern(renderer, pattern, m_matrix);
+        break;
+      case 2:
+        entry.pattern = CreateShadingPattern(renderer, pattern, m_matrix);
+        break;
     }
   }
   return entry.pattern;

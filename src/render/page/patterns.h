@@ -1,7 +1,7 @@
 // The patterns that a piece of content paints with.
 //
-// A pattern lies in the space that held when its content began, so each page, form and group has patterns of its own. They
-// are made when something is first painted with them.
+// A pattern lies in the space that held when its content began, so each page, form and group has patterns of its own.
+// They are made when something is first painted with them.
 #pragma once
 
 #include <unordered_map>
@@ -18,8 +18,8 @@ class CImageRenderer;
 // A pattern ready to be painted with.
 class CRendererPattern : public BSE::CObject {
 public:
-  // A colour generator, or for an uncoloured tiling pattern the mask for the colour, that holds for the given area of the
-  // device; null when nothing can be painted.
+  // A colour generator, or for an uncoloured tiling pattern the mask for the colour, that holds for the given area of
+  // the device; null when nothing can be painted.
   virtual EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) = 0;
 
   // Only the shape comes from the pattern, the colour from the content.
@@ -44,7 +44,9 @@ private:
 };
 
 // Makes the resources for a pattern dictionary; null when its type is unknown.
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix);
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
+                                                      const BSE::CMatrix& matrix);
+BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
+                                                       const BSE::CMatrix& matrix);
 
 }  // namespace PDF

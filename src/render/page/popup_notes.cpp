@@ -46,14 +46,18 @@ void FindNearest(const double (&a)[2], const double (&b)[2], double& fromA, doub
 CColorSpace* CPopupNotePainter::GetColorSpace(const DOC::CColor& color) const {
   CDocument* document = m_renderer.GetDocument().GetDocument();
   switch (color.GetCount()) {
-    case 1: return document->GetStandardColorSpace(0);
-    case 3: return document->GetStandardColorSpace(1);
-    case 4: return document->GetStandardColorSpace(2);
+    case 1:
+      return document->GetStandardColorSpace(0);
+    case 3:
+      return document->GetStandardColorSpace(1);
+    case 4:
+      return document->GetStandardColorSpace(2);
   }
   return nullptr;
 }
 
-void CPopupNotePainter::FillRect(double x, double y, double width, double height, const DOC::CColor& color, double alpha) {
+void CPopupNotePainter::FillRect(double x, double y, double width, double height, const DOC::CColor& color,
+                                 double alpha) {
   BSE::CPath path;
   path.AddRect(x, y, width, height);
   PDFDOC::CPaintParameters fill;
@@ -77,7 +81,8 @@ void CPopupNotePainter::StrokePath(const BSE::CPath& path, const DOC::CColor& co
 
 void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, double x, double y) {
   PDFDOC::CTextParameters parameters;
-  parameters.font = m_renderer.GetDocument().GetDocument()->CreateStandardFont(reinterpret_cast<const BSE::WChar*>(font), "WinAnsiEncoding");
+  parameters.font = m_renderer.GetDocument().GetDocument()->CreateStandardFont(
+      reinterpret_cast<const BSE::WChar*>(font), "WinAnsiEncoding");
   if (!parameters.font || !parameters.font->GetEncoding()) return;
   parameters.fontSize = kFontSize;
   const std::string bytes = Encode(text.GetUnicode(), *parameters.font->GetEncoding());
@@ -91,7 +96,8 @@ void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, 
   fill.color = m_textColor;
   CResources none;
   m_renderer.BeginText(true);
-  m_renderer.ShowText(none, PDFDOC::CGraphicsState(), &element, 1, BSE::CMatrix(1, 0, 0, 1, x, y), 1, -1, parameters, fill, {}, {}, false, {});
+  m_renderer.ShowText(none, PDFDOC::CGraphicsState(), &element, 1, BSE::CMatrix(1, 0, 0, 1, x, y), 1, -1, parameters,
+                      fill, {}, {}, false, {});
   m_renderer.EndText();
 }
 
@@ -121,7 +127,8 @@ void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {
     CTextString author = parent->GetTitle();
     if (const BSE::CDate date = parent->GetModDate(); date.IsSet()) {
       char text[40];
-      std::snprintf(text, sizeof(text), "    %04d-%02d-%02d %02d:%02d", date.year, date.month, date.day, date.hour, date.minute);
+      std::snprintf(text, sizeof(text), "    %04d-%02d-%02d %02d:%02d", date.year, date.month, date.day, date.hour,
+                    date.minute);
       author.Append(text);
     }
     ShowLine(author, u"Times-Roman", left + 2, top - 2 * kLineHeight + 3);
@@ -140,7 +147,8 @@ void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {
 }
 
 // A line from the window to the annotation that it belongs to.
-void CPopupNotePainter::Connect(const BSE::CRect& note, const BSE::CMatrix& noteMatrix, const BSE::CRect& parent, const DOC::CColor& color) {
+void CPopupNotePainter::Connect(const BSE::CRect& note, const BSE::CMatrix& noteMatrix, const BSE::CRect& parent,
+                                const DOC::CColor& color) {
   BSE::CRect window = note;
   noteMatrix.TransformRect(window);
   BSE::CPoint from, to;

@@ -25,7 +25,8 @@ private:
   void FillRect(double x, double y, double width, double height, const DOC::CColor& color, double alpha);
   void StrokePath(const BSE::CPath& path, const DOC::CColor& color, double width);
   void ShowLine(const CTextString& text, const char16_t* font, double x, double y);
-  void Connect(const BSE::CRect& note, const BSE::CMatrix& noteMatrix, const BSE::CRect& parent, const DOC::CColor& color);
+  void Connect(const BSE::CRect& note, const BSE::CMatrix& noteMatrix, const BSE::CRect& parent,
+               const DOC::CColor& color);
   CColorSpace* GetColorSpace(const DOC::CColor& color) const;
 
   CImageRenderer& m_renderer;

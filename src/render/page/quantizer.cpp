@@ -10,9 +10,10 @@ constexpr unsigned char kFixed2[][3] = {{0, 0, 0}, {255, 255, 255}};
 constexpr unsigned char kFixed4[][3] = {{0, 0, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
 constexpr unsigned char kFixed8[][3] = {{0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},
                                         {0, 255, 255}, {255, 0, 255}, {255, 255, 0}, {255, 255, 255}};
-constexpr unsigned char kFixed16[][3] = {
-    {0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},   {0, 192, 255}, {0, 255, 192},   {0, 255, 255},   {192, 0, 255},
-    {255, 0, 192}, {255, 0, 255}, {192, 255, 0}, {255, 192, 0}, {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
+constexpr unsigned char kFixed16[][3] = {{0, 0, 0},     {255, 0, 0},     {0, 255, 0},     {0, 0, 255},
+                                         {0, 192, 255}, {0, 255, 192},   {0, 255, 255},   {192, 0, 255},
+                                         {255, 0, 192}, {255, 0, 255},   {192, 255, 0},   {255, 192, 0},
+                                         {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
 
 }  // namespace
 
@@ -54,7 +55,8 @@ void CHeckbert::CreatePalette(int colors, bool forDithering) {
     for (int i = 0; i < colors; ++i) SetEntry(i, fixed[i][0], fixed[i][1], fixed[i][2]);
   } else if (CanMapExactly(colors)) {
     m_paletteSize = std::max(m_distinctCount, 1);
-    for (int i = 0; i < m_distinctCount; ++i) SetEntry(i, m_distinct[i] & 255, m_distinct[i] >> 8 & 255, m_distinct[i] >> 16 & 255);
+    for (int i = 0; i < m_distinctCount; ++i)
+      SetEntry(i, m_distinct[i] & 255, m_distinct[i] >> 8 & 255, m_distinct[i] >> 16 & 255);
   } else {
     CutMedians(colors);
   }

@@ -47,9 +47,9 @@ private:
   void Shrink(SBox& box) const;
   void CutMedians(int colors);
 
-  std::vector<uint16_t> m_cells;                  // pixels in each cell, then the palette entry of each cell
-  std::array<uint32_t, kTooMany> m_distinct{};    // sorted, packed as r | g << 8 | b << 16
-  int m_distinctCount = 0;                        // kTooMany: more than a palette can hold
+  std::vector<uint16_t> m_cells;                // pixels in each cell, then the palette entry of each cell
+  std::array<uint32_t, kTooMany> m_distinct{};  // sorted, packed as r | g << 8 | b << 16
+  int m_distinctCount = 0;                      // kTooMany: more than a palette can hold
   std::array<unsigned char, 256 * 3> m_palette{};
   int m_paletteSize = 0;
 };

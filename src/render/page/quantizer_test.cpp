@@ -14,7 +14,8 @@ TEST(Heckbert, KeepsFewColorsExactly) {
   quantizer.AddRow(row, 4);
   quantizer.CreatePalette(256, true);
   for (int x = 0; x < 4; ++x) {
-    const unsigned char* entry = quantizer.GetPalette() + 3 * quantizer.GetIndex(row[3 * x], row[3 * x + 1], row[3 * x + 2]);
+    const unsigned char* entry =
+        quantizer.GetPalette() + 3 * quantizer.GetIndex(row[3 * x], row[3 * x + 1], row[3 * x + 2]);
     EXPECT_TRUE(std::equal(entry, entry + 3, row + 3 * x)) << x;
   }
 }

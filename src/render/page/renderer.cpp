@@ -52,7 +52,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& d
   if (target.placement == EPlacement::eUntranslated) matrix.e = matrix.f = 0;
   BSE::CRect box = target.area;
   matrix.TransformRect(box);
-  const bool isFinite = std::isfinite(box.x1) && std::isfinite(box.y1) && std::isfinite(box.x2) && std::isfinite(box.y2);
+  const bool isFinite =
+      std::isfinite(box.x1) && std::isfinite(box.y1) && std::isfinite(box.x2) && std::isfinite(box.y2);
   if (!isFinite || target.area.GetWidth() < 1e-15 || target.area.GetHeight() < 1e-15) return nullptr;
 
   double left, bottom, width, height;
@@ -94,12 +95,13 @@ BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& d
   return renderer;
 }
 
-CImageRenderer::CImageRenderer(CImageRendererDocument& document, const STarget& target, const BSE::CMatrix& matrix, int width,
-                               int height)
+CImageRenderer::CImageRenderer(CImageRendererDocument& document, const STarget& target, const BSE::CMatrix& matrix,
+                               int width, int height)
     : m_document(document), m_colorSpace(target.colorSpace), m_deviceMatrix(matrix) {
   REN::CColorTransformCache* transforms = &document.GetColorTransforms();
   auto raster = BSE::MakeObject<REN::CTransparentSurface>(transforms, target.kind, target.colorSpace, width, height);
-  if (target.kind.hasBackdrop && raster->HasPixels()) raster->SetBackdrop(target.backdrop, target.backdropX, target.backdropY);
+  if (target.kind.hasBackdrop && raster->HasPixels())
+    raster->SetBackdrop(target.backdrop, target.backdropX, target.backdropY);
   m_surface = new EREI::CTransparentSurface(raster);
   m_surface->SetAntiAliasing(!(document.GetParams().m_options2 & CImageRendererParams::eNoAntiAliasing));
   m_state.clip = REN::CClipPath::Create(BSE::CRect(0, 0, width, height));
@@ -111,8 +113,8 @@ CImageRenderer::~CImageRenderer() = default;
 
 // Content.
 
-bool CImageRenderer::Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial, bool colored,
-                               const BSE::CMatrix& matrix) {
+bool CImageRenderer::Interpret(BSE::IStream* content, const CObjectPtr& resources,
+                               const PDFDOC::CGraphicsState* initial, bool colored, const BSE::CMatrix& matrix) {
   BSE::CNesting level(m_document.GetNesting());
   if (!level || !BSE::IsValidStream(content)) return false;
 
@@ -195,7 +197,8 @@ void CImageRenderer::EndText() {
 
 // Compositing.
 
-void CImageRenderer::SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering, double alpha) {
+void CImageRenderer::SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering,
+                                    double alpha) {
   // A soft mask is painted by a renderer of its own, so it comes first.
   const REN::CSoftMask* softMask = GetSoftMask(resources, rendering);
   m_surface->SetClip(m_state.clip);
@@ -206,7 +209,8 @@ void CImageRenderer::SetCompositing(CResources& resources, const PDFDOC::CRender
   m_surface->SetSoftMask(softMask);
 }
 
-const REN::CSoftMask* CImageRenderer::GetSoftMask(CResources& resources, const PDFDOC::CRenderingParameters& rendering) {
+const REN::CSoftMask* CImageRenderer::GetSoftMask(CResources& resources,
+                                                  const PDFDOC::CRenderingParameters& rendering) {
   if (!rendering.softMask) return nullptr;
   if (!m_softMask) m_softMask = std::make_unique<CRendererSoftMask>();
   return m_softMask->Get(*this, rendering.softMask, rendering.softMaskMatrix, resources.GetObject());
@@ -216,8 +220,9 @@ const REN::CSoftMask* CImageRenderer::GetSoftMask(CResources& resources, const P
 const unsigned char* CImageRenderer::GetTransferTable(const PDFDOC::CRenderingParameters& rendering) {
   const auto& functions = rendering.transferFunctions;
   if (!functions[0] || !functions[1] || !functions[2] || !functions[3]) return nullptr;
-  if (!m_transferTable.empty() && std::equal(functions.begin(), functions.end(), m_transferFunctions.begin(),
-                                             [](const CObjectPtr& a, const CObjectPtr& b) { return a.Get() == b.Get(); })) {
+  if (!m_transferTable.empty() &&
+      std::equal(functions.begin(), functions.end(), m_transferFunctions.begin(),
+                 [](const CObjectPtr& a, const CObjectPtr& b) { return a.Get() == b.Get(); })) {
     return m_transferTable.data();
   }
   m_transferFunctions = functions;

@@ -1,8 +1,8 @@
-// Paints content into one raster: the page, or a raster of its own for a transparency group, a soft mask, a pattern cell or
-// a Type 3 glyph.
+// Paints content into one raster: the page, or a raster of its own for a transparency group, a soft mask, a pattern
+// cell or a Type 3 glyph.
 //
-// The interpreter of content streams drives it. Each kind of painting ends in the same way: a shape in device pixels and a
-// colour generator are handed to the drawing surface, which has been told the clip and how to composite.
+// The interpreter of content streams drives it. Each kind of painting ends in the same way: a shape in device pixels
+// and a colour generator are handed to the drawing surface, which has been told the clip and how to composite.
 #pragma once
 
 #include <array>
@@ -30,33 +30,35 @@ class CImageRenderer final : public BSE::CObject, public PDFDOC::IGraphicsOperat
 public:
   // How the area to be painted is brought to the raster's pixels.
   enum class EPlacement {
-    eClamped,       // its lower left pixel becomes (0, 0) unless it lies left of or below the raster behind it: pages, groups
+    eClamped,       // its lower left pixel becomes (0, 0) unless it lies left of or below the raster behind it: pages,
+                    // groups
     eUntranslated,  // without the matrix' own translation: glyphs, which are painted in many places
     eRounded,       // from the nearest whole pixel on: pattern cells
   };
 
   struct STarget {
     CColorSpace* colorSpace = nullptr;
-    BSE::CRect area;      // in the space that the matrix maps to device pixels
+    BSE::CRect area;  // in the space that the matrix maps to device pixels
     BSE::CMatrix matrix;
     EPlacement placement = EPlacement::eClamped;
-    int width = 0;        // 0: as large as the area
+    int width = 0;  // 0: as large as the area
     int height = 0;
     REN::SGroupKind kind;
     REN::CTransparentSurface* backdrop = nullptr;  // with kind.hasBackdrop: what lies under the raster,
-    int backdropX = 0;                                   // whose first pixel is this one of the backdrop
+    int backdropX = 0;                             // whose first pixel is this one of the backdrop
     int backdropY = 0;
   };
 
-  // Rasters beyond 32,768 pixels are made smaller, with everything on them. Null when there is no memory for the raster.
+  // Rasters beyond 32,768 pixels are made smaller, with everything on them. Null when there is no memory for the
+  // raster.
   static BSE::CObjectPtr<CImageRenderer> Create(CImageRendererDocument& document, const STarget& target);
   ~CImageRenderer() override;
 
   // Writes the raster as one page. The parameters are adapted to what the codec's format can hold.
   bool WritePage(CCodec* codec);
 
-  // Interprets content with this renderer as its painter; false when a fault in the content ended it early. Nothing happens
-  // beyond the nesting limit.
+  // Interprets content with this renderer as its painter; false when a fault in the content ended it early. Nothing
+  // happens beyond the nesting limit.
   bool Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial = nullptr,
                  bool colored = true, const BSE::CMatrix& matrix = BSE::CMatrix());
 
@@ -91,23 +93,24 @@ public:
   void ConcatMatrix(const BSE::CMatrix& matrix) override;
   void SetSoftMask(CResources&, const CObjectPtr&, const PDFDOC::CGraphicsState&) override {}
   void PaintPath(CResources& resources, const BSE::CPath& path, const PDFDOC::CPaintParameters& fill, bool evenOddFill,
-                 const PDFDOC::CPaintParameters& stroke, double flatness, double smoothness, const PDFDOC::CLineParameters& line,
-                 bool clip, bool evenOddClip, const PDFDOC::CRenderingParameters& rendering) override;
+                 const PDFDOC::CPaintParameters& stroke, double flatness, double smoothness,
+                 const PDFDOC::CLineParameters& line, bool clip, bool evenOddClip,
+                 const PDFDOC::CRenderingParameters& rendering) override;
   void PaintImage(CResources& resources, CImage& image, bool overprint, const PDFDOC::CRenderingParameters& rendering,
                   bool inlineImage, double alpha) override;
   void PaintImageMask(CResources& resources, CImage& image, const PDFDOC::CPaintParameters& paint,
                       const PDFDOC::CRenderingParameters& rendering, bool inlineImage, double smoothness) override;
   void PaintForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state) override;
-  void PaintTransparencyGroup(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state, bool overprint,
-                              const PDFDOC::CRenderingParameters& rendering, double alpha) override;
-  void PaintShading(CResources& resources, const CObjectPtr& shading, bool overprint, const PDFDOC::CRenderingParameters& rendering,
-                    double alpha, double smoothness) override;
+  void PaintTransparencyGroup(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state,
+                              bool overprint, const PDFDOC::CRenderingParameters& rendering, double alpha) override;
+  void PaintShading(CResources& resources, const CObjectPtr& shading, bool overprint,
+                    const PDFDOC::CRenderingParameters& rendering, double alpha, double smoothness) override;
   void BeginText(bool knockout) override;
   void EndText() override;
   void ShowText(CResources& resources, const PDFDOC::CGraphicsState& state, const COperand* elements, int count,
                 const BSE::CMatrix& textMatrix, double flatness, double smoothness, const PDFDOC::CTextParameters& text,
-                const PDFDOC::CPaintParameters& fill, const PDFDOC::CPaintParameters& stroke, const PDFDOC::CLineParameters& line,
-                bool clip, const PDFDOC::CRenderingParameters& rendering) override;
+                const PDFDOC::CPaintParameters& fill, const PDFDOC::CPaintParameters& stroke,
+                const PDFDOC::CLineParameters& line, bool clip, const PDFDOC::CRenderingParameters& rendering) override;
   void EndContent(const PDFDOC::CGraphicsState&) override {}
 
   // The length of a device pixel in the units of the space that the matrix maps to the device.
@@ -123,7 +126,8 @@ private:
   // Rounding of axis-aligned rectangles to whole pixels.
   enum class EFit { eNone, eUsual, eRounded, eOutward };
 
-  CImageRenderer(CImageRendererDocument& document, const STarget& target, const BSE::CMatrix& matrix, int width, int height);
+  CImageRenderer(CImageRendererDocument& document, const STarget& target, const BSE::CMatrix& matrix, int width,
+                 int height);
 
   // Tells the surface how the next fills land on it.
   void SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering, double alpha);
@@ -147,9 +151,10 @@ private:
 
   SGlyphStyle GetGlyphStyle(CImageRendererFont& font, const BSE::CMatrix& matrix, double size) const;
   void PaintGlyph(const SGlyphBitmap& glyph, const BSE::CPoint& origin);
-  void ShowType3Text(CResources& resources, const PDFDOC::CGraphicsState& state, CImageRendererFont& font, const COperand* elements,
-                     int count, const BSE::CMatrix& textMatrix, const PDFDOC::CTextParameters& text,
-                     const PDFDOC::CPaintParameters& fill, const PDFDOC::CRenderingParameters& rendering);
+  void ShowType3Text(CResources& resources, const PDFDOC::CGraphicsState& state, CImageRendererFont& font,
+                     const COperand* elements, int count, const BSE::CMatrix& textMatrix,
+                     const PDFDOC::CTextParameters& text, const PDFDOC::CPaintParameters& fill,
+                     const PDFDOC::CRenderingParameters& rendering);
   bool IsHiddenStamp(const CObjectPtr& form) const;
 
   CImageRendererDocument& m_document;

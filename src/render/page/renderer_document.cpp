@@ -26,7 +26,9 @@ constexpr size_t kMostGlyphBytes = 64 << 20;
 
 }  // namespace
 
-CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params) : m_params(params) { FT_Init_FreeType(&m_freeType); }
+CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params) : m_params(params) {
+  FT_Init_FreeType(&m_freeType);
+}
 
 CImageRendererDocument::~CImageRendererDocument() {
   Detach();
@@ -51,7 +53,9 @@ void CImageRendererDocument::Detach() {
   m_document = nullptr;
 }
 
-BSE::IErrorContext* CImageRendererDocument::GetErrorContext() const { return m_document ? m_document->GetErrorContext() : nullptr; }
+BSE::IErrorContext* CImageRendererDocument::GetErrorContext() const {
+  return m_document ? m_document->GetErrorContext() : nullptr;
+}
 
 CImageRendererFont* CImageRendererDocument::GetFont(CFont* font) {
   auto [place, isNew] = m_fonts.try_emplace(font);
@@ -89,11 +93,21 @@ void CImageRendererDocument::TrimCaches() {
 
 bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup) {
   switch (m_params.m_pageBox) {
-    case CImageRendererParams::eArtBox: page.GetArtBox(setup.box); break;
-    case CImageRendererParams::eBleedBox: page.GetBleedBox(setup.box); break;
-    case CImageRendererParams::eCropBox: page.GetCropBox(setup.box); break;
-    case CImageRendererParams::eMediaBox: page.GetMediaBox(setup.box); break;
-    case CImageRendererParams::eTrimBox: page.GetTrimBox(setup.box); break;
+    case CImageRendererParams::eArtBox:
+      page.GetArtBox(setup.box);
+      break;
+    case CImageRendererParams::eBleedBox:
+      page.GetBleedBox(setup.box);
+      break;
+    case CImageRendererParams::eCropBox:
+      page.GetCropBox(setup.box);
+      break;
+    case CImageRendererParams::eMediaBox:
+      page.GetMediaBox(setup.box);
+      break;
+    case CImageRendererParams::eTrimBox:
+      page.GetTrimBox(setup.box);
+      break;
   }
   double width = setup.box.GetWidth(), height = setup.box.GetHeight();
   int rotation = 0;
@@ -134,7 +148,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
 }
 
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& page, const SPageSetup& setup) {
-  m_document->GetColorManagement()->SetBlackPointCompensation(!(m_params.m_options2 & CImageRendererParams::eNoBlackPointCompensation));
+  m_document->GetColorManagement()->SetBlackPointCompensation(
+      !(m_params.m_options2 & CImageRendererParams::eNoBlackPointCompensation));
   const CTransparencyScan::ENeed need = m_transparency.Scan(page);
 
   CImageRenderer::STarget target;
@@ -169,9 +184,15 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& p
   const double width = setup.box.GetWidth(), height = setup.box.GetHeight();
   renderer->SaveGraphicsState();
   switch (setup.rotation) {
-    case 90: renderer->ConcatMatrix(BSE::CMatrix(0, -1, 1, 0, 0, width)); break;
-    case 180: renderer->ConcatMatrix(BSE::CMatrix(-1, 0, 0, -1, width, height)); break;
-    case 270: renderer->ConcatMatrix(BSE::CMatrix(0, 1, -1, 0, height, 0)); break;
+    case 90:
+      renderer->ConcatMatrix(BSE::CMatrix(0, -1, 1, 0, 0, width));
+      break;
+    case 180:
+      renderer->ConcatMatrix(BSE::CMatrix(-1, 0, 0, -1, width, height));
+      break;
+    case 270:
+      renderer->ConcatMatrix(BSE::CMatrix(0, 1, -1, 0, height, 0));
+      break;
   }
   renderer->ConcatMatrix(BSE::CMatrix(1, 0, 0, 1, -setup.box.x1, -setup.box.y1));
   renderer->ClipToRect(setup.box);
@@ -194,9 +215,12 @@ void CImageRendererDocument::MarkStamps() {
 
 void CImageRendererDocument::TraceUnsupportedFeatures(unsigned features) const {
   if (features == 0) return;
-  static constexpr const char* kTexts[] = {
-      "The graphics states OP and op are set to true.", "The graphics state OPM is set to 1.", "The shading has a type of 4 .. 7.",
-      "A transparent masked image.",                    "Too many save / restore operators.",  "The feature uses to much memory."};
+  static constexpr const char* kTexts[] = {"The graphics states OP and op are set to true.",
+                                           "The graphics state OPM is set to 1.",
+                                           "The shading has a type of 4 .. 7.",
+                                           "A transparent masked image.",
+                                           "Too many save / restore operators.",
+                                           "The feature uses to much memory."};
   BSE::Trace("I", "PDF Renderer", "Unsupported features 0x%x", features);
   for (size_t bit = 0; bit < std::size(kTexts); ++bit)
     if (features & 1u << bit) BSE::Trace("I", "PDF Renderer", kTexts[bit]);

@@ -1,7 +1,7 @@
 // What rendering keeps for an open document, and the making of its pages.
 //
-// There is one for each converter. It holds fonts, colour transforms and decoded images from page to page, each kind within
-// a bound, and lets go of all of them when the document is detached.
+// There is one for each converter. It holds fonts, colour transforms and decoded images from page to page, each kind
+// within a bound, and lets go of all of them when the document is detached.
 #pragma once
 
 #include <memory>

@@ -21,9 +21,9 @@ namespace PDF {
 namespace {
 
 constexpr FT_Matrix kNoTransformation = {0x10000, 0, 0, 0x10000};
-constexpr int kOutlineSize = 1000;       // pixels per em at which outlines are taken
+constexpr int kOutlineSize = 1000;  // pixels per em at which outlines are taken
 constexpr double kItalicSlant = 0.2;
-constexpr int kBoldPart = 28;            // of an em that bold strokes are wider
+constexpr int kBoldPart = 28;  // of an em that bold strokes are wider
 
 // Characters of Adobe-Japan1 that lie on their side.
 constexpr unsigned kRotatedCIDs[][2] = {{7887, 7916}, {8720, 9353}, {12870, 13319}, {16469, 16778}, {20961, 21070}};
@@ -53,7 +53,8 @@ CFontFace::CFontFace(FT_Library library, const FONT::CFontData& data, int index)
   }
 }
 
-std::shared_ptr<CFontFace> CFontFace::Open(FT_Library library, const CInstalledFont& font, BSE::IErrorContext* context) {
+std::shared_ptr<CFontFace> CFontFace::Open(FT_Library library, const CInstalledFont& font,
+                                           BSE::IErrorContext* context) {
   FONT::CFontData data = font.Program;
   if (!font.Path.empty()) data = FONT::CFontData::Read(font.OpenStream(context));
   int index = 0;
@@ -104,7 +105,8 @@ bool CImageRendererFont::OpenEmbedded(CImageRendererDocument& document) {
     const std::vector<uint16_t> cids = program->GetGlyphToCIDMap();
     if (!cids.empty()) {
       m_ownGlyphs.resize(m_glyphCount);
-      for (unsigned i = 0; i < m_glyphCount; ++i) m_ownGlyphs[i] = m_glyphs[i] < cids.size() ? cids[m_glyphs[i]] : NoGlyph;
+      for (unsigned i = 0; i < m_glyphCount; ++i)
+        m_ownGlyphs[i] = m_glyphs[i] < cids.size() ? cids[m_glyphs[i]] : NoGlyph;
       m_glyphs = m_ownGlyphs.data();
     }
   }
@@ -218,7 +220,8 @@ SGlyphBitmap CImageRendererFont::Draw(const SGlyphStyle& style, unsigned glyph, 
   m_face->SetSize(style.pixels, matrix);
   if (!LoadGlyph(glyph, style.isHinted ? 0 : FT_LOAD_NO_HINTING)) return result;
   FT_GlyphSlot slot = face->glyph;
-  if (m_addsBold && slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Embolden(&slot->outline, style.pixels * 64 / kBoldPart);
+  if (m_addsBold && slot->format == FT_GLYPH_FORMAT_OUTLINE)
+    FT_Outline_Embolden(&slot->outline, style.pixels * 64 / kBoldPart);
   if (FT_Error error = FT_Render_Glyph(slot, style.isGray ? FT_RENDER_MODE_NORMAL : FT_RENDER_MODE_MONO)) {
     BSE::Trace("E", "PDF Renderer", "Error %d rendering glyph of font obj %d.", error, (*m_font)->GetObjNumber());
     return result;
@@ -275,12 +278,13 @@ struct SOutlineReader {
     return 0;
   }
   static int Quadratic(const FT_Vector* control, const FT_Vector* to, void* user) {
-    static_cast<SOutlineReader*>(user)->path.Bezier2To(Scale(control->x), Scale(control->y), Scale(to->x), Scale(to->y));
+    static_cast<SOutlineReader*>(user)->path.Bezier2To(Scale(control->x), Scale(control->y), Scale(to->x),
+                                                       Scale(to->y));
     return 0;
   }
   static int Cubic(const FT_Vector* control1, const FT_Vector* control2, const FT_Vector* to, void* user) {
-    static_cast<SOutlineReader*>(user)->path.Bezier3To(Scale(control1->x), Scale(control1->y), Scale(control2->x), Scale(control2->y),
-                                                       Scale(to->x), Scale(to->y));
+    static_cast<SOutlineReader*>(user)->path.Bezier3To(Scale(control1->x), Scale(control1->y), Scale(control2->x),
+                                                       Scale(control2->y), Scale(to->x), Scale(to->y));
     return 0;
   }
 };
@@ -300,7 +304,8 @@ REN::CPathStream* CImageRendererFont::GetOutline(unsigned glyph) {
   if (m_addsBold) FT_Outline_Embolden(&outline, kOutlineSize * 64 / kBoldPart);
   auto path = std::make_unique<REN::CPathStream>();
   SOutlineReader reader{*path};
-  const FT_Outline_Funcs functions = {SOutlineReader::Move, SOutlineReader::Line, SOutlineReader::Quadratic, SOutlineReader::Cubic, 0, 0};
+  const FT_Outline_Funcs functions = {
+      SOutlineReader::Move, SOutlineReader::Line, SOutlineReader::Quadratic, SOutlineReader::Cubic, 0, 0};
   FT_Outline_Decompose(&outline, &functions, &reader);
   path->ClosePath();
   m_bytes += 100 + path->GetVertexCount() * sizeof(REN::SVertex);
@@ -310,7 +315,8 @@ REN::CPathStream* CImageRendererFont::GetOutline(unsigned glyph) {
 
 size_t CImageRendererFont::SType3Hash::operator()(const SType3Key& key) const {
   size_t hash = key.code;
-  for (double value : {key.a, key.b, key.c, key.d}) hash = (hash ^ std::bit_cast<uint64_t>(value)) * 0x9E3779B97F4A7C15 ^ hash >> 29;
+  for (double value : {key.a, key.b, key.c, key.d})
+    hash = (hash ^ std::bit_cast<uint64_t>(value)) * 0x9E3779B97F4A7C15 ^ hash >> 29;
   return hash;
 }
 

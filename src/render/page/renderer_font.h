@@ -47,8 +47,8 @@ private:
   FT_Matrix m_matrix{};
 };
 
-// A glyph drawn in one size: coverage bytes, the first of them at (x, y) as seen from the glyph's origin. Without a bitmap
-// there is nothing to draw.
+// A glyph drawn in one size: coverage bytes, the first of them at (x, y) as seen from the glyph's origin. Without a
+// bitmap there is nothing to draw.
 struct SGlyphBitmap {
   BSE::CObjectPtr<REN::CSurface> bitmap;
   int x = 0;
@@ -57,14 +57,14 @@ struct SGlyphBitmap {
 
 // How glyphs are drawn: the whole key of a set of bitmaps.
 struct SGlyphStyle {
-  int pixels = 0;       // per em, before the matrix
+  int pixels = 0;  // per em, before the matrix
   FT_Matrix matrix{};
   bool isGray = true;
   bool isHinted = true;
 
   friend bool operator==(const SGlyphStyle& a, const SGlyphStyle& b) {
-    return a.pixels == b.pixels && a.matrix.xx == b.matrix.xx && a.matrix.xy == b.matrix.xy && a.matrix.yx == b.matrix.yx &&
-           a.matrix.yy == b.matrix.yy && a.isGray == b.isGray && a.isHinted == b.isHinted;
+    return a.pixels == b.pixels && a.matrix.xx == b.matrix.xx && a.matrix.xy == b.matrix.xy &&
+           a.matrix.yx == b.matrix.yx && a.matrix.yy == b.matrix.yy && a.isGray == b.isGray && a.isHinted == b.isHinted;
   }
 };
 
@@ -135,13 +135,13 @@ private:
 
   BSE::CObjectPtr<CFont> m_font;
   std::shared_ptr<CFontFace> m_face;
-  std::vector<uint16_t> m_ownGlyphs;      // by code, when the font has no table that fits the face
-  const uint16_t* m_glyphs = nullptr;     // by code; null: CIDs are glyph numbers, or characters are looked up
+  std::vector<uint16_t> m_ownGlyphs;   // by code, when the font has no table that fits the face
+  const uint16_t* m_glyphs = nullptr;  // by code; null: CIDs are glyph numbers, or characters are looked up
   unsigned m_glyphCount = 0;
   bool m_isType3 = false;
   bool m_isEmbedded = false;
-  bool m_isJapanese = false;              // a Japanese composite font that is not embedded
-  bool m_addsBold = false;                // what the replacement lacks
+  bool m_isJapanese = false;  // a Japanese composite font that is not embedded
+  bool m_addsBold = false;    // what the replacement lacks
   bool m_addsItalic = false;
 
   std::vector<std::unique_ptr<CGlyphSet>> m_sets;  // the latest first

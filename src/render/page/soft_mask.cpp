@@ -24,8 +24,8 @@ bool IsSameMatrix(const BSE::CMatrix& a, const BSE::CMatrix& b) {
   // A thousandth of a pixel anywhere on a large page; the product of many "cm" is never exact.
   auto near = [](double x, double y, double tolerance) { return std::fabs(x - y) <= tolerance; };
   return near(a.a, b.a, 1e-7 * (1 + std::fabs(a.a))) && near(a.b, b.b, 1e-7 * (1 + std::fabs(a.b))) &&
-         near(a.c, b.c, 1e-7 * (1 + std::fabs(a.c))) && near(a.d, b.d, 1e-7 * (1 + std::fabs(a.d))) && near(a.e, b.e, 1e-3) &&
-         near(a.f, b.f, 1e-3);
+         near(a.c, b.c, 1e-7 * (1 + std::fabs(a.c))) && near(a.d, b.d, 1e-7 * (1 + std::fabs(a.d))) &&
+         near(a.e, b.e, 1e-3) && near(a.f, b.f, 1e-3);
 }
 
 void Ignore(const char* reason) { BSE::Trace("D", "SoftMask", "Soft mask ignored due to %s", reason); }
@@ -34,7 +34,11 @@ void Ignore(const char* reason) { BSE::Trace("D", "SoftMask", "Soft mask ignored
 class CSoftMaskBuilder {
 public:
   CSoftMaskBuilder(CImageRenderer& renderer, const CObjectPtr& dictionary, const CObjectPtr& resources)
-      : m_renderer(renderer), m_document(renderer.GetDocument()), m_dictionary(dictionary), m_resources(resources), m_group(dictionary["G"]) {}
+      : m_renderer(renderer),
+        m_document(renderer.GetDocument()),
+        m_dictionary(dictionary),
+        m_resources(resources),
+        m_group(dictionary["G"]) {}
 
   // Null when there is no usable mask. The mask is right within the area (device pixels).
   BSE::CObjectPtr<REN::CSoftMask> Build(BSE::CMatrix matrix, const BSE::CRect& area);
@@ -52,8 +56,8 @@ private:
   bool m_isLuminosity = false;
   CColorSpace* m_colorSpace = nullptr;
   std::unique_ptr<CFunction> m_transfer;
-  double m_backdrop[4] = {};       // light, for the group's components
-  double m_backdropValue = 0;      // of the mask outside the group
+  double m_backdrop[4] = {};   // light, for the group's components
+  double m_backdropValue = 0;  // of the mask outside the group
 };
 
 bool CSoftMaskBuilder::FindColorSpace() {
@@ -93,7 +97,8 @@ void CSoftMaskBuilder::SetBackdrop(CImageRenderer& painter) {
 BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, const BSE::CRect& area) {
   if (!m_dictionary->IsDictionary()) return nullptr;
   m_isLuminosity = EqualsName(m_dictionary["S"], "Luminosity");
-  if (!m_isLuminosity && !EqualsName(m_dictionary["S"], "Alpha")) return Ignore("missing Luminosity or Alpha entry"), nullptr;
+  if (!m_isLuminosity && !EqualsName(m_dictionary["S"], "Alpha"))
+    return Ignore("missing Luminosity or Alpha entry"), nullptr;
   if (!m_group->IsStream()) return Ignore("missing group object"), nullptr;
   if (!FindColorSpace()) return Ignore("missing color space"), nullptr;
   CObjectPtr transfer = m_dictionary["TR"];
@@ -116,7 +121,8 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
 
   const REN::CTransparentSurface& raster = *m_renderer.GetRaster();
   const double outside = ApplyTransfer(m_backdropValue);
-  auto mask = BSE::MakeObject<REN::CSoftMask>(raster.GetWidth(), raster.GetHeight(), static_cast<unsigned char>(255 * outside + 0.5));
+  auto mask = BSE::MakeObject<REN::CSoftMask>(raster.GetWidth(), raster.GetHeight(),
+                                              static_cast<unsigned char>(255 * outside + 0.5));
   CStreamPtr content = m_group->OnGetDecodedStream();
   if (visible.IsEmpty() || !content) return mask;
 
@@ -128,8 +134,9 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
 
   EREI::CColGenFactory& factory = m_renderer.GetSurface().GetFactory();
   const REN::CSpanInterpolator map(painter->GetDeviceMatrix(), matrix);
-  EREI::CColGenPtr generator = m_isLuminosity ? factory.CreateLuminosity(painter->GetRaster(), map, m_transfer.get(), m_backdrop)
-                                              : factory.CreateAlpha(painter->GetRaster(), map, m_transfer.get());
+  EREI::CColGenPtr generator = m_isLuminosity
+                                   ? factory.CreateLuminosity(painter->GetRaster(), map, m_transfer.get(), m_backdrop)
+                                   : factory.CreateAlpha(painter->GetRaster(), map, m_transfer.get());
   BSE::CPath path;
   path.AddRect(visible);
   REN::CPathVertexSource source(path);
@@ -140,8 +147,8 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
 
 }  // namespace
 
-const REN::CSoftMask* CRendererSoftMask::Get(CImageRenderer& renderer, const CObjectPtr& dictionary, const BSE::CMatrix& fromMask,
-                                             const CObjectPtr& resources) {
+const REN::CSoftMask* CRendererSoftMask::Get(CImageRenderer& renderer, const CObjectPtr& dictionary,
+                                             const BSE::CMatrix& fromMask, const CObjectPtr& resources) {
   BSE::CMatrix toMask = fromMask, matrix = renderer.GetTransformation();
   if (toMask.Invert()) matrix.Concat(toMask);
   const BSE::CRect needed = renderer.GetClip().GetBox();

@@ -16,7 +16,8 @@ public:
   // The mask for what the renderer paints next: null when the dictionary makes no usable mask, and everything is then
   // painted without one. `fromMask` leads from the user space in which the mask was set to the present one. The result
   // stays valid until the next call.
-  const REN::CSoftMask* Get(CImageRenderer& renderer, const CObjectPtr& dictionary, const BSE::CMatrix& fromMask, const CObjectPtr& resources);
+  const REN::CSoftMask* Get(CImageRenderer& renderer, const CObjectPtr& dictionary, const BSE::CMatrix& fromMask,
+                            const CObjectPtr& resources);
 
 private:
   struct SEntry {

@@ -11,7 +11,10 @@ namespace PDF {
 class CTextLayout {
 public:
   explicit CTextLayout(const PDFDOC::CTextParameters& text)
-      : m_text(text), m_font(*text.font), m_encoding(text.font->GetEncoding()), m_isComposite(text.font->IsComposite()) {
+      : m_text(text),
+        m_font(*text.font),
+        m_encoding(text.font->GetEncoding()),
+        m_isComposite(text.font->IsComposite()) {
     m_isVertical = m_isComposite && m_encoding && m_encoding->GetWMode() != 0;
   }
 
@@ -21,7 +24,8 @@ public:
   double GetY() const { return m_y; }
 
   // Calls glyph(code, x, y) for each code: a byte, or the CID for composite fonts.
-  template <class Glyph> void Walk(const COperand* elements, int count, Glyph&& glyph) {
+  template <class Glyph>
+  void Walk(const COperand* elements, int count, Glyph&& glyph) {
     for (int i = 0; i < count; ++i) {
       if (elements[i].IsNumber()) {
         Move(-elements[i].real * 0.001 * m_text.fontSize, m_text.horizontalScaling);
@@ -40,7 +44,8 @@ private:
     }
   }
 
-  template <class Glyph> void WalkSimple(std::string_view string, Glyph&& glyph) {
+  template <class Glyph>
+  void WalkSimple(std::string_view string, Glyph&& glyph) {
     const double* widths = m_font.GetWidths();
     const double scale = m_font.GetGlyphScale() * m_text.fontSize;
     for (char c : string) {
@@ -52,7 +57,8 @@ private:
     }
   }
 
-  template <class Glyph> void WalkComposite(std::string_view string, Glyph&& glyph) {
+  template <class Glyph>
+  void WalkComposite(std::string_view string, Glyph&& glyph) {
     if (!m_encoding) return;
     const double scale = 0.001 * m_text.fontSize;
     for (size_t i = 0; i < string.size();) {
@@ -88,7 +94,8 @@ private:
 };
 
 // Glyph space (one unit is one em) to the device for text at the start of its line.
-inline BSE::CMatrix GetTextToDevice(const PDFDOC::CTextParameters& text, const BSE::CMatrix& textMatrix, const BSE::CMatrix& device) {
+inline BSE::CMatrix GetTextToDevice(const PDFDOC::CTextParameters& text, const BSE::CMatrix& textMatrix,
+                                    const BSE::CMatrix& device) {
   BSE::CMatrix matrix = device;
   matrix.Concat(textMatrix);
   return matrix.Concat(BSE::CMatrix(text.fontSize * text.horizontalScaling, 0, 0, text.fontSize, 0, text.rise));

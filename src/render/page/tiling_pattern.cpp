@@ -1,7 +1,7 @@
 // Tiling patterns.
 //
-// A small cell is drawn once into a raster that is then repeated. Large cells, and cells whose content blends with what lies
-// under it, are drawn anew for each area that is painted.
+// A small cell is drawn once into a raster that is then repeated. Large cells, and cells whose content blends with what
+// lies under it, are drawn anew for each area that is painted.
 #include <algorithm>
 #include <cmath>
 
@@ -46,7 +46,7 @@ private:
   CColorSpace* GetCellColorSpace(CImageRenderer& renderer) const;
 
   CObjectPtr m_pattern;
-  BSE::CMatrix m_matrix;   // pattern space to the device
+  BSE::CMatrix m_matrix;  // pattern space to the device
   BSE::CRect m_box;
   double m_xStep;
   double m_yStep;
@@ -56,7 +56,8 @@ private:
   EREI::CColGenPtr m_generator;
 };
 
-CImageRendererTilingPattern::CImageRendererTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix)
+CImageRendererTilingPattern::CImageRendererTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
+                                                         const BSE::CMatrix& matrix)
     : m_pattern(pattern),
       m_matrix(matrix),
       m_box(GetRect(pattern["BBox"])),
@@ -84,7 +85,8 @@ double CImageRendererTilingPattern::GetDeviceArea(const BSE::CRect& box) const {
 }
 
 CColorSpace* CImageRendererTilingPattern::GetCellColorSpace(CImageRenderer& renderer) const {
-  return m_uncolored ? renderer.GetDocument().GetDocument()->GetStandardColorSpace(0) : renderer.GetBlendingColorSpace();
+  return m_uncolored ? renderer.GetDocument().GetDocument()->GetStandardColorSpace(0)
+                     : renderer.GetBlendingColorSpace();
 }
 
 EREI::CColGenPtr CImageRendererTilingPattern::GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) {
@@ -105,13 +107,15 @@ EREI::CColGenPtr CImageRendererTilingPattern::GetGenerator(CImageRenderer& rende
   return DrawArea(renderer, area);
 }
 
-void CImageRendererTilingPattern::DrawCopy(CImageRenderer& painter, const BSE::CMatrix& toRaster, double dx, double dy) const {
+void CImageRendererTilingPattern::DrawCopy(CImageRenderer& painter, const BSE::CMatrix& toRaster, double dx,
+                                           double dy) const {
   painter.ResetState(0);
   BSE::CMatrix matrix = toRaster;
   painter.SaveGraphicsState();
   painter.SetTransformation(matrix.Translate(dx, dy));
   painter.ClipToRect(m_box);
-  if (!painter.IsClipEmpty()) painter.Interpret(m_pattern->OnGetDecodedStream(), m_pattern["Resources"], nullptr, !m_uncolored);
+  if (!painter.IsClipEmpty())
+    painter.Interpret(m_pattern->OnGetDecodedStream(), m_pattern["Resources"], nullptr, !m_uncolored);
   painter.ResetState(0);
 }
 
@@ -183,7 +187,8 @@ EREI::CColGenPtr CImageRendererTilingPattern::DrawArea(CImageRenderer& renderer,
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
+                                                      const BSE::CMatrix& matrix) {
   return BSE::CObjectPtr<CRendererPattern>(new CImageRendererTilingPattern(renderer, pattern, matrix));
 }
 

@@ -13,7 +13,8 @@ using ENeed = CTransparencyScan::ENeed;
 // The greatest need among the values of a dictionary.
 template <class Ask>
 void AskAll(const CObjectPtr& dictionary, ENeed& need, Ask&& ask) {
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && need != CTransparencyScan::eBlending; i = dictionary->GetNext(i))
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && need != CTransparencyScan::eBlending;
+       i = dictionary->GetNext(i))
     need = std::max(need, ask(dictionary->GetValue(i)));
 }
 
@@ -44,7 +45,8 @@ CTransparencyScan::ENeed CTransparencyScan::Scan(const CObjectPtr& object) {
   return need;
 }
 
-// Numbered objects are scanned once. One that is still being scanned further up answers no: the outcome is decided there.
+// Numbered objects are scanned once. One that is still being scanned further up answers no: the outcome is decided
+// there.
 CTransparencyScan::ENeed CTransparencyScan::ScanObject(const CObjectPtr& object) {
   const int number = object->GetObjNumber();
   if (number > 0) {

@@ -34,7 +34,8 @@ void AdaptToFormat(CImageRendererParams& params, const char* format) {
   }
 
   const int colorSpace = params.m_colorSpace, bits = params.m_bitsPerPixel;
-  const bool isWide = colorSpace == EParams::eRGB32 || colorSpace == EParams::eCMYK || colorSpace == EParams::eCMYKBlackOnly;
+  const bool isWide =
+      colorSpace == EParams::eRGB32 || colorSpace == EParams::eCMYK || colorSpace == EParams::eCMYKBlackOnly;
   if (bits == 1) {
     if (colorSpace != EParams::eGray) SetFormat(params, EParams::eGray, 1);
   } else if (bits < 8) {
@@ -71,7 +72,8 @@ bool CImageRenderer::WritePage(CCodec* codec) {
   codec->SetHeight(image.height);
   codec->SetBitsPerComponent(isDeep ? 8 : image.bitsPerPixel);
   codec->SetComponents(isDeep ? image.bitsPerPixel / 8 : 1);
-  if (image.palette) codec->SetPalette(std::vector<unsigned char>(image.palette, image.palette + 3 * image.paletteSize));
+  if (image.palette)
+    codec->SetPalette(std::vector<unsigned char>(image.palette, image.palette + 3 * image.paletteSize));
   codec->SetPaletteSize(image.paletteSize);
   codec->SetResolutionX(std::floor(params.m_usedXDPI + 0.5));
   codec->SetResolutionY(std::floor(params.m_usedYDPI + 0.5));

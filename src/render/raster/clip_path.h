@@ -1,8 +1,8 @@
 // The region that painting is limited to, in device pixels.
 //
 // A clip never changes: each "W" makes a new one from the one before, and states share it by reference, so saving a
-// graphics state copies one pointer. Rectangles are kept as such and cost nothing while painting; any other region is kept
-// as rows of coverage, made once and multiplied into what is painted.
+// graphics state copies one pointer. Rectangles are kept as such and cost nothing while painting; any other region is
+// kept as rows of coverage, made once and multiplied into what is painted.
 #pragma once
 
 #include <cstdint>
@@ -21,21 +21,22 @@ public:
   // Everything within the rectangle. The first clip of a surface is (0, 0, width, height).
   static BSE::CObjectPtr<CClipPath> Create(const BSE::CRect& rect);
 
-  // The part of this clip that also lies in the path, whose curves may still be curves; this clip itself when that is all of
-  // it. A path without vertices leaves nothing.
+  // The part of this clip that also lies in the path, whose curves may still be curves; this clip itself when that is
+  // all of it. A path without vertices leaves nothing.
   BSE::CObjectPtr<CClipPath> Intersect(IVertexSource& path, bool evenOdd);
   BSE::CObjectPtr<CClipPath> Intersect(const BSE::CRect& rect);
 
   // Nothing can be painted.
   bool IsEmpty() const { return !(m_box.x1 < m_box.x2 && m_box.y1 < m_box.y2); }
 
-  // The region lies within this box, and fills it when IsRectangle holds. Filling the box under the clip paints the whole
-  // region: nobody needs its outline.
+  // The region lies within this box, and fills it when IsRectangle holds. Filling the box under the clip paints the
+  // whole region: nobody needs its outline.
   const BSE::CRect& GetBox() const { return m_box; }
   bool IsRectangle() const { return m_rows.empty(); }
 
-  // What the rasterizer needs of a region that is no rectangle: pixels [x, x + length) of a row with the same coverage, or
-  // with one byte each (mask not negative: a position in GetMask). Pixels in no run are outside. Runs are sorted by x.
+  // What the rasterizer needs of a region that is no rectangle: pixels [x, x + length) of a row with the same coverage,
+  // or with one byte each (mask not negative: a position in GetMask). Pixels in no run are outside. Runs are sorted by
+  // x.
   struct SRun {
     int32_t x;
     int32_t length;

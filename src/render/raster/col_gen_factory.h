@@ -13,8 +13,8 @@ namespace EREI {
 
 class CShadingStream;
 
-// A paint: shared by reference, and good for all surfaces with the colour space of the one whose factory made it. It keeps the
-// rasters that it paints alive.
+// A paint: shared by reference, and good for all surfaces with the colour space of the one whose factory made it. It
+// keeps the rasters that it paints alive.
 class CColGen : public BSE::CObject {
 public:
   explicit CColGen(REN::ISpanGenerator* generator) : m_generator(generator) {}
@@ -48,10 +48,10 @@ public:
   CColGenPtr CreateMasked(CColGen* color, CColGen* mask);
   CColGenPtr CreateShaped(CColGen* color, CColGen* shape) { return CreateMasked(color, shape); }
 
-  // Soft-mask values from a drawn group. `transfer` is used only during the call and may be null. The backdrop has the group's
-  // components, 1 being light also for four of them.
-  CColGenPtr CreateLuminosity(const REN::ISurface* group, const REN::CSpanInterpolator& map, const PDF::CFunction* transfer,
-                              const double* backdrop);
+  // Soft-mask values from a drawn group. `transfer` is used only during the call and may be null. The backdrop has the
+  // group's components, 1 being light also for four of them.
+  CColGenPtr CreateLuminosity(const REN::ISurface* group, const REN::CSpanInterpolator& map,
+                              const PDF::CFunction* transfer, const double* backdrop);
   CColGenPtr CreateAlpha(const REN::ISurface* group, const REN::CSpanInterpolator& map, const PDF::CFunction* transfer);
 
   // A drawn group, its first pixel at device pixel (x, y).
@@ -61,16 +61,20 @@ public:
   CColGenPtr CreateGlyph(const REN::ISurface* bitmap, double x, double y);
 
   // Shadings. `toShading` maps device pixels to shading space. A background without components is none.
-  CColGenPtr CreateType1Shading(DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
-                                const double* domain, std::unique_ptr<PDF::CFunction> function);
-  CColGenPtr CreateType2Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
-                                const DOC::CColor& background, const double* coords, const bool* extend, const SColorTable& colors);
-  CColGenPtr CreateType3Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
-                                const DOC::CColor& background, const double* coords, const bool* extend, const SColorTable& colors);
-  // Types 4 to 7. The mesh is drawn once, as far as it lies in `area` (shading space) and on the surface. `toDevice` maps shading
-  // space to device pixels. Null when there is nothing to see.
-  CColGenPtr CreateMeshShading(int type, DOC::IColorSpace* colorSpace, const BSE::CRect& area, const BSE::CTransformMatrix& toDevice,
-                               const DOC::CColor& background, CShadingStream& stream, int verticesPerRow = 0);
+  CColGenPtr CreateType1Shading(DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading,
+                                const DOC::CColor& background, const double* domain,
+                                std::unique_ptr<PDF::CFunction> function);
+  CColGenPtr CreateType2Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box,
+                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
+                                const double* coords, const bool* extend, const SColorTable& colors);
+  CColGenPtr CreateType3Shading(DOC::IColorSpace* colorSpace, const BSE::CRect& box,
+                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
+                                const double* coords, const bool* extend, const SColorTable& colors);
+  // Types 4 to 7. The mesh is drawn once, as far as it lies in `area` (shading space) and on the surface. `toDevice`
+  // maps shading space to device pixels. Null when there is nothing to see.
+  CColGenPtr CreateMeshShading(int type, DOC::IColorSpace* colorSpace, const BSE::CRect& area,
+                               const BSE::CTransformMatrix& toDevice, const DOC::CColor& background,
+                               CShadingStream& stream, int verticesPerRow = 0);
 
 private:
   BSE::CObjectPtr<REN::ISurface> m_target;

@@ -20,7 +20,9 @@ void Complement(Byte* __restrict row, int bytes) {
 
 class CIdentity final : public CColorTransform {
 public:
-  void Convert(const Byte* source, Byte* destination, int count) override { memcpy(destination, source, size_t(count) * GetSourceComponents()); }
+  void Convert(const Byte* source, Byte* destination, int count) override {
+    memcpy(destination, source, size_t(count) * GetSourceComponents());
+  }
   bool IsIdentity() const override { return true; }
 };
 
@@ -42,7 +44,8 @@ public:
 class CRGBToGray final : public CColorTransform {
 public:
   void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count; ++i, source += 3) destination[i] = static_cast<Byte>(Luma(source[0], source[1], source[2]));
+    for (int i = 0; i < count; ++i, source += 3)
+      destination[i] = static_cast<Byte>(Luma(source[0], source[1], source[2]));
   }
 };
 
@@ -50,7 +53,8 @@ public:
 class CLightToGray final : public CColorTransform {
 public:
   void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count; ++i, source += 4) destination[i] = static_cast<Byte>(Multiply(Luma(source[0], source[1], source[2]), source[3]));
+    for (int i = 0; i < count; ++i, source += 4)
+      destination[i] = static_cast<Byte>(Multiply(Luma(source[0], source[1], source[2]), source[3]));
   }
 };
 
@@ -84,8 +88,8 @@ private:
   std::vector<Byte> m_table;
 };
 
-// Whatever the source space can do by itself. Rows of equal pixels and colours seen a moment ago are not converted again, since
-// tint functions and profiles are slow.
+// Whatever the source space can do by itself. Rows of equal pixels and colours seen a moment ago are not converted
+// again, since tint functions and profiles are slow.
 class CSpaceTransform final : public CColorTransform {
 public:
   CSpaceTransform(DOC::CColorSpace& space, int components, int target, bool additive)
@@ -120,7 +124,8 @@ private:
     std::fill_n(m_channels, 4, -1);
     if (m_space.GetFamily() != DOC::kDeviceN) return;
     DOC::CColorSpace* alternate = m_space.GetAlternateColorSpace();
-    if (alternate && alternate->GetFamily() == DOC::kICCBased && alternate->GetAlternateColorSpace()) alternate = alternate->GetAlternateColorSpace();
+    if (alternate && alternate->GetFamily() == DOC::kICCBased && alternate->GetAlternateColorSpace())
+      alternate = alternate->GetAlternateColorSpace();
     if (!alternate || alternate->GetFamily() != DOC::kDeviceCMYK) return;
     static constexpr const char* names[] = {"Cyan", "Magenta", "Yellow", "Black"};
     for (int i = 0; i < m_components; ++i) {
@@ -198,7 +203,8 @@ int GetDeviceFamily(DOC::CColorSpace& space) {
   return -1;
 }
 
-std::unique_ptr<CColorTransform> Create(DOC::IColorSpace* from, DOC::IColorSpace* to, int components, int target, bool additive) {
+std::unique_ptr<CColorTransform> Create(DOC::IColorSpace* from, DOC::IColorSpace* to, int components, int target,
+                                        bool additive) {
   auto* source = dynamic_cast<DOC::CColorSpace*>(from);
   if (!source) return std::make_unique<CIdentity>();
   int family = GetDeviceFamily(*source);
@@ -240,12 +246,14 @@ void CColorTransform::ConvertColor(const DOC::CColor& color, Byte* pixel) {
 CColorTransformCache::CColorTransformCache() = default;
 CColorTransformCache::~CColorTransformCache() = default;
 
-CColorTransform* CColorTransformCache::GetTransform(DOC::IColorSpace* source, DOC::IColorSpace* destination, bool additive) {
+CColorTransform* CColorTransformCache::GetTransform(DOC::IColorSpace* source, DOC::IColorSpace* destination,
+                                                    bool additive) {
   if (!source) source = destination;
   if (!destination) destination = source;
   auto& transform = m_transforms[{source, destination, additive}];
   if (!transform) {
-    int components = source ? source->GetNumberOfComponents() : 1, target = destination ? destination->GetNumberOfComponents() : 1;
+    int components = source ? source->GetNumberOfComponents() : 1,
+        target = destination ? destination->GetNumberOfComponents() : 1;
     transform = Create(source, destination, components, target, additive);
     transform->m_sourceComponents = components;
     transform->m_destinationComponents = target;

@@ -11,7 +11,7 @@ namespace DOC {
 class CColor;
 class CColorSpace;
 class IColorSpace;
-}
+}  // namespace DOC
 
 namespace REN {
 
@@ -19,8 +19,8 @@ class CColorTransform {
 public:
   virtual ~CColorTransform();
 
-  // `count` pixels of the source space's components become pixels of a surface in the destination space. The rows may not
-  // overlap.
+  // `count` pixels of the source space's components become pixels of a surface in the destination space. The rows may
+  // not overlap.
   virtual void Convert(const unsigned char* source, unsigned char* destination, int count) = 0;
 
   // The samples are already what the surface stores: there is no need to call Convert.

@@ -20,7 +20,8 @@ inline void Lerp(Byte* __restrict row, const Byte* __restrict source, const Byte
 }
 
 // One weight for each component of a block.
-template <int N> inline void Expand(Byte* __restrict result, const Byte* __restrict weights) {
+template <int N>
+inline void Expand(Byte* __restrict result, const Byte* __restrict weights) {
   if constexpr (N == 1) {
     memcpy(result, weights, kBlock);
   } else {
@@ -31,7 +32,8 @@ template <int N> inline void Expand(Byte* __restrict result, const Byte* __restr
   }
 }
 
-template <int N> void BlendBlocks(Byte* row, const Byte* source, int step, const Byte* weights, int count) {
+template <int N>
+void BlendBlocks(Byte* row, const Byte* source, int step, const Byte* weights, int count) {
   alignas(16) Byte last[kBlock];
   alignas(16) Byte expanded[kBlock * N + 4];
   for (; count > 0; count -= kBlock, row += kBlock * N, source += step, weights += kBlock) {
@@ -46,7 +48,8 @@ template <int N> void BlendBlocks(Byte* row, const Byte* source, int step, const
   }
 }
 
-template <int N> void FillSolid(Byte* row, const Byte* block, int count) {
+template <int N>
+void FillSolid(Byte* row, const Byte* block, int count) {
   constexpr int size = kBlock * N;
   int bytes = count * N;
   for (; bytes >= size; bytes -= size, row += size) memcpy(row, block, size);
@@ -54,7 +57,8 @@ template <int N> void FillSolid(Byte* row, const Byte* block, int count) {
   for (int i = 0; i < bytes; ++i) row[i] = block[i];
 }
 
-template <int N> void BlendEven(Byte* row, const Byte* source, bool solid, unsigned weight, int count) {
+template <int N>
+void BlendEven(Byte* row, const Byte* source, bool solid, unsigned weight, int count) {
   if (weight == 255) {
     if (solid)
       FillSolid<N>(row, source, count);
@@ -77,18 +81,24 @@ template <int N> void BlendEven(Byte* row, const Byte* source, bool solid, unsig
 void BlendRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int count, int components) {
   int step = solid ? 0 : kBlock * components;
   switch (components) {
-    case 1: return BlendBlocks<1>(row, source, step, weights, count);
-    case 3: return BlendBlocks<3>(row, source, step, weights, count);
-    case 4: return BlendBlocks<4>(row, source, step, weights, count);
+    case 1:
+      return BlendBlocks<1>(row, source, step, weights, count);
+    case 3:
+      return BlendBlocks<3>(row, source, step, weights, count);
+    case 4:
+      return BlendBlocks<4>(row, source, step, weights, count);
   }
 }
 
 void BlendRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components) {
   if (weight == 0) return;
   switch (components) {
-    case 1: return BlendEven<1>(row, source, solid, weight, count);
-    case 3: return BlendEven<3>(row, source, solid, weight, count);
-    case 4: return BlendEven<4>(row, source, solid, weight, count);
+    case 1:
+      return BlendEven<1>(row, source, solid, weight, count);
+    case 3:
+      return BlendEven<3>(row, source, solid, weight, count);
+    case 4:
+      return BlendEven<4>(row, source, solid, weight, count);
   }
 }
 
@@ -124,13 +134,27 @@ void CoverRow(Byte* __restrict alpha, const Byte* __restrict weights, Byte* __re
   }
 }
 
-// Blend modes -----------------------------------------------------------------------------------------------------------
+// Blend modes
+// -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
 enum EBlendMode {
-  kMultiply = 1, kScreen, kOverlay, kDarken, kLighten, kColorDodge, kColorBurn, kHardLight, kSoftLight, kDifference, kExclusion,
-  kHue, kSaturation, kColor, kLuminosity
+  kMultiply = 1,
+  kScreen,
+  kOverlay,
+  kDarken,
+  kLighten,
+  kColorDodge,
+  kColorBurn,
+  kHardLight,
+  kSoftLight,
+  kDifference,
+  kExclusion,
+  kHue,
+  kSaturation,
+  kColor,
+  kLuminosity
 };
 
 inline int Mul(int a, int b) {
@@ -165,8 +189,9 @@ inline int SoftLight(int b, int s) {
 inline int ColorDodge(int b, int s) { return b == 0 ? 0 : b >= 255 - s ? 255 : b * 255 / (255 - s); }
 inline int ColorBurn(int b, int s) { return b == 255 ? 255 : 255 - b < s ? 255 - (255 - b) * 255 / s : 0; }
 
-template <class Blend> inline void Separable(const Byte* __restrict backdrop, const Byte* __restrict source, Byte* __restrict result,
-                                             int bytes, Blend blend) {
+template <class Blend>
+inline void Separable(const Byte* __restrict backdrop, const Byte* __restrict source, Byte* __restrict result,
+                      int bytes, Blend blend) {
   for (int i = 0; i < bytes; ++i) result[i] = static_cast<Byte>(blend(int(backdrop[i]), int(source[i])));
 }
 
@@ -199,10 +224,18 @@ void NonSeparable(int mode, const Byte* backdrop, const Byte* source, Byte* resu
   for (int i = 0; i < count; ++i, backdrop += components, source += components, result += components) {
     SRGB b{{backdrop[0], backdrop[1], backdrop[2]}}, s{{source[0], source[1], source[2]}}, r{};
     switch (mode) {
-      case kHue: r = SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b)); break;
-      case kSaturation: r = SetLuminosity(SetSaturation(b, Saturation(s)), Luminosity(b)); break;
-      case kColor: r = SetLuminosity(s, Luminosity(b)); break;
-      default: r = SetLuminosity(b, Luminosity(s)); break;
+      case kHue:
+        r = SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b));
+        break;
+      case kSaturation:
+        r = SetLuminosity(SetSaturation(b, Saturation(s)), Luminosity(b));
+        break;
+      case kColor:
+        r = SetLuminosity(s, Luminosity(b));
+        break;
+      default:
+        r = SetLuminosity(b, Luminosity(s));
+        break;
     }
     for (int c = 0; c < 3; ++c) result[c] = static_cast<Byte>(r.c[c]);
     if (components == 4) result[3] = mode == kLuminosity ? source[3] : backdrop[3];
@@ -212,17 +245,28 @@ void NonSeparable(int mode, const Byte* backdrop, const Byte* source, Byte* resu
 void Blend(int mode, const Byte* backdrop, const Byte* source, Byte* result, int count, int components) {
   int bytes = count * components;
   switch (mode) {
-    case kMultiply: return Separable(backdrop, source, result, bytes, Mul);
-    case kScreen: return Separable(backdrop, source, result, bytes, Screen);
-    case kOverlay: return Separable(backdrop, source, result, bytes, [](int b, int s) { return HardLight(s, b); });
-    case kDarken: return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::min(b, s); });
-    case kLighten: return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::max(b, s); });
-    case kColorDodge: return Separable(backdrop, source, result, bytes, ColorDodge);
-    case kColorBurn: return Separable(backdrop, source, result, bytes, ColorBurn);
-    case kHardLight: return Separable(backdrop, source, result, bytes, HardLight);
-    case kSoftLight: return Separable(backdrop, source, result, bytes, SoftLight);
-    case kDifference: return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::abs(b - s); });
-    case kExclusion: return Separable(backdrop, source, result, bytes, [](int b, int s) { return b + s - 2 * Mul(b, s); });
+    case kMultiply:
+      return Separable(backdrop, source, result, bytes, Mul);
+    case kScreen:
+      return Separable(backdrop, source, result, bytes, Screen);
+    case kOverlay:
+      return Separable(backdrop, source, result, bytes, [](int b, int s) { return HardLight(s, b); });
+    case kDarken:
+      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::min(b, s); });
+    case kLighten:
+      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::max(b, s); });
+    case kColorDodge:
+      return Separable(backdrop, source, result, bytes, ColorDodge);
+    case kColorBurn:
+      return Separable(backdrop, source, result, bytes, ColorBurn);
+    case kHardLight:
+      return Separable(backdrop, source, result, bytes, HardLight);
+    case kSoftLight:
+      return Separable(backdrop, source, result, bytes, SoftLight);
+    case kDifference:
+      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::abs(b - s); });
+    case kExclusion:
+      return Separable(backdrop, source, result, bytes, [](int b, int s) { return b + s - 2 * Mul(b, s); });
     case kHue:
     case kSaturation:
     case kColor:
@@ -231,14 +275,16 @@ void Blend(int mode, const Byte* backdrop, const Byte* source, Byte* result, int
       // A gray has neither hue nor saturation: only the luminosity can come from the source.
       memcpy(result, mode == kLuminosity ? source : backdrop, bytes);
       return;
-    default: memcpy(result, source, bytes); return;
+    default:
+      memcpy(result, source, bytes);
+      return;
   }
 }
 
 }  // namespace
 
-void BlendModeRow(int mode, const Byte* backdrop, const Byte* backdropAlpha, const Byte* source, bool solid, Byte* result, int count,
-                  int components) {
+void BlendModeRow(int mode, const Byte* backdrop, const Byte* backdropAlpha, const Byte* source, bool solid,
+                  Byte* result, int count, int components) {
   Byte block[kBlock * 4];
   for (int x = 0; x < count; x += kBlock) {
     int n = std::min(kBlock, count - x), bytes = n * components;
@@ -247,7 +293,8 @@ void BlendModeRow(int mode, const Byte* backdrop, const Byte* backdropAlpha, con
     if (backdropAlpha) {
       for (int i = 0; i < n; ++i) {
         unsigned alpha = backdropAlpha[x + i];
-        for (int c = i * components; c < (i + 1) * components; ++c) block[c] = static_cast<Byte>(Div255(from[c] * (255 - alpha) + block[c] * alpha));
+        for (int c = i * components; c < (i + 1) * components; ++c)
+          block[c] = static_cast<Byte>(Div255(from[c] * (255 - alpha) + block[c] * alpha));
       }
     }
     memcpy(result + x * components, block, bytes);

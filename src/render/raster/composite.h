@@ -1,7 +1,7 @@
 // Inner loops over rows of pixels.
 //
-// All of them work in blocks of 16 pixels and may touch up to 15 pixels beyond the end: those are written back unchanged.
-// Whoever hands in rows must have room there (kRowPadding bytes behind every buffer).
+// All of them work in blocks of 16 pixels and may touch up to 15 pixels beyond the end: those are written back
+// unchanged. Whoever hands in rows must have room there (kRowPadding bytes behind every buffer).
 #pragma once
 
 #include <cstdint>
@@ -24,9 +24,10 @@ struct SSolidBlock {
   alignas(16) unsigned char bytes[kBlock * 4 + 32] = {};
 };
 
-// row = row * (255 - weight) + source * weight for `count` pixels of 1, 3 or 4 components. `solid`: the source is one block
-// of equal pixels.
-void BlendRow(unsigned char* row, const unsigned char* source, bool solid, const unsigned char* weights, int count, int components);
+// row = row * (255 - weight) + source * weight for `count` pixels of 1, 3 or 4 components. `solid`: the source is one
+// block of equal pixels.
+void BlendRow(unsigned char* row, const unsigned char* source, bool solid, const unsigned char* weights, int count,
+              int components);
 
 // The same with one weight for all pixels; 255 copies.
 void BlendRow(unsigned char* row, const unsigned char* source, bool solid, unsigned weight, int count, int components);
@@ -40,9 +41,9 @@ void MultiplyRows(unsigned char* result, const unsigned char* a, unsigned factor
 // alpha = alpha + weight - alpha * weight, and the share that the new colour has in the result: 255 * weight / alpha.
 void CoverRow(unsigned char* alpha, const unsigned char* weights, unsigned char* shares, int count);
 
-// result = the source blended with the backdrop by a PDF blend mode (1 to 15). `backdropAlpha` null: the backdrop is opaque;
-// otherwise the source shows unblended where the backdrop is not.
-void BlendModeRow(int mode, const unsigned char* backdrop, const unsigned char* backdropAlpha, const unsigned char* source, bool solid,
-                  unsigned char* result, int count, int components);
+// result = the source blended with the backdrop by a PDF blend mode (1 to 15). `backdropAlpha` null: the backdrop is
+// opaque; otherwise the source shows unblended where the backdrop is not.
+void BlendModeRow(int mode, const unsigned char* backdrop, const unsigned char* backdropAlpha,
+                  const unsigned char* source, bool solid, unsigned char* result, int count, int components);
 
 }  // namespace REN

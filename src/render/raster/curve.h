@@ -20,7 +20,8 @@ inline int CountCurveSteps(const double* x, const double* y, int degree, double 
 }
 
 // Calls point(x, y) for the end of each line; the last one is the curve's end exactly.
-template <class Point> inline void FlattenCurve(const double* x, const double* y, int degree, double tolerance, Point&& point) {
+template <class Point>
+inline void FlattenCurve(const double* x, const double* y, int degree, double tolerance, Point&& point) {
   int steps = CountCurveSteps(x, y, degree, tolerance);
   if (steps > 1) {
     // Powers of t; a quadratic has no cubic part.

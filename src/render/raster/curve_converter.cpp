@@ -38,7 +38,9 @@ void CCurveConverter::Flatten(const SVertex* points, int degree) {
   for (int i = 0; i <= degree; ++i) x[i] = points[i].x, y[i] = points[i].y;
   m_points.clear();
   m_next = 0;
-  FlattenCurve(x, y, degree, m_tolerance, [this](double px, double py) { m_points.push_back({px, py, SVertex::Line}); });
+  FlattenCurve(x, y, degree, m_tolerance, [this](double px, double py) {
+    m_points.push_back({px, py, SVertex::Line});
+  });
   m_points.back().command |= points[degree].command & SVertex::Closes;
 }
 

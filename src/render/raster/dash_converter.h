@@ -9,14 +9,15 @@ namespace REN {
 
 class CDashConverter : public IVertexSource {
 public:
-  // `pixelSize` is the length of a device pixel in the units of the source. A pattern without an entry longer than half a
-  // pixel is drawn solid, and a dash without length as long as a pixel.
+  // `pixelSize` is the length of a device pixel in the units of the source. A pattern without an entry longer than half
+  // a pixel is drawn solid, and a dash without length as long as a pixel.
   CDashConverter(IVertexSource* source, double pixelSize) : m_source(source), m_pixelSize(pixelSize) {}
 
   // Without a usable pattern the path passes through unchanged. Any phase is allowed.
   void SetDash(const double* lengths, unsigned count, double phase);
 
-  // Dashes outside this area (in the units of the source, with room for the line width) are skipped, however many there are.
+  // Dashes outside this area (in the units of the source, with room for the line width) are skipped, however many there
+  // are.
   void SetVisibleArea(const BSE::CRect& area);
 
   void Rewind() override;

@@ -7,7 +7,8 @@
 
 namespace EREI {
 
-CTransparentSurface::CTransparentSurface(REN::CTransparentSurface* surface) : m_surface(surface), m_factory(new CColGenFactory(surface)) {}
+CTransparentSurface::CTransparentSurface(REN::CTransparentSurface* surface)
+    : m_surface(surface), m_factory(new CColGenFactory(surface)) {}
 
 void CTransparentSurface::SetAlpha(double alpha) {
   m_compositing.alpha = alpha > 0 ? static_cast<unsigned char>(std::min(alpha, 1.0) * 255 + 0.5) : 0;
@@ -49,7 +50,8 @@ void CTransparentSurface::Paint(int y, const REN::SSpan& span, REN::ISpanGenerat
     piece.length = std::min(span.length - done, REN::ISpanGenerator::MaxLength);
     if (piece.mask) piece.mask += done;
     REN::SPixels pixels;
-    if (generator.Generate(piece.x, y, piece.length, pixels) && pixels.colors) m_surface->Paint(y, piece, pixels, m_compositing);
+    if (generator.Generate(piece.x, y, piece.length, pixels) && pixels.colors)
+      m_surface->Paint(y, piece, pixels, m_compositing);
   }
 }
 
@@ -60,7 +62,8 @@ bool CTransparentSurface::FillMask(const REN::ISurface& coverage, int x, int y, 
   if (box.IsEmpty()) return true;
   if (m_clip) {
     const BSE::CRect& clip = m_clip->GetBox();
-    bool inside = m_clip->IsRectangle() && clip.x1 <= box.x1 && clip.y1 <= box.y1 && clip.x2 >= box.x2 && clip.y2 >= box.y2;
+    bool inside =
+        m_clip->IsRectangle() && clip.x1 <= box.x1 && clip.y1 <= box.y1 && clip.x2 >= box.x2 && clip.y2 >= box.y2;
     if (!inside) {
       if (clip.x1 >= box.x2 || clip.y1 >= box.y2 || clip.x2 <= box.x1 || clip.y2 <= box.y1) return true;
       // Through the rasterizer, which knows all about clips.

@@ -41,8 +41,8 @@ public:
   bool Fill(REN::IVertexSource& path, bool evenOdd, CColGen* generator);
   bool FillRect(const BSE::CRect& rect, CColGen* generator);
 
-  // Paints through a raster of coverage bytes whose first pixel lies at device pixel (x, y): the way for glyphs, which then
-  // never meet the rasterizer.
+  // Paints through a raster of coverage bytes whose first pixel lies at device pixel (x, y): the way for glyphs, which
+  // then never meet the rasterizer.
   bool FillMask(const REN::ISurface& coverage, int x, int y, CColGen* generator);
 
 private:

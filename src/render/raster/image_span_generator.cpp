@@ -14,8 +14,8 @@ using Byte = unsigned char;
 const Byte* ColorRow(const ISurface& surface, int y) { return surface.GetRow(y); }
 const Byte* AlphaRow(const ISurface& surface, int y) { return surface.GetAlphaRow(y); }
 
-// M = scale or source matrix after the inverse of the device matrix, at pixel centres. A matrix without inverse shows the first
-// pixel everywhere.
+// M = scale or source matrix after the inverse of the device matrix, at pixel centres. A matrix without inverse shows
+// the first pixel everywhere.
 BSE::CTransformMatrix FromDevice(const BSE::CTransformMatrix& source, BSE::CTransformMatrix device) {
   if (!device.Invert()) return {0, 0, 0, 0, 0, 0};
   BSE::CTransformMatrix matrix(1, 0, 0, 1, 0.5, 0.5);
@@ -30,8 +30,8 @@ CSpanInterpolator::CSpanInterpolator(const ISurface& source, const BSE::CTransfo
 CSpanInterpolator::CSpanInterpolator(const BSE::CTransformMatrix& source, const BSE::CTransformMatrix& device)
     : m_matrix(FromDevice(source, device)) {}
 
-SPatternMap::SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTransformMatrix& device, const BSE::CRect& cell, double xStep,
-                         double yStep)
+SPatternMap::SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTransformMatrix& device,
+                         const BSE::CRect& cell, double xStep, double yStep)
     : toCell(FromDevice({1, 0, 0, 1, -cell.x1, -cell.y1}, device)),
       toPixels(pattern),
       xStep(std::fabs(xStep)),
@@ -41,23 +41,28 @@ SPatternMap::SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTrans
   toPixels.Concat({1, 0, 0, 1, cell.x1, cell.y1});
 }
 
-CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const BSE::CTransformMatrix& scale, unsigned mode)
+CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source,
+                                         const BSE::CTransformMatrix& scale, unsigned mode)
     : m_source(const_cast<ISurface*>(source)), m_clamp(!(mode & ImageNoClamp)), m_ready(mode & ImageReady) {
   if (target && source->GetColorSpace()) {
-    m_transform = target->GetColorTransformCache()->GetTransform(source->GetColorSpace(), target->GetColorSpace(), source->IsAdditive());
+    m_transform = target->GetColorTransformCache()->GetTransform(source->GetColorSpace(), target->GetColorSpace(),
+                                                                 source->IsAdditive());
     m_targetComponents = target->GetComponentCount();
   }
   ChooseFilter(scale, mode);
-  if (source->GetComponentCount() > 4) m_wideSamples.resize(size_t(MaxLength) * source->GetComponentCount() + kRowPadding);
+  if (source->GetComponentCount() > 4)
+    m_wideSamples.resize(size_t(MaxLength) * source->GetComponentCount() + kRowPadding);
 }
 
-CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const CSpanInterpolator& map, unsigned mode)
+CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const CSpanInterpolator& map,
+                                         unsigned mode)
     : CImageSpanGenerator(target, source, map.GetMatrix(), mode) {
   m_map = map.GetMatrix();
   m_upright = m_map.b == 0 && m_map.c == 0;
 }
 
-CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const SPatternMap& map, unsigned mode)
+CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const SPatternMap& map,
+                                         unsigned mode)
     : CImageSpanGenerator(target, source, BSE::CTransformMatrix(map.toCell).Append(map.toPixels), mode) {
   m_map = map.toCell;
   m_isPattern = true;
@@ -74,7 +79,8 @@ void CImageSpanGenerator::ChooseFilter(const BSE::CTransformMatrix& map, unsigne
   double sx = std::max(std::fabs(map.a), std::fabs(map.c)), sy = std::max(std::fabs(map.b), std::fabs(map.d));
   bool hasAlpha = m_source->GetAlphaRow(0) != nullptr;
   auto covers = [](double scale, int size) { return std::floor(size * scale + 0.5) >= size; };
-  bool reduces = map.IsAxisAligned() ? covers(sx, m_source->GetWidth()) && covers(sy, m_source->GetHeight()) : sx >= 2 || sy >= 2;
+  bool reduces =
+      map.IsAxisAligned() ? covers(sx, m_source->GetWidth()) && covers(sy, m_source->GetHeight()) : sx >= 2 || sy >= 2;
   if (!reduces && (mode & ImageInterpolate || (sx > 0.5 && sy > 0.5))) {
     if (!hasAlpha) m_filter = EFilter::Bilinear;
     return;
@@ -86,7 +92,8 @@ void CImageSpanGenerator::ChooseFilter(const BSE::CTransformMatrix& map, unsigne
     radius = static_cast<int>(std::min((mode & ImageBox ? 0.5 * scale : scale * 2 / 3) + 0.5, 7.0));
     double half = radius / 2, c = half < 0.5 ? -2.0 : -1 / (2 * half * half);
     int sum = 0;
-    for (int i = -radius; i <= radius; ++i) sum += weights[radius + i] = mode & ImageBox ? 1 : static_cast<int>(256 * std::exp(c * i * i));
+    for (int i = -radius; i <= radius; ++i)
+      sum += weights[radius + i] = mode & ImageBox ? 1 : static_cast<int>(256 * std::exp(c * i * i));
     return sum;
   };
   m_divisor = setWeights(sx, m_radiusX, m_weightsX) * setWeights(sy, m_radiusY, m_weightsY);
@@ -139,7 +146,8 @@ void CImageSpanGenerator::ExtendColumns(int x, int length) {
 bool CImageSpanGenerator::LocateSpan(int x, int y, int length) {
   m_anyOutside = false;
   if (m_upright) {
-    if (m_columns.empty() || x < m_firstColumn || x + length > m_firstColumn + static_cast<int>(m_columns.size())) ExtendColumns(x, length);
+    if (m_columns.empty() || x < m_firstColumn || x + length > m_firstColumn + static_cast<int>(m_columns.size()))
+      ExtendColumns(x, length);
     m_spanColumns = m_columns.data() + (x - m_firstColumn);
     double u = 0, v = 0;
     double column = m_isPattern && m_map.a != 0 ? (m_cellWidth / 2 - m_map.e) / m_map.a : 0;
@@ -166,7 +174,8 @@ bool CImageSpanGenerator::LocateSpan(int x, int y, int length) {
   return any;
 }
 
-template <int N> void CImageSpanGenerator::SampleRow(const SPlane& plane, int length, Byte* result) const {
+template <int N>
+void CImageSpanGenerator::SampleRow(const SPlane& plane, int length, Byte* result) const {
   const SPosition* columns = m_spanColumns;
   const Byte* row = plane.row(*m_source, m_row.index);
   if (m_filter == EFilter::Nearest) {
@@ -182,13 +191,15 @@ template <int N> void CImageSpanGenerator::SampleRow(const SPlane& plane, int le
     int column = std::max(columns[i].index, 0), right = columns[i].fraction;
     int a = column * N, b = std::min(column + 1, last) * N;
     for (int c = 0; c < N; ++c) {
-      int upper = row[a + c] * (256 - right) + row[b + c] * right, lower = next[a + c] * (256 - right) + next[b + c] * right;
+      int upper = row[a + c] * (256 - right) + row[b + c] * right,
+          lower = next[a + c] * (256 - right) + next[b + c] * right;
       result[c] = static_cast<Byte>((upper * (256 - down) + lower * down + 32768) >> 16);
     }
   }
 }
 
-template <int N> void CImageSpanGenerator::SamplePoints(const SPlane& plane, int length, Byte* result) const {
+template <int N>
+void CImageSpanGenerator::SamplePoints(const SPlane& plane, int length, Byte* result) const {
   int lastColumn = m_source->GetWidth() - 1, lastRow = m_source->GetHeight() - 1;
   for (int i = 0; i < length; ++i, result += N) {
     int column = std::max(m_points[i].index, 0), line = m_rows[i].index;
@@ -198,9 +209,11 @@ template <int N> void CImageSpanGenerator::SamplePoints(const SPlane& plane, int
       continue;
     }
     const Byte* next = plane.row(*m_source, std::min(line + 1, lastRow));
-    int right = m_points[i].fraction, down = m_rows[i].fraction, a = column * N, b = std::min(column + 1, lastColumn) * N;
+    int right = m_points[i].fraction, down = m_rows[i].fraction, a = column * N,
+        b = std::min(column + 1, lastColumn) * N;
     for (int c = 0; c < N; ++c) {
-      int upper = row[a + c] * (256 - right) + row[b + c] * right, lower = next[a + c] * (256 - right) + next[b + c] * right;
+      int upper = row[a + c] * (256 - right) + row[b + c] * right,
+          lower = next[a + c] * (256 - right) + next[b + c] * right;
       result[c] = static_cast<Byte>((upper * (256 - down) + lower * down + 32768) >> 16);
     }
   }
@@ -225,23 +238,30 @@ void CImageSpanGenerator::SampleWindow(const SPlane& plane, int length, Byte* re
 }
 
 void CImageSpanGenerator::Sample(const SPlane& plane, int length, Byte* result) const {
-  auto sample = [&]<int N>() { m_upright ? SampleRow<N>(plane, length, result) : SamplePoints<N>(plane, length, result); };
+  auto sample = [&]<int N>() {
+    m_upright ? SampleRow<N>(plane, length, result) : SamplePoints<N>(plane, length, result);
+  };
   if (m_filter == EFilter::Window && plane.bytes <= 32) return SampleWindow(plane, length, result);
   switch (plane.bytes) {
-    case 1: return sample.operator()<1>();
-    case 3: return sample.operator()<3>();
-    case 4: return sample.operator()<4>();
+    case 1:
+      return sample.operator()<1>();
+    case 3:
+      return sample.operator()<3>();
+    case 4:
+      return sample.operator()<4>();
     default:  // two components, and colorant images: always the nearest pixel
       for (int i = 0; i < length; ++i) {
         int line = m_upright ? m_row.index : m_rows[i].index;
-        memcpy(result + i * plane.bytes, plane.row(*m_source, line) + std::max(m_spanColumns[i].index, 0) * plane.bytes, plane.bytes);
+        memcpy(result + i * plane.bytes, plane.row(*m_source, line) + std::max(m_spanColumns[i].index, 0) * plane.bytes,
+               plane.bytes);
       }
   }
 }
 
 bool CImageSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
   if (!m_source->HasPixels() || !LocateSpan(x, y, length)) return false;
-  if (m_upright && x == m_lastX && length == m_lastLength && m_row.index == m_lastRow.index && m_row.fraction == m_lastRow.fraction) {
+  if (m_upright && x == m_lastX && length == m_lastLength && m_row.index == m_lastRow.index &&
+      m_row.fraction == m_lastRow.fraction) {
     pixels = m_last;
     return true;
   }
@@ -251,7 +271,8 @@ bool CImageSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
   if (m_transform) {
     const Byte* samples = nullptr;
     // A raster in device size needs no sampling at all.
-    if (m_upright && m_filter == EFilter::Nearest && !m_anyOutside && m_spanColumns[length - 1].index - m_spanColumns[0].index == length - 1 &&
+    if (m_upright && m_filter == EFilter::Nearest && !m_anyOutside &&
+        m_spanColumns[length - 1].index - m_spanColumns[0].index == length - 1 &&
         (length == 1 || m_spanColumns[1].index == m_spanColumns[0].index + 1)) {
       samples = m_source->GetRow(m_row.index) + m_spanColumns[0].index * components;
     } else {
@@ -282,11 +303,13 @@ bool CImageSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
   return true;
 }
 
-// Groups --------------------------------------------------------------------------------------------------------------------
+// Groups
+// --------------------------------------------------------------------------------------------------------------------
 
 CXObjectSpanGenerator::CXObjectSpanGenerator(const ISurface& target, const ISurface* bitmap, int x, int y)
     : m_bitmap(const_cast<ISurface*>(bitmap)),
-      m_transform(target.GetColorTransformCache()->GetTransform(bitmap->GetColorSpace(), target.GetColorSpace(), bitmap->IsAdditive())),
+      m_transform(target.GetColorTransformCache()->GetTransform(bitmap->GetColorSpace(), target.GetColorSpace(),
+                                                                bitmap->IsAdditive())),
       m_x(x),
       m_y(y) {}
 

@@ -9,13 +9,14 @@
 
 namespace REN {
 
-// Where a device pixel lies in a source raster: the matrix takes the pixel's corner (x, y) to the source position of its
-// centre.
+// Where a device pixel lies in a source raster: the matrix takes the pixel's corner (x, y) to the source position of
+// its centre.
 class CSpanInterpolator {
 public:
   // For an image that fills the unit square under `image`.
   CSpanInterpolator(const ISurface& source, const BSE::CTransformMatrix& image);
-  // For a raster drawn under `source` (some space to its pixels) and seen under `device` (the same space to the device).
+  // For a raster drawn under `source` (some space to its pixels) and seen under `device` (the same space to the
+  // device).
   CSpanInterpolator(const BSE::CTransformMatrix& source, const BSE::CTransformMatrix& device);
 
   const BSE::CTransformMatrix& GetMatrix() const { return m_matrix; }
@@ -27,13 +28,13 @@ private:
 // The same for a cell that repeats.
 struct SPatternMap {
   // `pattern` takes pattern space to pixels of the cell's raster, `device` takes it to the device.
-  SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTransformMatrix& device, const BSE::CRect& cell, double xStep,
-              double yStep);
+  SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTransformMatrix& device, const BSE::CRect& cell,
+              double xStep, double yStep);
 
   BSE::CTransformMatrix toCell;    // device pixels to pattern space, seen from the cell's corner
   BSE::CTransformMatrix toPixels;  // from there to the raster
   double xStep, yStep;
-  double width, height;            // of the cell
+  double width, height;  // of the cell
 };
 
 // Mode flags of image generators.
@@ -68,7 +69,8 @@ private:
     int bytes;  // for each pixel
   };
 
-  CImageSpanGenerator(const ISurface* target, const ISurface* source, const BSE::CTransformMatrix& scale, unsigned mode);
+  CImageSpanGenerator(const ISurface* target, const ISurface* source, const BSE::CTransformMatrix& scale,
+                      unsigned mode);
   void ChooseFilter(const BSE::CTransformMatrix& map, unsigned mode);
 
   SPosition Locate(double position, int size, bool& outside) const;
@@ -77,8 +79,10 @@ private:
   void ExtendColumns(int x, int length);
 
   void Sample(const SPlane& plane, int length, unsigned char* result) const;
-  template <int N> void SampleRow(const SPlane& plane, int length, unsigned char* result) const;
-  template <int N> void SamplePoints(const SPlane& plane, int length, unsigned char* result) const;
+  template <int N>
+  void SampleRow(const SPlane& plane, int length, unsigned char* result) const;
+  template <int N>
+  void SamplePoints(const SPlane& plane, int length, unsigned char* result) const;
   void SampleWindow(const SPlane& plane, int length, unsigned char* result) const;
 
   BSE::CObjectPtr<ISurface> m_source;

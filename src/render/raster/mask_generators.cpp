@@ -9,7 +9,8 @@ namespace PDF {
 
 using Byte = unsigned char;
 
-CMaskValueSpanGenerator::CMaskValueSpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer)
+CMaskValueSpanGenerator::CMaskValueSpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map,
+                                                 const CFunction* transfer)
     : m_sampler(group, group, map, REN::ImageReduce) {
   for (int i = 0; i < 256; ++i) {
     m_transfer[i] = static_cast<Byte>(i);
@@ -28,8 +29,8 @@ bool CAlphaSpanGenerator::Generate(int x, int y, int length, REN::SPixels& pixel
   return true;
 }
 
-CLuminositySpanGenerator::CLuminositySpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer,
-                                                   const double* backdrop)
+CLuminositySpanGenerator::CLuminositySpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map,
+                                                   const CFunction* transfer, const double* backdrop)
     : CMaskValueSpanGenerator(group, map, transfer), m_components(group->GetComponentCount()) {
   for (int i = 0; i < std::min(m_components, 4); ++i) m_backdrop[i] = DOC::ToByte(backdrop[i] + 0.5 / 255);
 }

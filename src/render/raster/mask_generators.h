@@ -27,7 +27,8 @@ public:
 class CLuminositySpanGenerator : public CMaskValueSpanGenerator {
 public:
   // The backdrop has the group's components, 0 to 1 each, 1 being light (also for four components).
-  CLuminositySpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer, const double* backdrop);
+  CLuminositySpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer,
+                           const double* backdrop);
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
 private:

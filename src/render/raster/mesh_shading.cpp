@@ -25,8 +25,8 @@ struct SCorner {
 
 class CMeshPainter {
 public:
-  CMeshPainter(REN::CTransparentSurface& bitmap, const BSE::CIntRect& box, const BSE::CTransformMatrix& toDevice, DOC::IColorSpace* colorSpace,
-               EREI::CShadingStream& stream)
+  CMeshPainter(REN::CTransparentSurface& bitmap, const BSE::CIntRect& box, const BSE::CTransformMatrix& toDevice,
+               DOC::IColorSpace* colorSpace, EREI::CShadingStream& stream)
       : m_bitmap(bitmap),
         m_toBitmap(toDevice),
         m_stream(stream),
@@ -96,17 +96,19 @@ bool CMeshPainter::ReadColor(SCorner& corner) {
   return true;
 }
 
-// Pixels whose centre lies within. Each side is computed from its lower end whatever triangle it belongs to, so neighbours
-// leave neither gaps nor overlaps.
+// Pixels whose centre lies within. Each side is computed from its lower end whatever triangle it belongs to, so
+// neighbours leave neither gaps nor overlaps.
 void CMeshPainter::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner& c) {
   const SCorner* corners[3] = {&a, &b, &c};
-  std::sort(corners, corners + 3, [](const SCorner* p, const SCorner* q) { return p->y != q->y ? p->y < q->y : p->x < q->x; });
+  std::sort(corners, corners + 3,
+            [](const SCorner* p, const SCorner* q) { return p->y != q->y ? p->y < q->y : p->x < q->x; });
   const auto& [low, middle, high] = corners;
   double height = m_bitmap.GetHeight(), width = m_bitmap.GetWidth();
   if (!(high->y > 0 && low->y < height) || m_budget <= 0) return;  // also for what is not a number
   if (std::max({a.x, b.x, c.x}) <= 0 || std::min({a.x, b.x, c.x}) >= width) return;
 
-  int first = static_cast<int>(std::ceil(std::max(low->y, 0.0) - 0.5)), last = static_cast<int>(std::ceil(std::min(high->y, height) - 0.5));
+  int first = static_cast<int>(std::ceil(std::max(low->y, 0.0) - 0.5)),
+      last = static_cast<int>(std::ceil(std::min(high->y, height) - 0.5));
   auto cross = [&](const SCorner& from, const SCorner& to, double y, double& x, float* values) {
     double t = to.y > from.y ? std::clamp((y - from.y) / (to.y - from.y), 0.0, 1.0) : 0;
     x = from.x + t * (to.x - from.x);
@@ -218,9 +220,12 @@ void CMeshPainter::DrawPatches(bool tensor) {
     if (!tensor) {
       // The inner points that make a tensor patch of a Coons patch.
       BSE::CPoint* p = patch.points;
-      auto derive = [&](int to, int corner, int side1, int side2, int far1, int far2, int end1, int end2, int opposite) {
-        auto value = [&](double BSE::CPoint::* c) {
-          return (-4 * (p[corner].*c) + 6 * (p[side1].*c + p[side2].*c) - 2 * (p[end1].*c + p[end2].*c) + 3 * (p[far1].*c + p[far2].*c) - p[opposite].*c) / 9;
+      auto derive = [&](int to, int corner, int side1, int side2, int far1, int far2, int end1, int end2,
+                        int opposite) {
+        auto value = [&](double BSE::CPoint::*c) {
+          return (-4 * (p[corner].*c) + 6 * (p[side1].*c + p[side2].*c) - 2 * (p[end1].*c + p[end2].*c) +
+                  3 * (p[far1].*c + p[far2].*c) - p[opposite].*c) /
+                 9;
         };
         p[to] = {value(&BSE::CPoint::x), value(&BSE::CPoint::y)};
       };
@@ -278,8 +283,9 @@ void CMeshPainter::DrawPatch(const SPatch& patch) {
       corner.x = corner.y = 0;
       for (int b = 0; b < 4; ++b) corner.x += wv[b] * curve[b].x, corner.y += wv[b] * curve[b].y;
       for (int i = 0; i < 4; ++i)
-        corner.values[i] = static_cast<float>((patch.colors[0].values[i] * (1 - v) + patch.colors[1].values[i] * v) * (1 - u) +
-                                              (patch.colors[3].values[i] * (1 - v) + patch.colors[2].values[i] * v) * u);
+        corner.values[i] =
+            static_cast<float>((patch.colors[0].values[i] * (1 - v) + patch.colors[1].values[i] * v) * (1 - u) +
+                               (patch.colors[3].values[i] * (1 - v) + patch.colors[2].values[i] * v) * u);
     }
     for (int c = 0; r > 0 && c < columns; ++c) {
       DrawTriangle(previous[c], previous[c + 1], current[c]);
@@ -289,8 +295,8 @@ void CMeshPainter::DrawPatch(const SPatch& patch) {
   }
 }
 
-// Neighbouring patches may cut their common curve into different lines. Single pixels left between them take the colour of
-// the pixel before.
+// Neighbouring patches may cut their common curve into different lines. Single pixels left between them take the colour
+// of the pixel before.
 void CMeshPainter::CloseCracks() {
   int width = m_bitmap.GetWidth(), height = m_bitmap.GetHeight();
   for (int y = 0; y < height; ++y) {
@@ -317,24 +323,30 @@ void CMeshPainter::CloseCracks() {
 
 }  // namespace
 
-BSE::CObjectPtr<REN::ISpanGenerator> CreateMeshShadingGenerator(int type, const REN::ISurface& target, DOC::IColorSpace* colorSpace,
-                                                                const BSE::CRect& area, const BSE::CTransformMatrix& toDevice,
-                                                                const DOC::CColor& background, EREI::CShadingStream& stream,
-                                                                int verticesPerRow) {
+BSE::CObjectPtr<REN::ISpanGenerator> CreateMeshShadingGenerator(int type, const REN::ISurface& target,
+                                                                DOC::IColorSpace* colorSpace, const BSE::CRect& area,
+                                                                const BSE::CTransformMatrix& toDevice,
+                                                                const DOC::CColor& background,
+                                                                EREI::CShadingStream& stream, int verticesPerRow) {
   BSE::CRect seen = area;
   toDevice.TransformRect(seen);
   BSE::CIntRect box = BSE::CIntRect::Around(seen).Intersect({0, 0, target.GetWidth(), target.GetHeight()});
   if (box.IsEmpty()) return nullptr;
-  BSE::CObjectPtr<REN::CTransparentSurface> bitmap(
-      new REN::CTransparentSurface(target.GetColorTransformCache(), {}, target.GetColorSpace(), box.GetWidth(), box.GetHeight()));
+  BSE::CObjectPtr<REN::CTransparentSurface> bitmap(new REN::CTransparentSurface(
+      target.GetColorTransformCache(), {}, target.GetColorSpace(), box.GetWidth(), box.GetHeight()));
   if (!bitmap->HasPixels()) return nullptr;
   SShadingBackground ground(target, colorSpace, background);
 
   CMeshPainter painter(*bitmap, box, toDevice, colorSpace, stream);
   switch (type) {
-    case 4: painter.DrawTriangles(); break;
-    case 5: painter.DrawLattice(verticesPerRow); break;
-    default: painter.DrawPatches(type == 7);
+    case 4:
+      painter.DrawTriangles();
+      break;
+    case 5:
+      painter.DrawLattice(verticesPerRow);
+      break;
+    default:
+      painter.DrawPatches(type == 7);
   }
   if (ground.isSet) {
     int n = bitmap->GetComponentCount();

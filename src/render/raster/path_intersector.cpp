@@ -11,7 +11,8 @@ namespace {
 constexpr double kLargest = 1 << 29;
 
 // Clipper throws its own exceptions; whatever it refuses is a failure like any other.
-template <class Operation> bool Try(Operation&& operation) {
+template <class Operation>
+bool Try(Operation&& operation) {
   try {
     return operation();
   } catch (const std::exception&) {
@@ -19,13 +20,13 @@ template <class Operation> bool Try(Operation&& operation) {
   }
 }
 
-
 std::vector<SVertex> Record(IVertexSource& source) {
   std::vector<SVertex> vertices;
   source.Rewind();
   SVertex vertex;
   while (source.GetVertex(vertex))
-    if ((vertex.command & 0x7F) <= SVertex::Line && std::isfinite(vertex.x) && std::isfinite(vertex.y)) vertices.push_back(vertex);
+    if ((vertex.command & 0x7F) <= SVertex::Line && std::isfinite(vertex.x) && std::isfinite(vertex.y))
+      vertices.push_back(vertex);
   return vertices;
 }
 
@@ -67,21 +68,22 @@ BSE::CRect GetBox(const std::vector<SVertex>& vertices) {
 
 }  // namespace
 
-bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource& b, bool evenOddB, CPathStream& out, bool* outEvenOdd,
-                                 double delta) {
+bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource& b, bool evenOddB, CPathStream& out,
+                                 bool* outEvenOdd, double delta) {
   constexpr double close = 1e-6;
   *outEvenOdd = evenOddA;
   std::vector<SVertex> subject = Record(a), clip = Record(b);
   BSE::CRect boxA = GetBox(subject), boxB = GetBox(clip), rect;
-  if (subject.empty() || clip.empty() || boxA.x1 - close >= boxB.x2 || boxA.y1 - close >= boxB.y2 || boxB.x1 >= boxA.x2 + close ||
-      boxB.y1 >= boxA.y2 + close) {
+  if (subject.empty() || clip.empty() || boxA.x1 - close >= boxB.x2 || boxA.y1 - close >= boxB.y2 ||
+      boxB.x1 >= boxA.x2 + close || boxB.y1 >= boxA.y2 + close) {
     out.Clear();
     return true;
   }
   BSE::CPath clipPath;
   clipPath.GetVertices() = clip;
   if (IsUprightRect(clipPath, rect)) {
-    bool contained = rect.x1 <= boxA.x1 + close && rect.y1 <= boxA.y1 + close && rect.x2 >= boxA.x2 - close && rect.y2 >= boxA.y2 - close;
+    bool contained = rect.x1 <= boxA.x1 + close && rect.y1 <= boxA.y1 + close && rect.x2 >= boxA.x2 - close &&
+                     rect.y2 >= boxA.y2 - close;
     contained ? out.Assign(a) : ClipToRect(a, rect, out);
     return true;
   }
@@ -114,7 +116,8 @@ bool CPathIntersector::Inflate(IVertexSource& a, bool evenOdd, CPathStream& out,
   ClipperLib::Paths result;
   bool done = Try([&] {
     // What overlaps itself would grow inwards too.
-    ClipperLib::SimplifyPolygons(ToPolygons(vertices, scale), result, evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero);
+    ClipperLib::SimplifyPolygons(ToPolygons(vertices, scale), result,
+                                 evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero);
     ClipperLib::ClipperOffset offset(2.0, 0.25);
     offset.AddPaths(result, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
     offset.Execute(result, delta * scale);
@@ -124,8 +127,8 @@ bool CPathIntersector::Inflate(IVertexSource& a, bool evenOdd, CPathStream& out,
   return done;
 }
 
-// Each point outside moves to the nearest one on the border. That keeps the winding number of every point within: on its way to
-// the border a line never passes them.
+// Each point outside moves to the nearest one on the border. That keeps the winding number of every point within: on
+// its way to the border a line never passes them.
 void CPathIntersector::ClipToRect(IVertexSource& path, const BSE::CRect& rect, CPathStream& out) {
   std::vector<SVertex> vertices = Record(path);
   out.Clear();
@@ -137,7 +140,8 @@ void CPathIntersector::ClipToRect(IVertexSource& path, const BSE::CRect& rect, C
     if (last.x != x || last.y != y) out.LineTo(x, y);
   };
   auto line = [&](const SVertex& from, const SVertex& to) {
-    // The border lines cut it into pieces that each move as a whole. The cuts are kept in the order in which they are met.
+    // The border lines cut it into pieces that each move as a whole. The cuts are kept in the order in which they are
+    // met.
     double cuts[4];
     int n = 0;
     auto cut = [&](double a, double b, double side) {

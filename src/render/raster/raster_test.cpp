@@ -28,7 +28,8 @@ SCoverage Rasterize(IVertexSource& path, bool evenOdd, const CClipPath* clip = n
   rasterizer.SetClip(clip);
   rasterizer.AddPath(path);
   rasterizer.Sweep([&](int y, const SSpan& span) {
-    for (int i = 0; i < span.length; ++i) result.pixels[y][span.x + i] += (span.mask ? span.mask[i] : span.coverage) / 255.0;
+    for (int i = 0; i < span.length; ++i)
+      result.pixels[y][span.x + i] += (span.mask ? span.mask[i] : span.coverage) / 255.0;
   });
   return result;
 }
@@ -63,9 +64,10 @@ double Sample(const BSE::CPath& path, bool evenOdd, int x, int y, const BSE::CRe
   return double(hits) / (n * n);
 }
 
-// Where edges of both directions cross within a pixel, the area under a nonzero rule is not what is accumulated: only the mean
-// and the pixels that no two edges share are exact.
-void ExpectLike(const SCoverage& coverage, const BSE::CPath& path, bool evenOdd, const BSE::CRect& clip, const char* what) {
+// Where edges of both directions cross within a pixel, the area under a nonzero rule is not what is accumulated: only
+// the mean and the pixels that no two edges share are exact.
+void ExpectLike(const SCoverage& coverage, const BSE::CPath& path, bool evenOdd, const BSE::CRect& clip,
+                const char* what) {
   double sum = 0;
   int far = 0;
   for (int y = 0; y < kSize; ++y) {
@@ -105,8 +107,12 @@ TEST(Raster, RectanglesAreExact) {
     int x, y;
     double coverage;
   } cases[] = {
-      {10, 10, 11, 11, 10, 10, 1},        {10.5, 10, 11.5, 11, 10, 10, 0.5}, {10.5, 10, 11.5, 11, 11, 10, 0.5},
-      {10.25, 10.5, 10.5, 30, 10, 10, 0.125}, {-1e300, -1e300, 1e300, 1e300, 47, 47, 1}, {47.5, 0, 90, 90, 47, 20, 0.5},
+      {10, 10, 11, 11, 10, 10, 1},
+      {10.5, 10, 11.5, 11, 10, 10, 0.5},
+      {10.5, 10, 11.5, 11, 11, 10, 0.5},
+      {10.25, 10.5, 10.5, 30, 10, 10, 0.125},
+      {-1e300, -1e300, 1e300, 1e300, 47, 47, 1},
+      {47.5, 0, 90, 90, 47, 20, 0.5},
   };
   for (const auto& c : cases) {
     CPathStream path;
@@ -245,8 +251,9 @@ TEST(Raster, DashesFollowThePattern) {
     double phase;
     V expected;
   } cases[] = {
-      {{3, 2}, 0, {0, 3, 5, 8}},   {{3}, 0, {0, 3, 6, 9}},           {{3, 2}, 4, {1, 4, 6, 9}}, {{3, 2}, -1, {1, 4, 6, 9}},
-      {{0.2, 0.2}, 0, {0, 10}},    {{0, 3}, 0, {0, 1, 3, 4, 6, 7, 9, 10}}, {{3, 2}, 1e18, {0, 3, 5, 8}},
+      {{3, 2}, 0, {0, 3, 5, 8}},    {{3}, 0, {0, 3, 6, 9}},   {{3, 2}, 4, {1, 4, 6, 9}},
+      {{3, 2}, -1, {1, 4, 6, 9}},   {{0.2, 0.2}, 0, {0, 10}}, {{0, 3}, 0, {0, 1, 3, 4, 6, 7, 9, 10}},
+      {{3, 2}, 1e18, {0, 3, 5, 8}},
   };
   for (const auto& c : cases) {
     V x = GetDashes(c.pattern, c.phase, 10);

@@ -14,19 +14,22 @@
 namespace REN {
 namespace {
 
-constexpr int kGroup = 8;             // cells for each bit
+constexpr int kGroup = 8;              // cells for each bit
 constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
-constexpr int kShortGap = 32;         // runs of even coverage up to this length become part of the mask around them
-constexpr double kFar = 1e9;          // coordinates beyond this are brought here
+constexpr int kShortGap = 32;          // runs of even coverage up to this length become part of the mask around them
+constexpr double kFar = 1e9;           // coordinates beyond this are brought here
 
 inline int32_t ToFixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * 256)); }  // rounds to nearest
 
 // slope * distance, the slope in 1/2^32.
-inline int32_t Along(int64_t slope, int32_t distance) { return static_cast<int32_t>((slope * distance + (int64_t(1) << 31)) >> 32); }
+inline int32_t Along(int64_t slope, int32_t distance) {
+  return static_cast<int32_t>((slope * distance + (int64_t(1) << 31)) >> 32);
+}
 inline int64_t Slope(int32_t rise, int32_t run) { return static_cast<int64_t>(double(rise) / run * 4294967296.0); }
 
 // Coverage of 0 to 255 from an accumulated value.
-template <bool EvenOdd> inline int Coverage(int32_t value) {
+template <bool EvenOdd>
+inline int Coverage(int32_t value) {
   int c = std::abs(value >> 9);
   if (EvenOdd) {
     c &= 511;
@@ -36,7 +39,8 @@ template <bool EvenOdd> inline int Coverage(int32_t value) {
 }
 
 // Adds up eight cells, empties them and stores their coverage. `sum` is the value before the first one.
-template <bool EvenOdd> inline void SumGroup(int32_t* cells, int32_t& sum, unsigned char* mask) {
+template <bool EvenOdd>
+inline void SumGroup(int32_t* cells, int32_t& sum, unsigned char* mask) {
   __m128i carry = _mm_set1_epi32(sum), coverage[2];
   for (int half = 0; half < 2; ++half) {
     __m128i* four = reinterpret_cast<__m128i*>(cells) + half;
@@ -185,7 +189,8 @@ void CRasterizer::AddLine(double x1, double y1, double x2, double y2) {
   xs[n] = x2;
   ys[n] = y2;
   for (int i = 0; i < n; ++i)
-    AddEdge(std::clamp(xs[i], limits.x1, limits.x2), ys[i], std::clamp(xs[i + 1], limits.x1, limits.x2), ys[i + 1], winding);
+    AddEdge(std::clamp(xs[i], limits.x1, limits.x2), ys[i], std::clamp(xs[i + 1], limits.x1, limits.x2), ys[i + 1],
+            winding);
 }
 
 inline void CRasterizer::AddEdge(double x1, double y1, double x2, double y2, int winding) {
@@ -279,8 +284,9 @@ void CRasterizer::SortEdges(int rowsInBand, int bands) {
   for (size_t i = 0; i < m_edges.size(); ++i) m_order[next[bandOf(m_edges[i])]++] = static_cast<uint32_t>(i);
 }
 
-// Adds the part of an edge in rows [top, bottom) to the band that begins at top. A piece of signed height h whose ends lie f1
-// and f2 into its cell covers 512 h - (f1 + f2) h of it, in 1/512 of 1/256 pixel, and 512 h of all cells to the right.
+// Adds the part of an edge in rows [top, bottom) to the band that begins at top. A piece of signed height h whose ends
+// lie f1 and f2 into its cell covers 512 h - (f1 + f2) h of it, in 1/512 of 1/256 pixel, and 512 h of all cells to the
+// right.
 void CRasterizer::Accumulate(const SEdge& edge, int top, int bottom) {
   int32_t y = std::max(edge.y1, top << 8), end = std::min(edge.y2, bottom << 8);
   if (y >= end) return;
@@ -337,7 +343,8 @@ void CRasterizer::Accumulate(const SEdge& edge, int top, int bottom) {
   }
 }
 
-template <bool EvenOdd> void CRasterizer::SweepRow(int y, int32_t* cells, uint64_t* groups) {
+template <bool EvenOdd>
+void CRasterizer::SweepRow(int y, int32_t* cells, uint64_t* groups) {
   unsigned char* mask = m_mask.data();
   int32_t sum = 0;
   int column = 0;      // up to here everything is swept
@@ -402,7 +409,8 @@ void CRasterizer::Finish(int y, SSpan& span) {
 void CRasterizer::EmitClipped(int y, const SSpan& span) {
   auto runs = m_clip->GetRuns(y);
   int end = span.x + span.length;
-  auto run = std::partition_point(runs.begin(), runs.end(), [&](const CClipPath::SRun& r) { return r.x + r.length <= span.x; });
+  auto run = std::partition_point(runs.begin(), runs.end(),
+                                  [&](const CClipPath::SRun& r) { return r.x + r.length <= span.x; });
   for (; run != runs.end() && run->x < end; ++run) {
     SSpan part = span;
     part.x = std::max(span.x, run->x);

@@ -1,8 +1,8 @@
 // Scan line by scan line coverage of a filled path, exact to 1/256 pixel.
 //
-// Segments are cut to the clip first, so coordinates may be as wild as a file can make them. Bands of a few rows are then
-// accumulated in one buffer that stays in the cache: a cell holds how much the coverage changes from the pixel to its left,
-// so nothing has to be sorted, and a bit for each group of cells tells the sweep where something changes.
+// Segments are cut to the clip first, so coordinates may be as wild as a file can make them. Bands of a few rows are
+// then accumulated in one buffer that stays in the cache: a cell holds how much the coverage changes from the pixel to
+// its left, so nothing has to be sorted, and a bit for each group of cells tells the sweep where something changes.
 #pragma once
 
 #include <cstdint>
@@ -30,15 +30,18 @@ public:
   // Limits the next paths to a region; null for none. The clip must live until they are swept.
   void SetClip(const CClipPath* clip) { m_clip = clip; }
 
-  // Replaces the previous path. Curves may still be curves. Open subpaths are filled as if closed; vertices that are no finite
-  // numbers are left out. False when nothing of the path can be seen.
+  // Replaces the previous path. Curves may still be curves. Open subpaths are filled as if closed; vertices that are no
+  // finite numbers are left out. False when nothing of the path can be seen.
   bool AddPath(IVertexSource& source);
   bool AddRect(const BSE::CRect& rect);
 
-  // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty. The
-  // bytes of a span's mask are followed by at least 15 more that may be read.
-  template <class Paint> void Sweep(Paint&& paint) {
-    Run([](void* context, int y, const SSpan& span) { (*static_cast<std::remove_reference_t<Paint>*>(context))(y, span); }, &paint);
+  // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty.
+  // The bytes of a span's mask are followed by at least 15 more that may be read.
+  template <class Paint>
+  void Sweep(Paint&& paint) {
+    Run([](void* context, int y,
+           const SSpan& span) { (*static_cast<std::remove_reference_t<Paint>*>(context))(y, span); },
+        &paint);
   }
 
 private:
@@ -60,7 +63,8 @@ private:
   void SweepEdges();
   void SortEdges(int rowsInBand, int bands);
   void Accumulate(const SEdge& edge, int top, int bottom);
-  template <bool EvenOdd> void SweepRow(int y, int32_t* cells, uint64_t* groups);
+  template <bool EvenOdd>
+  void SweepRow(int y, int32_t* cells, uint64_t* groups);
   void Emit(int y, SSpan span);
   void EmitClipped(int y, const SSpan& span);
   void Finish(int y, SSpan& span);

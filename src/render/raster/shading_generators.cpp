@@ -12,16 +12,20 @@ namespace PDF {
 
 using Byte = unsigned char;
 
-SShadingBackground::SShadingBackground(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const DOC::CColor& color)
+SShadingBackground::SShadingBackground(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
+                                       const DOC::CColor& color)
     : isSet(color.IsSet()) {
-  if (isSet) target.GetColorTransformCache()->GetTransform(colorSpace, target.GetColorSpace())->ConvertColor(color, pixel);
+  if (isSet)
+    target.GetColorTransformCache()->GetTransform(colorSpace, target.GetColorSpace())->ConvertColor(color, pixel);
 }
 
-// Type 1 --------------------------------------------------------------------------------------------------------------------
+// Type 1
+// --------------------------------------------------------------------------------------------------------------------
 
 CType1ShadingPatternGenerator::CType1ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
-                                                             const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
-                                                             const double* domain, std::unique_ptr<CFunction> function)
+                                                             const BSE::CTransformMatrix& toShading,
+                                                             const DOC::CColor& background, const double* domain,
+                                                             std::unique_ptr<CFunction> function)
     : m_toShading(toShading),
       m_function(std::move(function)),
       m_background(target, colorSpace, background),
@@ -73,10 +77,12 @@ bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPix
   return true;
 }
 
-// Types 2 and 3 -------------------------------------------------------------------------------------------------------------
+// Types 2 and 3
+// -------------------------------------------------------------------------------------------------------------
 
-CTableShadingGenerator::CTableShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const BSE::CRect& box,
-                                               const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const bool* extend,
+CTableShadingGenerator::CTableShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
+                                               const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
+                                               const DOC::CColor& background, const bool* extend,
                                                const SColorTable& colors)
     : m_extendStart(extend[0]),
       m_extendEnd(extend[1]),
@@ -86,7 +92,8 @@ CTableShadingGenerator::CTableShadingGenerator(const REN::ISurface& target, DOC:
       m_components(target.GetComponentCount()),
       m_table(colors) {}
 
-template <int N> void CTableShadingGenerator::Look(const int* entries, int length) {
+template <int N>
+void CTableShadingGenerator::Look(const int* entries, int length) {
   Byte* pixel = m_colors;
   for (int i = 0; i < length; ++i, pixel += N) {
     const Byte* color = entries[i] < 0 ? m_background.pixel : m_table.pixels[entries[i]];
@@ -99,9 +106,14 @@ bool CTableShadingGenerator::Generate(int x, int y, int length, REN::SPixels& pi
   BSE::CPoint p = m_toShading.Transform(x + 0.5, y + 0.5);
   FindEntries(p.x, p.y, m_toShading.a, m_toShading.b, length, entries);
   switch (m_components) {
-    case 1: Look<1>(entries, length); break;
-    case 3: Look<3>(entries, length); break;
-    default: Look<4>(entries, length);
+    case 1:
+      Look<1>(entries, length);
+      break;
+    case 3:
+      Look<3>(entries, length);
+      break;
+    default:
+      Look<4>(entries, length);
   }
   pixels = {m_colors, nullptr, nullptr, false};
 
@@ -120,27 +132,33 @@ bool CTableShadingGenerator::Generate(int x, int y, int length, REN::SPixels& pi
 }
 
 CType2ShadingPatternGenerator::CType2ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
-                                                             const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
-                                                             const DOC::CColor& background, const double* coords, const bool* extend,
-                                                             const SColorTable& colors)
-    : CTableShadingGenerator(target, colorSpace, box, toShading, background, extend, colors), m_x(coords[0]), m_y(coords[1]) {
+                                                             const BSE::CRect& box,
+                                                             const BSE::CTransformMatrix& toShading,
+                                                             const DOC::CColor& background, const double* coords,
+                                                             const bool* extend, const SColorTable& colors)
+    : CTableShadingGenerator(target, colorSpace, box, toShading, background, extend, colors),
+      m_x(coords[0]),
+      m_y(coords[1]) {
   double dx = coords[2] - coords[0], dy = coords[3] - coords[1], square = dx * dx + dy * dy;
   m_dx = square > 0 ? dx / square : 0;
   m_dy = square > 0 ? dy / square : 0;
 }
 
-void CType2ShadingPatternGenerator::FindEntries(double u, double v, double du, double dv, int length, int* entries) const {
+void CType2ShadingPatternGenerator::FindEntries(double u, double v, double du, double dv, int length,
+                                                int* entries) const {
   double t = (u - m_x) * m_dx + (v - m_y) * m_dy, step = du * m_dx + dv * m_dy;
   // Clamped first, so that the common case needs no branches.
-  for (int i = 0; i < length; ++i) entries[i] = static_cast<int>(std::min(std::max(t + i * step, 0.0), 1.0) * 255 + 0.5);
+  for (int i = 0; i < length; ++i)
+    entries[i] = static_cast<int>(std::min(std::max(t + i * step, 0.0), 1.0) * 255 + 0.5);
   if (m_extendStart && m_extendEnd) return;
   for (int i = 0; i < length; ++i) entries[i] = GetEntry(t + i * step);
 }
 
 CType3ShadingPatternGenerator::CType3ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
-                                                             const BSE::CRect& box, const BSE::CTransformMatrix& toShading,
-                                                             const DOC::CColor& background, const double* coords, const bool* extend,
-                                                             const SColorTable& colors)
+                                                             const BSE::CRect& box,
+                                                             const BSE::CTransformMatrix& toShading,
+                                                             const DOC::CColor& background, const double* coords,
+                                                             const bool* extend, const SColorTable& colors)
     : CTableShadingGenerator(target, colorSpace, box, toShading, background, extend, colors),
       m_x(coords[0]),
       m_y(coords[1]),
@@ -149,9 +167,10 @@ CType3ShadingPatternGenerator::CType3ShadingPatternGenerator(const REN::ISurface
       m_dy(coords[4] - coords[1]),
       m_dr(coords[5] - coords[2]) {}
 
-// A point lies on the circles whose t solves a t² - 2 b t + c = 0. The largest t with a radius that is not negative and a colour
-// is on top.
-void CType3ShadingPatternGenerator::FindEntries(double u, double v, double du, double dv, int length, int* entries) const {
+// A point lies on the circles whose t solves a t² - 2 b t + c = 0. The largest t with a radius that is not negative and
+// a colour is on top.
+void CType3ShadingPatternGenerator::FindEntries(double u, double v, double du, double dv, int length,
+                                                int* entries) const {
   double a = m_dx * m_dx + m_dy * m_dy - m_dr * m_dr;
   double scale = std::max({m_dx * m_dx + m_dy * m_dy, m_dr * m_dr, 1e-300});
   bool linear = std::fabs(a) < 1e-12 * scale;

@@ -28,8 +28,9 @@ struct SShadingBackground {
 class CType1ShadingPatternGenerator : public REN::ISpanGenerator {
 public:
   // The domain is xmin xmax ymin ymax. Without a function nothing is painted.
-  CType1ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading,
-                                const DOC::CColor& background, const double* domain, std::unique_ptr<CFunction> function);
+  CType1ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
+                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
+                                const double* domain, std::unique_ptr<CFunction> function);
   ~CType1ShadingPatternGenerator() override;
 
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
@@ -54,7 +55,8 @@ public:
 
 protected:
   CTableShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const BSE::CRect& box,
-                         const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const bool* extend, const SColorTable& colors);
+                         const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const bool* extend,
+                         const SColorTable& colors);
 
   static constexpr int kBackground = -1;
 
@@ -69,7 +71,8 @@ protected:
   bool m_extendStart, m_extendEnd;
 
 private:
-  template <int N> void Look(const int* entries, int length);
+  template <int N>
+  void Look(const int* entries, int length);
 
   BSE::CTransformMatrix m_toShading;
   BSE::CRect m_box;  // nothing outside is painted, unless it is empty
@@ -84,8 +87,8 @@ class CType2ShadingPatternGenerator : public CTableShadingGenerator {
 public:
   // The coordinates are x0 y0 x1 y1.
   CType2ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const BSE::CRect& box,
-                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const double* coords,
-                                const bool* extend, const SColorTable& colors);
+                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
+                                const double* coords, const bool* extend, const SColorTable& colors);
 
 private:
   void FindEntries(double u, double v, double du, double dv, int length, int* entries) const override;
@@ -97,8 +100,8 @@ class CType3ShadingPatternGenerator : public CTableShadingGenerator {
 public:
   // The coordinates are x0 y0 r0 x1 y1 r1.
   CType3ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const BSE::CRect& box,
-                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const double* coords,
-                                const bool* extend, const SColorTable& colors);
+                                const BSE::CTransformMatrix& toShading, const DOC::CColor& background,
+                                const double* coords, const bool* extend, const SColorTable& colors);
 
 private:
   void FindEntries(double u, double v, double du, double dv, int length, int* entries) const override;

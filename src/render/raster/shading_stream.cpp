@@ -7,7 +7,8 @@
 
 namespace EREI {
 
-CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shading, DOC::IColorSpace* colorSpace, bool hasFlags)
+CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shading, DOC::IColorSpace* colorSpace,
+                               bool hasFlags)
     : m_data(data), m_components(colorSpace ? colorSpace->GetNumberOfComponents() : 0) {
   if (hasFlags) m_bitsPerFlag = static_cast<int>(shading["BitsPerFlag"]->GetIntegerValue());
   m_bitsPerCoordinate = static_cast<int>(shading["BitsPerCoordinate"]->GetIntegerValue());
@@ -18,8 +19,8 @@ CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shadin
   int values = 4 + 2 * (m_function ? 1 : m_components);
   for (int i = 0; i < std::min(decode->GetSize(), 68); ++i) m_decode[i] = decode[i]->GetRealValue();
   auto isWidth = [](int bits) { return bits >= 1 && bits <= 32; };
-  m_valid = BSE::IsValidStream(data) && isWidth(m_bitsPerFlag) && isWidth(m_bitsPerCoordinate) && isWidth(m_bitsPerComponent) &&
-            m_components >= 1 && m_components <= 32 && decode->GetSize() >= values;
+  m_valid = BSE::IsValidStream(data) && isWidth(m_bitsPerFlag) && isWidth(m_bitsPerCoordinate) &&
+            isWidth(m_bitsPerComponent) && m_components >= 1 && m_components <= 32 && decode->GetSize() >= values;
 }
 
 CShadingStream::~CShadingStream() = default;

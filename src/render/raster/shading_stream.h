@@ -11,7 +11,7 @@
 namespace DOC {
 class CColor;
 class IColorSpace;
-}
+}  // namespace DOC
 
 namespace PDF {
 class CFunction;

@@ -30,7 +30,7 @@ private:
   int m_width;
   int m_height;
   unsigned char m_outside;
-  BSE::CIntRect m_area{};               // rows and columns that m_values covers
+  BSE::CIntRect m_area{};  // rows and columns that m_values covers
   std::vector<unsigned char> m_values;
 };
 

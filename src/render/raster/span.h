@@ -1,6 +1,7 @@
 // What passes between the rasterizer, the colour generators and the surfaces: runs of pixels in one row.
 //
-// Inner loops work in blocks of 16 pixels: behind the end of every buffer named here at least 64 bytes must be readable.
+// Inner loops work in blocks of 16 pixels: behind the end of every buffer named here at least 64 bytes must be
+// readable.
 #pragma once
 
 namespace REN {

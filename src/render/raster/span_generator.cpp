@@ -8,7 +8,8 @@
 
 namespace REN {
 
-CSolidColorSpanGenerator::CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace, const DOC::CColor& color)
+CSolidColorSpanGenerator::CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace,
+                                                   const DOC::CColor& color)
     : m_transform(target.GetColorTransformCache()->GetTransform(colorSpace, target.GetColorSpace())),
       m_components(target.GetComponentCount()) {
   SetColor(color);

@@ -8,7 +8,7 @@
 namespace DOC {
 class CColor;
 class IColorSpace;
-}
+}  // namespace DOC
 
 namespace REN {
 
@@ -22,8 +22,8 @@ public:
   // Whether it can paint by itself. A tiling pattern whose cell was not drawn answers false.
   virtual bool QueryFlag() const { return true; }
 
-  // The pixels [x, x + length) of row y, at most MaxLength, valid until the next call. Mask generators (stencils, glyphs, soft
-  // masks) give only alpha. False when there is nothing to paint.
+  // The pixels [x, x + length) of row y, at most MaxLength, valid until the next call. Mask generators (stencils,
+  // glyphs, soft masks) give only alpha. False when there is nothing to paint.
   virtual bool Generate(int x, int y, int length, SPixels& pixels) = 0;
 
   // For a paint that is one opaque colour everywhere: a block of it; else null.

@@ -76,7 +76,8 @@ bool CStrokeConverter::ReadSubpath() {
     size_t count = m_corners.size();
     if (count > 1) add(start);
     // The last segment ends at the first point: its corner is the first one.
-    if (m_corners.size() > count || (count > 1 && m_corners.back().point.x == start.x && m_corners.back().point.y == start.y))
+    if (m_corners.size() > count ||
+        (count > 1 && m_corners.back().point.x == start.x && m_corners.back().point.y == start.y))
       m_corners.pop_back();
     m_closed = m_corners.size() > 2;
     if (!m_closed && m_corners.size() == 2 && count > 2) m_corners.back().direction = m_corners.front().direction;
@@ -181,11 +182,14 @@ void CStrokeConverter::AddJoin(const SCorner& before, const SCorner& corner, boo
   Add(p.x + o2.x, p.y + o2.y);
 }
 
-// Inflated fills ------------------------------------------------------------------------------------------------------------
+// Inflated fills
+// ------------------------------------------------------------------------------------------------------------
 
 namespace {
 
-bool IsSame(const SVertex& a, const SVertex& b) { return std::fabs(a.x - b.x) < kNothing && std::fabs(a.y - b.y) < kNothing; }
+bool IsSame(const SVertex& a, const SVertex& b) {
+  return std::fabs(a.x - b.x) < kNothing && std::fabs(a.y - b.y) < kNothing;
+}
 
 }  // namespace
 

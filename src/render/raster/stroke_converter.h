@@ -1,7 +1,7 @@
 // Turns flattened, possibly dashed subpaths into outlines that paint the stroke under the nonzero rule.
 //
-// An outline runs along one side of the line and back along the other. Around the inner side of a corner it touches the corner
-// itself, so that every part of it has the same orientation and nothing cancels, however short the segments.
+// An outline runs along one side of the line and back along the other. Around the inner side of a corner it touches the
+// corner itself, so that every part of it has the same orientation and nothing cancels, however short the segments.
 #pragma once
 
 #include <vector>
@@ -12,8 +12,8 @@ namespace REN {
 
 class CStrokeConverter : public IVertexSource {
 public:
-  // `pixelSize` is the length of a device pixel in the units of the source: no line gets thinner than a quarter of it, and
-  // round caps and joins get as many corners as can be seen.
+  // `pixelSize` is the length of a device pixel in the units of the source: no line gets thinner than a quarter of it,
+  // and round caps and joins get as many corners as can be seen.
   CStrokeConverter(IVertexSource* source, double pixelSize);
 
   void SetLineWidth(double width);
@@ -61,8 +61,8 @@ private:
   size_t m_next = 0;
 };
 
-// Widens fills without area (a single segment, a point, a rectangle of no width) by `distance` on each side, so that they
-// stay visible. Other paths are recorded as they are.
+// Widens fills without area (a single segment, a point, a rectangle of no width) by `distance` on each side, so that
+// they stay visible. Other paths are recorded as they are.
 class CInflatePath : public CPathStream {
 public:
   CInflatePath(IVertexSource& source, double distance);

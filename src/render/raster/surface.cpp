@@ -14,15 +14,19 @@ int GetSurfaceComponents(const DOC::IColorSpace* colorSpace) {
   if (!space) return 0;
   switch (space->GetFamily()) {
     case DOC::kDeviceGray:
-    case DOC::kCalGray: return 1;
+    case DOC::kCalGray:
+      return 1;
     case DOC::kDeviceRGB:
-    case DOC::kCalRGB: return 3;
-    case DOC::kDeviceCMYK: return 4;
+    case DOC::kCalRGB:
+      return 3;
+    case DOC::kDeviceCMYK:
+      return 4;
     case DOC::kICCBased: {
       int components = space->GetNumberOfComponents();
       return components == 1 || components == 3 || components == 4 ? components : 0;
     }
-    default: return 0;
+    default:
+      return 0;
   }
 }
 
@@ -41,10 +45,14 @@ ISurface::ISurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, in
 }
 
 ISurface::~ISurface() {
-  for (unsigned char* buffer : {m_data, m_alpha, m_shape, m_painted, m_blankRow, m_blankAlpha, m_blankShape}) free(buffer);
+  for (unsigned char* buffer : {m_data, m_alpha, m_shape, m_painted, m_blankRow, m_blankAlpha, m_blankShape})
+    free(buffer);
 }
 
 CSurface::CSurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, int width, int height, int components)
-    : ISurface(cache, colorSpace, width, height, components ? components : colorSpace ? colorSpace->GetNumberOfComponents() : 1) {}
+    : ISurface(cache, colorSpace, width, height,
+               components   ? components
+               : colorSpace ? colorSpace->GetNumberOfComponents()
+                            : 1) {}
 
 }  // namespace REN

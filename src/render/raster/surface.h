@@ -1,8 +1,8 @@
 // Rasters of 8-bit samples.
 //
-// Colours, alpha and shape lie in planes of their own: the colours of a row are plain samples (R G B R G B ...) whatever
-// else the surface holds, so rows are copied, converted and written as they are, and a surface without alpha has no plane
-// for it. Row y is the device row y, which runs up the page.
+// Colours, alpha and shape lie in planes of their own: the colours of a row are plain samples (R G B R G B ...)
+// whatever else the surface holds, so rows are copied, converted and written as they are, and a surface without alpha
+// has no plane for it. Row y is the device row y, which runs up the page.
 #pragma once
 
 #include <cstddef>
@@ -23,21 +23,25 @@ public:
   int GetWidth() const { return m_width; }
   int GetHeight() const { return m_height; }
   int GetComponentCount() const { return m_components; }
-  size_t GetStride() const { return m_stride; }  // bytes from one row of colours to the next
+  size_t GetStride() const { return m_stride; }                     // bytes from one row of colours to the next
   DOC::IColorSpace* GetColorSpace() const { return m_colorSpace; }  // null for masks
   CColorTransformCache* GetColorTransformCache() const { return m_cache; }
 
   // False when the surface has no pixels: one side is 0, or there was no memory.
   bool HasPixels() const { return m_data != nullptr; }
 
-  // The colours of row y, width * components bytes. On transparent surfaces four components are stored as 255 minus the ink,
-  // so 255 is white in every colour space; images hold the ink itself (IsAdditive tells).
+  // The colours of row y, width * components bytes. On transparent surfaces four components are stored as 255 minus the
+  // ink, so 255 is white in every colour space; images hold the ink itself (IsAdditive tells).
   const unsigned char* GetRow(int y) const { return m_painted && !m_painted[y] ? m_blankRow : m_data + y * m_stride; }
   bool IsAdditive() const { return m_additive; }
 
   // Alpha of row y, width bytes; null when every pixel is opaque. The shape is the coverage without the opacity.
-  const unsigned char* GetAlphaRow(int y) const { return !m_alpha ? nullptr : m_painted[y] ? m_alpha + y * size_t(m_width) : m_blankAlpha; }
-  const unsigned char* GetShapeRow(int y) const { return !m_shape ? nullptr : m_painted[y] ? m_shape + y * size_t(m_width) : m_blankShape; }
+  const unsigned char* GetAlphaRow(int y) const {
+    return !m_alpha ? nullptr : m_painted[y] ? m_alpha + y * size_t(m_width) : m_blankAlpha;
+  }
+  const unsigned char* GetShapeRow(int y) const {
+    return !m_shape ? nullptr : m_painted[y] ? m_shape + y * size_t(m_width) : m_blankShape;
+  }
 
 protected:
   ISurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, int width, int height, int components);
@@ -79,7 +83,8 @@ public:
   size_t GetByteCount() const { return m_stride * m_height; }
 };
 
-// Number of colour components (1, 3 or 4) of a page or group in this colour space; 0 for spaces that cannot be painted in.
+// Number of colour components (1, 3 or 4) of a page or group in this colour space; 0 for spaces that cannot be painted
+// in.
 int GetSurfaceComponents(const DOC::IColorSpace* colorSpace);
 
 }  // namespace REN

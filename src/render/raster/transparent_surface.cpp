@@ -16,8 +16,8 @@ struct CTransparentSurface::SWeights {
   alignas(16) Byte shape[kPiece + kRowPadding];  // only for surfaces that keep the shape
 };
 
-CTransparentSurface::CTransparentSurface(CColorTransformCache* cache, const SGroupKind& kind, DOC::IColorSpace* colorSpace, int width,
-                                         int height)
+CTransparentSurface::CTransparentSurface(CColorTransformCache* cache, const SGroupKind& kind,
+                                         DOC::IColorSpace* colorSpace, int width, int height)
     : ISurface(cache, colorSpace, width, height, GetSurfaceComponents(colorSpace)), m_kind(kind) {
   m_additive = true;
   m_kind.keepsShape |= kind.knockout;
@@ -107,8 +107,10 @@ void CTransparentSurface::SetBackdrop(CTransparentSurface* below, int x, int y) 
 void CTransparentSurface::CopyFrom(const CTransparentSurface& source, int x, int y) {
   int left = std::max(-x, 0), right = std::min(m_width, source.m_width - x);
   for (int row = std::max(-y, 0); left < right && row < std::min(m_height, source.m_height - y); ++row) {
-    const Byte* colors = source.m_backdrop && !source.m_painted[row + y] ? source.GetBackdropRow(row + y) : source.GetRow(row + y);
-    memcpy(GetPaintableRow(row) + left * m_components, colors + (left + x) * m_components, size_t(right - left) * m_components);
+    const Byte* colors =
+        source.m_backdrop && !source.m_painted[row + y] ? source.GetBackdropRow(row + y) : source.GetRow(row + y);
+    memcpy(GetPaintableRow(row) + left * m_components, colors + (left + x) * m_components,
+           size_t(right - left) * m_components);
     const Byte* top = source.GetAlphaRow(row + y);
     const Byte* bottom = source.m_backdrop ? source.GetBackdropAlpha(row + y) : nullptr;
     Byte* alpha = m_alpha + row * size_t(m_width);
@@ -147,7 +149,8 @@ void CTransparentSurface::CompositeOnWhite() {
     for (int x = 0; x < m_width; ++x) {
       unsigned a = alpha[x];
       if (a == 255) continue;
-      for (int i = x * m_components; i < (x + 1) * m_components; ++i) row[i] = static_cast<Byte>(Div255(row[i] * a + (255 - a) * 255));
+      for (int i = x * m_components; i < (x + 1) * m_components; ++i)
+        row[i] = static_cast<Byte>(Div255(row[i] * a + (255 - a) * 255));
     }
   };
   for (int y = 0; y < m_height; ++y)
@@ -162,8 +165,8 @@ void CTransparentSurface::CompositeOnWhite() {
 
 void CTransparentSurface::Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
   // What most of a page is made of: an opaque colour on paper.
-  if (m_kind.opaque && !pixels.alpha && compositing.blendMode == 0 && compositing.alpha == 255 && !compositing.softMask &&
-      !compositing.transfer) {
+  if (m_kind.opaque && !pixels.alpha && compositing.blendMode == 0 && compositing.alpha == 255 &&
+      !compositing.softMask && !compositing.transfer) {
     Byte* row = GetPaintableRow(y) + span.x * m_components;
     if (span.mask)
       BlendRow(row, pixels.colors, pixels.solid, span.mask, span.length, m_components);
@@ -176,14 +179,14 @@ void CTransparentSurface::Paint(int y, const SSpan& span, const SPixels& pixels,
     if (!pixels.solid) piece.colors += done * m_components;
     if (pixels.alpha) piece.alpha += done;
     if (pixels.shape) piece.shape += done;
-    PaintPiece(span.x + done, y, std::min(kPiece, span.length - done), span.mask ? span.mask + done : nullptr, span.coverage, piece,
-               compositing);
+    PaintPiece(span.x + done, y, std::min(kPiece, span.length - done), span.mask ? span.mask + done : nullptr,
+               span.coverage, piece, compositing);
   }
 }
 
 // False when the piece is fully opaque and the weights were not made.
-bool CTransparentSurface::MakeWeights(int x, int y, int length, const Byte* mask, unsigned coverage, const SPixels& pixels,
-                                      const SCompositing& compositing, SWeights& weights) const {
+bool CTransparentSurface::MakeWeights(int x, int y, int length, const Byte* mask, unsigned coverage,
+                                      const SPixels& pixels, const SCompositing& compositing, SWeights& weights) const {
   bool keepsShape = m_shape != nullptr;
   if (!mask && coverage == 255 && !pixels.alpha && compositing.alpha == 255 && !compositing.softMask) return false;
 
@@ -208,7 +211,9 @@ bool CTransparentSurface::MakeWeights(int x, int y, int length, const Byte* mask
       int n = length - i;
       Byte constant = 255;
       const Byte* values = compositing.softMask->GetValues(x + i, y, n, constant);
-      auto apply = [&](Byte* result) { values ? MultiplyRow(result + i, values, n) : MultiplyRow(result + i, unsigned(constant), n); };
+      auto apply = [&](Byte* result) {
+        values ? MultiplyRow(result + i, values, n) : MultiplyRow(result + i, unsigned(constant), n);
+      };
       apply(weights.alpha);
       if (keepsShape && compositing.alphaIsShape) apply(weights.shape);
       i += n;
@@ -219,8 +224,8 @@ bool CTransparentSurface::MakeWeights(int x, int y, int length, const Byte* mask
   return true;
 }
 
-void CTransparentSurface::PaintPiece(int x, int y, int length, const Byte* mask, unsigned coverage, const SPixels& pixels,
-                                     const SCompositing& compositing) {
+void CTransparentSurface::PaintPiece(int x, int y, int length, const Byte* mask, unsigned coverage,
+                                     const SPixels& pixels, const SCompositing& compositing) {
   Byte* row = GetPaintableRow(y) + x * m_components;
   const Byte* colors = pixels.colors;
   bool solid = pixels.solid;
@@ -251,7 +256,8 @@ void CTransparentSurface::PaintPiece(int x, int y, int length, const Byte* mask,
     const Byte* below = m_backdrop ? GetBackdropAlpha(y) : nullptr;
     if (m_backdrop && !below) covered = nullptr;
     if (covered && below) {
-      for (int i = 0; i < length; ++i) united[i] = static_cast<Byte>(alpha[i] + below[x + i] - Multiply(alpha[i], below[x + i]));
+      for (int i = 0; i < length; ++i)
+        united[i] = static_cast<Byte>(alpha[i] + below[x + i] - Multiply(alpha[i], below[x + i]));
       covered = united;
     }
     BlendModeRow(compositing.blendMode, row, covered, colors, solid, blended, length, m_components);
@@ -290,9 +296,10 @@ void CTransparentSurface::PaintPiece(int x, int y, int length, const Byte* mask,
   }
 }
 
-// Elements of a knockout group are laid on the group's backdrop, not on each other: within its shape an element replaces what
-// is there.
-void CTransparentSurface::KnockOut(int x, int y, int length, const SWeights& weights, const Byte* colors, bool solid, int blendMode) {
+// Elements of a knockout group are laid on the group's backdrop, not on each other: within its shape an element
+// replaces what is there.
+void CTransparentSurface::KnockOut(int x, int y, int length, const SWeights& weights, const Byte* colors, bool solid,
+                                   int blendMode) {
   Byte* row = m_data + y * m_stride + x * m_components;
   Byte* alpha = m_alpha + y * size_t(m_width) + x;
   Byte* shape = m_shape + y * size_t(m_width) + x;
@@ -317,7 +324,8 @@ void CTransparentSurface::KnockOut(int x, int y, int length, const SWeights& wei
     const Byte* source = colors + (solid ? 0 : i * m_components);
     Byte* pixel = row + i * m_components;
     for (int c = 0; c < m_components; ++c) {
-      unsigned sum = source[c] * fromSource + pixel[c] * fromOld + (below ? below[i * m_components + c] * fromBelow : 0);
+      unsigned sum =
+          source[c] * fromSource + pixel[c] * fromOld + (below ? below[i * m_components + c] * fromBelow : 0);
       pixel[c] = static_cast<Byte>(Div255(std::min(sum, 65025u)));
     }
   }

@@ -13,14 +13,15 @@ class CSoftMask;
 
 // What kind of group a surface holds. One name for each flag, used by everything that paints:
 struct SGroupKind {
-  // Every pixel is opaque from the start (white until Fill): there is no alpha plane, and painting is cheapest. Opacity,
-  // blend modes and soft masks work on it like on paper, so an ordinary page never needs anything else.
+  // Every pixel is opaque from the start (white until Fill): there is no alpha plane, and painting is cheapest.
+  // Opacity, blend modes and soft masks work on it like on paper, so an ordinary page never needs anything else.
   bool opaque = false;
   // The group is not isolated: it starts from a copy of what lies under it (SetBackdrop).
   bool hasBackdrop = false;
   // Each element replaces what earlier ones left, in place of covering it.
   bool knockout = false;
-  // The shape is kept apart from the alpha. Only groups that will be laid on a knockout group need it; those have it anyway.
+  // The shape is kept apart from the alpha. Only groups that will be laid on a knockout group need it; those have it
+  // anyway.
   bool keepsShape = false;
 };
 
@@ -36,7 +37,8 @@ struct SCompositing {
 class CTransparentSurface : public ISurface {
 public:
   // Check HasPixels: a surface without memory is not an error here.
-  CTransparentSurface(CColorTransformCache* cache, const SGroupKind& kind, DOC::IColorSpace* colorSpace, int width, int height);
+  CTransparentSurface(CColorTransformCache* cache, const SGroupKind& kind, DOC::IColorSpace* colorSpace, int width,
+                      int height);
   ~CTransparentSurface() override;
 
   const SGroupKind& GetKind() const { return m_kind; }
@@ -44,8 +46,8 @@ public:
   // Every pixel gets the colour. Surfaces that are not opaque get alpha 0, or 255 with `covered`.
   void Fill(const SColor& color, bool covered = false);
 
-  // Starts the group from what `below` shows from (x, y) on. Rows are fetched when they are first painted, so `below` must not
-  // change until RemoveBackdrop, which takes its share out of the colours again and lets go of it.
+  // Starts the group from what `below` shows from (x, y) on. Rows are fetched when they are first painted, so `below`
+  // must not change until RemoveBackdrop, which takes its share out of the colours again and lets go of it.
   void SetBackdrop(CTransparentSurface* below, int x, int y);
   void RemoveBackdrop();
 
@@ -72,10 +74,11 @@ private:
                    const SCompositing& compositing, SWeights& weights) const;
   void PaintPiece(int x, int y, int length, const unsigned char* mask, unsigned coverage, const SPixels& pixels,
                   const SCompositing& compositing);
-  void KnockOut(int x, int y, int length, const SWeights& weights, const unsigned char* colors, bool solid, int blendMode);
+  void KnockOut(int x, int y, int length, const SWeights& weights, const unsigned char* colors, bool solid,
+                int blendMode);
 
-  // The backdrop's row y from the group's left border on. The alpha includes what the backdrop itself stands on; null when all
-  // of it is opaque.
+  // The backdrop's row y from the group's left border on. The alpha includes what the backdrop itself stands on; null
+  // when all of it is opaque.
   const unsigned char* GetBackdropRow(int y) const;
   const unsigned char* GetBackdropAlpha(int y) const;
   void CopyFrom(const CTransparentSurface& source, int x, int y);
