@@ -1,8 +1,11 @@
 #include "pdf/object/values.h"
 
+#include "bse/date.h"
 #include "pdf/object/direct_object.h"
 
 namespace PDF {
+
+constexpr size_t DateTextSize = 40;  // with the terminator
 
 BSE::CRect GetRect(const CObjectPtr& array) {
   double v[4];
@@ -49,5 +52,20 @@ BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box) {
       return {};
   }
 }
+
+BSE::CDate GetDateFromString(const CString& text) {
+  BSE::CDate date;
+  std::string terminated(text.GetView().substr(0, DateTextSize - 1));
+  return date.Parse(terminated.c_str(), BSE::eDateFormatPDF) ? date : BSE::CDate();
+}
+
+BSE::CDate GetDate(const CObjectPtr& string) { return GetDateFromString(string->GetStringValue()); }
+
+CString FormatDate(const BSE::CDate& date) {
+  char text[DateTextSize];
+  return date.Format(text, sizeof text, BSE::eDateFormatPDF) ? CString(text) : CString();
+}
+
+CObjectPtr CreateDateString(const BSE::CDate& date) { return new CStringObject(FormatDate(date)); }
 
 }  // namespace PDF
