@@ -1,8 +1,7 @@
 // What a document keeps of its fonts: one object for each font dictionary, descriptor and embedded program.
 #pragma once
 
-#include <functional>
-#include <list>
+#include <cstdint>
 #include <string>
 #include <unordered_map>
 
@@ -11,30 +10,39 @@
 namespace PDF {
 
 class CDocument;
-class CFont;
-class CFontDescriptor;
-class CFontFile;
 
 class CFontCache : public BSE::CObject {
 public:
+  enum EKind { Fonts, Descriptors, FontFiles, KindCount };  // each may hold those of the kinds after it
+
   // The document's cache, made by the first call.
   static CFontCache* Get(CDocument* document);
 
+  // The object of a key; `make` is called for it when there is none yet, and may answer null.
+  template <class T, class Make>
+  T* FindOrMake(EKind kind, const std::string& key, Make make) {
+    if (BSE::CObject* found = Find(kind, key)) return static_cast<T*>(found);
+    T* made = make();
+    if (made) m_Entries[kind][key] = {made, ++m_nClock};
+    return made;
+  }
+
   // Drops fonts that nobody else holds until at most `count` are left, those unused for longest first. Call it only
   // between pages: fonts are handed out without a reference of their own.
-  void Trim(size_t count = 64);
-  size_t GetFontCount() const { return m_Fonts.size(); }
-
-  // For direct dictionaries, which have no place of their own to remember their object, the keys are their hashes.
-  std::unordered_map<std::string, CFont*> fontsByHash;
-  std::unordered_map<std::string, BSE::CObjectPtr<CFontDescriptor>> descriptors;
-  std::unordered_map<std::string, BSE::CObjectPtr<CFontFile>> fontFiles;
-
-  void Add(CFont* font);
-  void ForEach(const std::function<void(CFont*)>& visit) const;
+  void Trim(size_t count);
+  size_t GetCount(EKind kind) const { return m_Entries[kind].size(); }
 
 private:
-  std::list<BSE::CObjectPtr<CFont>> m_Fonts;
+  struct SEntry {
+    BSE::CObjectPtr<BSE::CObject> object;
+    uint64_t lastUse;
+  };
+
+  BSE::CObject* Find(EKind kind, const std::string& key);
+  void Trim(EKind kind, size_t count);
+
+  std::unordered_map<std::string, SEntry> m_Entries[KindCount];
+  uint64_t m_nClock = 0;
 };
 
 }  // namespace PDF

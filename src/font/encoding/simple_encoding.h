@@ -1,12 +1,19 @@
 // Encodings of one-byte codes, and the seven that PDF files know by name.
 #pragma once
 
+#include <bitset>
+
 #include "font/encoding/encoding.h"
 
 namespace PDF {
 
 class CSimpleEncoding : public CEncoding {
 public:
+  static constexpr int CodeCount = 256;
+
+  // One of the seven by its name; StandardEncoding for any other name and for null.
+  static std::unique_ptr<CSimpleEncoding> Create(const char* name);
+
   bool HasUnicode() const override { return true; }
   int GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const override;
   bool GetUnicodeTable(uint32_t* values, int count) const override;
@@ -21,28 +28,27 @@ public:
   uint32_t GetCodeByGlyphName(const char* name) const override;
   const char* GetGlyphName(uint32_t code) const override { return m_Names[code & 0xFF]; }
   const char* const* GetGlyphNames() const override { return m_Names; }
-  int GetCodeCount() const override { return 256; }
+  int GetCodeCount() const override { return CodeCount; }
 
   // The value of a byte, 0 for none.
   BSE::WChar GetUnicode(unsigned char code) const { return m_Unicodes[code]; }
 
 protected:
-  CSimpleEncoding() = default;
+  CSimpleEncoding();  // without any glyph
   // Names and values from 256 positions in the glyph list.
   explicit CSimpleEncoding(const uint16_t* glyphs);
 
-  // Makes names and values lead to codes; call it when both arrays are final. Where several codes share a name or a
-  // value, one of the codes that `later` marks (256 flags) is taken only when there is no other, then the lowest.
-  void BuildIndexes(const bool* later = nullptr);
+  // Lets a code show a character that another code stands for in the first place.
+  void SetAlternative(unsigned char code, const char* name, BSE::WChar unicode);
 
-  const char* m_Names[256];  // never null once built
-  BSE::WChar m_Unicodes[256] = {};
+  const char* m_Names[CodeCount];  // never null
+  BSE::WChar m_Unicodes[CodeCount] = {};
+  // Where several codes share a name or a value, these are taken only when there is no other; then the lowest is.
+  std::bitset<CodeCount> m_SecondChoice;
 
 private:
-  // Codes sorted by name and by value, one for each.
-  unsigned char m_ByName[256];
-  unsigned char m_ByUnicode[256];
-  int m_nNames = 0, m_nUnicodes = 0;
+  template <class Matches>
+  uint32_t FindPreferredCode(Matches matches) const;
 };
 
 class CStandardEncoding : public CSimpleEncoding {

@@ -1,0 +1,141 @@
+#include "font/encoding/simple_encoding.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "font/encoding/glyph_list.h"
+
+namespace PDF {
+
+namespace {
+
+#include "font/encoding/encodings_table.inc"
+
+constexpr BSE::WChar NoBreakSpace = 0xA0, SoftHyphen = 0xAD, Bullet = 0x2022;
+
+}  // namespace
+
+const uint16_t* GetEncodingTable(EEncodingTable table) {
+  switch (table) {
+    case EEncodingTable::Standard:
+      return StandardCodes;
+    case EEncodingTable::MacRoman:
+      return MacRomanCodes;
+    case EEncodingTable::WinAnsi:
+      return WinAnsiCodes;
+    case EEncodingTable::MacExpert:
+      return MacExpertCodes;
+    case EEncodingTable::PDFDoc:
+      return PDFDocCodes;
+    case EEncodingTable::Symbol:
+      return SymbolCodes;
+    case EEncodingTable::ZapfDingbats:
+      return ZapfDingbatsCodes;
+  }
+  return StandardCodes;
+}
+
+std::unique_ptr<CSimpleEncoding> CSimpleEncoding::Create(const char* name) {
+  const std::string_view text = name ? name : "";
+  if (text == "WinAnsiEncoding") return std::make_unique<CWinAnsiEncoding>();
+  if (text == "MacRomanEncoding") return std::make_unique<CMacRomanEncoding>();
+  if (text == "MacExpertEncoding") return std::make_unique<CMacExpertEncoding>();
+  if (text == "SymbolEncoding") return std::make_unique<CSymbolEncoding>();
+  if (text == "ZapfDingbatsEncoding") return std::make_unique<CZapfDingbatsEncoding>();
+  if (text == "PDFDocEncoding") return std::make_unique<CPDFDocEncoding>();
+  return std::make_unique<CStandardEncoding>();
+}
+
+CSimpleEncoding::CSimpleEncoding() { std::ranges::fill(m_Names, ""); }
+
+CSimpleEncoding::CSimpleEncoding(const uint16_t* glyphs) {
+  for (int code = 0; code < CodeCount; ++code) {
+    m_Names[code] = GetGlyphListName(glyphs[code]);
+    m_Unicodes[code] = GetGlyphListUnicode(glyphs[code]);
+  }
+}
+
+void CSimpleEncoding::SetAlternative(unsigned char code, const char* name, BSE::WChar unicode) {
+  m_Names[code] = name;
+  m_Unicodes[code] = unicode;
+  m_SecondChoice[code] = true;
+}
+
+int CSimpleEncoding::GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const {
+  const BSE::WChar unicode = m_Unicodes[code & 0xFF];
+  if (unicode && capacity > 0) *units = unicode;
+  return unicode ? 1 : 0;
+}
+
+bool CSimpleEncoding::GetUnicodeTable(uint32_t* values, int count) const {
+  std::copy_n(m_Unicodes, count < 0 ? CodeCount : std::min(count, CodeCount), values);
+  return true;
+}
+
+void CSimpleEncoding::GetUnicodeRanges(CUnicodeRangeBits& bits) const {
+  std::ranges::fill(bits, 0);
+  for (BSE::WChar unicode : m_Unicodes) SetUnicodeRangeBits(unicode, unicode, bits);
+}
+
+// Showing text never goes this way, so no encoding pays for an index that only the writing of text would use.
+template <class Matches>
+uint32_t CSimpleEncoding::FindPreferredCode(Matches matches) const {
+  uint32_t second = NoCode;
+  for (uint32_t code = 0; code < CodeCount; ++code) {
+    if (!matches(code)) continue;
+    if (!m_SecondChoice[code]) return code;
+    second = std::min(second, code);
+  }
+  return second;
+}
+
+uint32_t CSimpleEncoding::GetCode(BSE::WChar unicode) const {
+  return FindPreferredCode([&](uint32_t code) { return m_Unicodes[code] == unicode; });
+}
+
+uint32_t CSimpleEncoding::GetCodeByGlyphName(const char* name) const {
+  if (!name) return 0;
+  if (!*name) return NoCode;
+  const uint32_t found = FindPreferredCode([&](uint32_t code) { return strcmp(m_Names[code], name) == 0; });
+  return found != NoCode && strcmp(name, ".notdef") == 0 ? 0 : found;
+}
+
+int CSimpleEncoding::GetCodeBytes(uint32_t cid, unsigned char (&bytes)[2]) const {
+  bytes[0] = static_cast<unsigned char>(cid);
+  return 1;
+}
+
+CStandardEncoding::CStandardEncoding() : CSimpleEncoding(StandardCodes) {}
+CMacExpertEncoding::CMacExpertEncoding() : CSimpleEncoding(MacExpertCodes) {}
+CPDFDocEncoding::CPDFDocEncoding() : CSimpleEncoding(PDFDocCodes) {}
+CSymbolEncoding::CSymbolEncoding() : CSimpleEncoding(SymbolCodes) {}
+CZapfDingbatsEncoding::CZapfDingbatsEncoding() : CSimpleEncoding(ZapfDingbatsCodes) {}
+
+CMacRomanEncoding::CMacRomanEncoding() : CSimpleEncoding(MacRomanCodes) { SetAlternative(0xCA, "space", NoBreakSpace); }
+
+CWinAnsiEncoding::CWinAnsiEncoding() : CSimpleEncoding(WinAnsiCodes) {
+  constexpr int BulletCode = 0x95;
+  for (int code = ' '; code < CodeCount; ++code) {
+    if (code != BulletCode && (m_Unicodes[code] == Bullet || m_Unicodes[code] == 0))
+      SetAlternative(code, "bullet", Bullet);
+  }
+  SetAlternative(0xA0, "space", NoBreakSpace);
+  SetAlternative(0xAD, "hyphen", SoftHyphen);
+}
+
+const CWinAnsiEncoding& GetWinAnsiEncoding() {
+  static const CWinAnsiEncoding encoding;
+  return encoding;
+}
+
+const CMacRomanEncoding& GetMacRomanEncoding() {
+  static const CMacRomanEncoding encoding;
+  return encoding;
+}
+
+const CPDFDocEncoding& GetPDFDocEncoding() {
+  static const CPDFDocEncoding encoding;
+  return encoding;
+}
+
+}  // namespace PDF

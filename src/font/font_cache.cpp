@@ -1,0 +1,42 @@
+#include "font/font_cache.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "pdf/document/document.h"
+
+namespace PDF {
+
+CFontCache* CFontCache::Get(CDocument* document) {
+  constexpr std::string_view Key = "fonts";
+  if (auto* cache = document->FindCached<CFontCache>(CDocument::CachedOthers, Key)) return cache;
+  const auto cache = BSE::MakeObject<CFontCache>();
+  document->Cache(CDocument::CachedOthers, Key, cache);
+  return cache;
+}
+
+BSE::CObject* CFontCache::Find(EKind kind, const std::string& key) {
+  const auto found = m_Entries[kind].find(key);
+  if (found == m_Entries[kind].end()) return nullptr;
+  found->second.lastUse = ++m_nClock;
+  return found->second.object;
+}
+
+void CFontCache::Trim(size_t count) {
+  if (GetCount(Fonts) <= count) return;
+  Trim(Fonts, count);
+  Trim(Descriptors, 0);
+  Trim(FontFiles, 0);
+}
+
+void CFontCache::Trim(EKind kind, size_t count) {
+  auto& entries = m_Entries[kind];
+  std::vector<decltype(entries.begin())> byAge;
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry) byAge.push_back(entry);
+  std::ranges::sort(byAge, {}, [](auto entry) { return entry->second.lastUse; });
+  for (auto entry : byAge) {
+    if (entries.size() > count && entry->second.object->GetRefCount() == 1) entries.erase(entry);
+  }
+}
+
+}  // namespace PDF
