@@ -1,0 +1,103 @@
+// Makes the stages that decode the data of streams.
+#include "bse/filters/ascii_filters.h"
+#include "bse/filters/ccitt_fax_filter.h"
+#include "bse/filters/dct_filter.h"
+#include "bse/filters/flate_filter.h"
+#include "bse/filters/lzw_filter.h"
+#include "bse/filters/prediction_filter.h"
+#include "bse/filters/run_length_filter.h"
+#include "bse/trace.h"
+#include "pdf/crypt/crypt_filter.h"
+#include "pdf/document/filter_stage.h"
+#include "pdf/object/error.h"
+#include "pdf/object/filter_chain.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr unsigned InvalidColorSpace = 0x83410617;
+
+CStreamPtr AddPredictor(const CStreamPtr& decoder, const CObjectPtr& parameters) {
+  BSE::SPredictionParameters prediction;
+  const int predictor = GetInteger(parameters["Predictor"], 1);
+  if (predictor == 1) return decoder;
+  prediction.predictor = static_cast<unsigned>(predictor);
+  if (predictor >= 2) {
+    prediction.bitsPerComponent = static_cast<unsigned>(GetInteger(parameters["BitsPerComponent"], 8));
+    prediction.colors = static_cast<unsigned>(GetInteger(parameters["Colors"], 1));
+    prediction.columns = static_cast<unsigned>(GetInteger(parameters["Columns"], 1));
+  }
+  return new BSE::CPredictionDecodeFilter(decoder, &prediction);
+}
+
+CStreamPtr CreateLZWDecoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
+  BSE::SLZWParameters lzw;
+  lzw.earlyChange = GetInteger(parameters["EarlyChange"], lzw.earlyChange);
+  return new BSE::CLZWDecodeFilter(source, &lzw, stream);
+}
+
+CStreamPtr CreateFaxDecoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
+  BSE::SCCITTFaxParameters fax = GetFaxParameters(parameters);
+  if (fax.rows == 0 && !fax.endOfBlock) fax.rows = GetInteger(GetImageEntry(stream, "Height", "H"), 0);
+  return new BSE::CCCITTFaxDecodeFilter(source, &fax, stream);
+}
+
+// Without decode parameters, images of three components count as YCbCr and all others as stored plainly.
+int GetColorTransform(const CObjectPtr& stream, const CObjectPtr& parameters) {
+  if (parameters) return GetInteger(parameters["ColorTransform"], -1);
+  const CObjectPtr definition = GetImageEntry(stream, "ColorSpace", "CS");
+  if (definition->IsIndirect() && definition->GetObjNumber() == stream->GetObjNumber()) {
+    BSE::ReportError(stream, new CError(InvalidColorSpace));
+    return 0;
+  }
+  const CImageColorSpace space(stream);
+  return !space || space->GetNumberOfComponents() == 3;
+}
+
+CStreamPtr CreateDCTDecoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
+  BSE::SDCTParameters dct;
+  dct.colorTransform = GetColorTransform(stream, parameters);
+  dct.width = GetInteger(stream["Width"], 0);
+  dct.height = GetInteger(stream["Height"], 0);
+  return new BSE::CDCTDecodeFilter(source, &dct, stream);
+}
+
+// The crypt filter "Identity" undoes the decryption that all streams of the file get.
+CStreamPtr SkipDecryption(BSE::IStream* source, const CObjectPtr& parameters) {
+  if (const CObjectPtr name = parameters["Name"]; name && !EqualsName(name, "Identity")) {
+    BSE::Trace("D", "PDF Filter", "Crypt filter not supported.");
+    return nullptr;
+  }
+  auto* decryption = dynamic_cast<CDecryptFilter*>(source);
+  return decryption ? decryption->GetStream() : source;
+}
+
+}  // namespace
+
+CStreamPtr CreateDecodeFilterChain(BSE::IStream* source, const char* name, const CObjectPtr& streamObject,
+                                   const CObjectPtr& parameters) {
+  if (!BSE::IsValidStream(source)) return nullptr;
+  switch (FindFilter(name)) {
+    case EFilter::ASCIIHex:
+      return new BSE::CASCIIHexDecodeFilter(source, streamObject);
+    case EFilter::ASCII85:
+      return new BSE::CASCII85DecodeFilter(source, streamObject);
+    case EFilter::RunLength:
+      return new BSE::CRunLengthDecodeFilter(source, streamObject);
+    case EFilter::LZW:
+      return AddPredictor(CreateLZWDecoder(source, streamObject, parameters), parameters);
+    case EFilter::Flate:
+      return AddPredictor(new BSE::CFlateDecodeFilter(source, streamObject), parameters);
+    case EFilter::CCITTFax:
+      return CreateFaxDecoder(source, streamObject, parameters);
+    case EFilter::DCT:
+      return CreateDCTDecoder(source, streamObject, parameters);
+    case EFilter::Crypt:
+      return SkipDecryption(source, parameters);
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace PDF

@@ -1,0 +1,39 @@
+// What the makers of decoding and of encoding stages both read from a stream's dictionary.
+#pragma once
+
+#include <memory>
+
+#include "bse/filters/ccitt_fax_filter.h"
+#include "pdf/color/color_space.h"
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+enum class EFilter { Unknown, ASCIIHex, ASCII85, RunLength, LZW, Flate, CCITTFax, DCT, JBIG2, JPX, Crypt };
+
+// By its full or its short name, which may be null.
+EFilter FindFilter(const char* name);
+
+// The value of an entry, cut to the range of int; `absent` for a null object.
+int GetInteger(const CObjectPtr& entry, int absent);
+
+// An entry of an image, which inline images may hold under a short key.
+CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* abbreviation);
+
+BSE::SCCITTFaxParameters GetFaxParameters(const CObjectPtr& parameters);
+
+// The colour space that an image names, if it names a sound one, for as long as this lives.
+class CImageColorSpace {
+public:
+  explicit CImageColorSpace(const CObjectPtr& image);
+  ~CImageColorSpace();
+
+  explicit operator bool() const { return m_space != nullptr; }
+  CColorSpace* operator->() const { return m_space; }
+
+private:
+  std::unique_ptr<CDocument> m_standIn;  // owns the space of an image that belongs to no document
+  CColorSpace* m_space = nullptr;
+};
+
+}  // namespace PDF
