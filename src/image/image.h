@@ -45,7 +45,7 @@ public:
 
   // For a JPEG 2000 image whose opacity stands among its channels: the other channels, and the opacity with one byte
   // for each pixel. Both share one decoder: read one to its end, then rewind the other.
-  bool GetSMaskInData(BSE::CObjectPtr<BSE::IStream>& color, BSE::CObjectPtr<BSE::IStream>& alpha);
+  bool GetSMaskInData(CStreamPtr& color, CStreamPtr& alpha);
 
   // 0 when the sizes in the dictionary make no sense.
   int64_t GetBytesPerRow();
@@ -81,11 +81,17 @@ private:
   enum EDecode { Plain, Reversed, Other };
 
   CObjectPtr GetEntry(const char* key, const char* abbreviation) const;
+  void SetEntry(const char* key, const CObjectPtr& value);
+  int GetComponentCount();
+  bool IsJPEG2000() const;
+  std::vector<double> GetDefaultDecode();
   EDecode ClassifyDecode(std::vector<double>& pairs);
-  void DropExtraChannels();
+  CStreamPtr InvertIfReversed(const CStreamPtr& samples);
+  CStreamPtr TakeDecodedStream();
 
   CColorSpace* m_colorSpace = nullptr;  // the document's
-  BSE::CObjectPtr<BSE::IStream> m_samples;
+  CStreamPtr m_decoded;                 // opened ahead of its use
+  CStreamPtr m_samples;
   double m_resolutionX = 72;
   double m_resolutionY = 72;
 };

@@ -52,8 +52,9 @@ bool CCodec::Open(BSE::IStream* stream) {
 bool CCodec::Create(BSE::IStream* stream) {
   Close();
   if (!BSE::IsValidStream(stream)) return false;
-  m_output = new BSE::CBufferedOutputStream(stream);
-  m_hasFailed = false;
+  // Large enough to make system calls rare, small enough to stay in the processor's cache.
+  constexpr size_t BufferSize = 128 << 10;
+  m_output = new BSE::CBufferedOutputStream(stream, BufferSize);
   if (OnCreate()) return true;
   Close();
   return false;
@@ -61,12 +62,14 @@ bool CCodec::Create(BSE::IStream* stream) {
 
 bool CCodec::Close() {
   if (!IsAttached()) return false;
-  bool isComplete = OnClose() && !m_hasFailed;
+  bool isComplete = OnClose() && !m_hasFailed && m_nextRow < 0;
   if (m_output && !m_output->Finish()) isComplete = false;
   m_input = nullptr;
   m_output = nullptr;
   m_currentPage = -1;
   m_pageCount = 0;
+  m_nextRow = -1;
+  m_hasFailed = false;
   ClearImage();
   return isComplete;
 }
@@ -81,31 +84,30 @@ bool CCodec::ReadPage(int page) {
 }
 
 bool CCodec::ReadLine(int row, unsigned char* buffer) {
-  return IsAttached() && buffer && row >= 0 && row < m_height && OnReadLine(row, buffer);
+  return m_input && buffer && row >= 0 && row < m_height && OnReadLine(row, buffer);
 }
 
 bool CCodec::BeginPage() {
-  if (!m_output) return false;
+  if (!m_output || m_hasFailed || m_nextRow >= 0) return false;
   if (m_colorSpace == Palette && (m_palette.empty() || m_paletteSize <= 0)) return false;
   if (m_paletteSize > 0 && !m_palette.empty())  // entries that the caller forgot are black
     m_palette.resize(std::max(m_palette.size(), static_cast<size_t>(m_paletteSize) * 3));
-  if (m_width <= 0 || m_height <= 0 || !OnBeginPage()) return false;
+  if (!SetRowSize() || !OnBeginPage()) return false;
+  m_nextRow = 0;
   return true;
 }
 
 bool CCodec::WriteLine(int row, const unsigned char* bytes) {
-  if (!m_output || !bytes || row < 0 || row >= m_height) return false;
-  if (OnWriteLine(row, bytes)) return true;
-  m_hasFailed = true;
-  return false;
+  if (m_hasFailed || !bytes || row < 0 || row != m_nextRow || row >= m_height) return false;
+  m_hasFailed = !OnWriteLine(m_nextRow++, bytes);
+  return !m_hasFailed;
 }
 
 bool CCodec::EndPage() {
-  if (!m_output) return false;
-  if (!OnEndPage()) {
-    m_hasFailed = true;
-    return false;
-  }
+  if (m_nextRow < 0) return false;
+  const bool hasAllRows = std::exchange(m_nextRow, -1) == m_height;
+  m_hasFailed = m_hasFailed || !hasAllRows || !OnEndPage() || !m_output->Finish();
+  if (m_hasFailed) return false;
   ClearImage();
   ++m_pageCount;
   return true;
@@ -140,6 +142,12 @@ bool CCodec::SetImageSize(int64_t dataSize, int64_t expansion) {
   if (m_imageSize <= Harmless || dataSize < 0) return true;
   auto most = BSE::CheckedMultiply({dataSize, expansion});
   return !most || m_imageSize <= *most;
+}
+
+void CCodec::SetFileResolution(double x, double y, double highest) {
+  constexpr double Lowest = 12;
+  m_resolutionX = x >= Lowest && x <= highest ? x : m_defaultResolution;
+  m_resolutionY = y >= Lowest && y <= highest ? y : m_defaultResolution;
 }
 
 const unsigned char* CCodec::GetPaletteEntry(unsigned index) const {

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <utility>
@@ -80,8 +81,9 @@ public:
   bool ReadPage(int page);
   bool ReadLine(int row, unsigned char* buffer);
   bool BeginPage();
-  bool WriteLine(int row, const unsigned char* bytes);
-  // Afterwards the description of the page is back to its defaults, and the palette is gone.
+  bool WriteLine(int row, const unsigned char* bytes);  // false for a row out of its turn
+  // False when rows are missing. Afterwards the description of the page is back to its defaults, and the palette is
+  // gone.
   bool EndPage();
 
   // The page's compressed data as it stands in the file, described by GetCompression(); null when it has to be decoded.
@@ -134,12 +136,13 @@ protected:
   explicit CCodec(BSE::IErrorContext* errorContext);
 
   // What a format supplies. A derived destructor calls Close().
-  virtual bool OnIsFormat(BSE::IStream* stream) = 0;
-  virtual bool OnOpen(BSE::IStream* stream) = 0;
+  virtual bool OnIsFormat(BSE::IStream* stream) { return false; }
+  virtual bool OnOpen(BSE::IStream* stream) { return false; }
   virtual bool OnCreate() { return true; }
   virtual bool OnClose() { return true; }  // also after a failed OnOpen or OnCreate
-  virtual bool OnReadPage(int page) = 0;
-  virtual bool OnReadLine(int row, unsigned char* buffer) = 0;
+  virtual bool OnReadPage(int page) { return false; }
+  virtual bool OnReadLine(int row, unsigned char* buffer) { return false; }
+  // Bytes per row are set before. Then come all rows in their order, and the end, unless one of them fails.
   virtual bool OnBeginPage() { return false; }
   virtual bool OnWriteLine(int row, const unsigned char* bytes) { return false; }
   virtual bool OnEndPage() { return false; }
@@ -154,6 +157,8 @@ protected:
   // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
   // make of each: a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);
+  // Takes the resolution that a file gives; one that is too low or above `highest` is replaced by the default.
+  void SetFileResolution(double x, double y, double highest = HUGE_VAL);
   // The level test of gray pages; see AdjustLevels.
   bool AutoLevels();
   // The same for pages of three 8-bit components that are all nearly equal, and for gray ones.
@@ -200,6 +205,7 @@ private:
   unsigned m_histogramTop = 0;              // share of the highest level
   bool m_hasHistogram = false;
   bool m_hasFailed = false;  // a page or a row could not be written
+  int m_nextRow = -1;        // of the page that is being written; -1 between pages
 };
 
 }  // namespace PDF
