@@ -2,6 +2,7 @@
 
 #include "bse/error_context.h"
 #include "bse/string.h"
+#include "bse/system_call.h"
 #include "bse/trace.h"
 
 #include <fcntl.h>
@@ -44,14 +45,6 @@ int GetStandardDescriptor(int mode) {
     default:
       return -1;
   }
-}
-
-// Repeats a system call while signals interrupt it.
-template <class Call>
-auto Uninterrupted(Call call) {
-  auto result = call();
-  while (result == -1 && errno == EINTR) result = call();
-  return result;
 }
 
 bool GetStatus(int descriptor, struct stat& status) { return descriptor != -1 && fstat(descriptor, &status) == 0; }
@@ -108,7 +101,8 @@ bool CFileStream::Close() {
 bool CFileStream::Finish() { return m_writeError == 0 || Fail(m_writeError); }
 
 bool CFileStream::Truncate(int64_t length) {
-  if (!m_isRegular) return true;
+  // Some file systems write a file out at once when it is closed after having been cut, even by nothing.
+  if (!m_isRegular || GetLength() == length) return true;
   if (Uninterrupted([&] { return ftruncate(m_descriptor, length); }) != 0) return Fail(errno);
   return true;
 }

@@ -3,6 +3,8 @@
 #include "bse/cstring.h"
 #include "bse/error_context.h"
 #include "bse/file/file_stream.h"
+#include "bse/net/http_body.h"
+#include "bse/net/http_syntax.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/trace.h"
 
@@ -25,29 +27,13 @@ int GetHexDigit(char c) {
   return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
-bool HasControlCharacters(std::string_view text) {
-  return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
-}
-
-// A size that a peer has sent. Nothing when there is no number, or one that no file can have.
-std::optional<int64_t> ReadSize(std::string_view text, int base) {
-  text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-  int64_t size;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), size, base);
-  if (error != std::errc() || size < 0) return std::nullopt;
-  return size;
-}
-
 // Holds a body: in memory while it is small, in a temporary file from then on.
 class CBodyStore {
 public:
-  bool Copy(IStream& source, int64_t count) {
+  bool Copy(IStream& source) {
     unsigned char buffer[8192];
-    while (count > 0) {
-      size_t read = source.ReadRaw(buffer, std::min<int64_t>(count, sizeof buffer));
-      if (read == 0 || read == ReadError || !Add(buffer, read)) return false;
-      count -= read;
-    }
+    while (size_t read = source.ReadRaw(buffer, sizeof buffer))
+      if (read == ReadError || !Add(buffer, read)) return false;
     return true;
   }
   CObjectPtr<IStream> Finish() { return m_stream->Finish() && m_stream->Rewind() ? m_stream : nullptr; }
@@ -67,42 +53,21 @@ private:
   bool m_isFile = false;
 };
 
-bool ReadChunks(CTCPInputStream& input, CBodyStore& body) {
-  std::string line;
-  for (;;) {
-    if (!input.ReadLine(line)) return false;
-    std::optional<int64_t> size = ReadSize(line, 16);
-    if (!size) {
-      Trace("E", Module, "Invalid chunk.");
-      return false;
-    }
-    if (*size == 0) {
-      do {  // the trailer
-        if (!input.ReadLine(line)) return false;
-      } while (!line.empty());
-      return true;
-    }
-    if (!body.Copy(input, *size) || !input.ReadLine(line)) return false;
-  }
-}
-
-void ReportFetchError(IErrorContext* context, CError* error) { ReportError(context, error); }
-
 // Fetches a document. On failure the reason has been reported.
 CObjectPtr<IStream> Fetch(const CURL& url, const char* name, IErrorContext* context) {
   const char* host = url.GetHost().c_str();
   CHTTP client;
   if (HasControlCharacters(name)) {
-    ReportFetchError(context, new CError(0x8030001F, "verb", "GET", "host", "", "resource", ""));
+    ReportError(context, new CError(0x8030001F, "verb", "GET", "host", "", "resource", ""));
     return nullptr;
   }
   if (!client.Connect(host, url.GetPort(), nullptr, 80, -1)) {
-    ReportFetchError(context, new CError(0x8030001D, "host", host, "port", url.GetPort()));
+    ReportError(context, new CError(0x8030001D, "host", host, "port", url.GetPort()));
     return nullptr;
   }
   if (url.HasUserInfo()) client.SetAuthorization(url.GetUserInfo());
   if (!client.SendRequest(url.GetPath().c_str(), CHTTP::GET, nullptr, 0)) {
-    ReportFetchError(context, new CError(0x8030001F, "verb", "GET", "host", host, "resource", url.GetPath().c_str()));
+    ReportError(context, new CError(0x8030001F, "verb", "GET", "host", host, "resource", url.GetPath().c_str()));
     return nullptr;
   }
   int status;
@@ -110,7 +75,7 @@ CObjectPtr<IStream> Fetch(const CURL& url, const char* name, IErrorContext* cont
   if (status >= 200 && status <= 299 && body) return body;
   std::string shown = WithoutUserInfo(name);
   unsigned code = status ? status : GetLastError()->GetCode();
-  ReportFetchError(context, new CError(status ? 0x80300020 : 0x8030001E, "url", shown.c_str(), "code", code));
+  ReportError(context, new CError(status ? 0x80300020 : 0x8030001E, "url", shown.c_str(), "code", code));
   return nullptr;
 }
 
@@ -262,16 +227,18 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
     if (line.empty()) break;
     StrLwr(line.data());
     if (line.starts_with("content-length:") && length == 0) {
-      std::optional<int64_t> size = ReadSize(std::string_view(line).substr(15), 10);
+      std::optional<int64_t> size = ReadHttpSize(std::string_view(line).substr(15), 10);
       if (!size) return nullptr;
       length = *size;
     }
     isChunked |= line.starts_with("transfer-encoding") && line.find("chunked") != std::string::npos;
   }
 
+  if (!isChunked && length == 0) return nullptr;
+  CObjectPtr<IStream> source =
+      isChunked ? static_cast<IStream*>(new CChunkedDecodeFilter(input, Module)) : new CHttpBodyFilter(input, length);
   CBodyStore body;
-  bool isComplete = isChunked ? ReadChunks(*input, body) : length > 0 && body.Copy(*input, length);
-  if (isComplete) return body.Finish();
+  if (body.Copy(*source)) return body.Finish();
   if (isChunked) Trace("E", Module, "Error while reading chunked transfer coding.");
   return nullptr;
 }

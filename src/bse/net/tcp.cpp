@@ -3,25 +3,39 @@
 #include "bse/convert.h"
 #include "bse/error_context.h"
 #include "bse/string.h"
+#include "bse/system_call.h"
 #include "bse/trace.h"
 
+#include <fcntl.h>
 #include <netinet/in.h>
-#include <poll.h>
 #include <unistd.h>
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstring>
 
 namespace BSE {
 namespace {
-
-constexpr char Module[] = "TCP Module";
 
 // The system's text for an error number.
 CString Describe(int number) {
   WChar text[256] = {};
   CErrnoError(number).GetMessage(text, 256);
   return ToNarrow(text);
+}
+
+// Keeps errno as the last error. Always false.
+bool KeepErrno() {
+  SetLastError(new CErrnoError(errno));
+  return false;
+}
+
+bool GetAddress(int (*ask)(int, sockaddr*, socklen_t*), int socket, CTcpAddress& address) {
+  sockaddr_storage storage;
+  socklen_t length = sizeof storage;
+  if (ask(socket, reinterpret_cast<sockaddr*>(&storage), &length) != 0) return KeepErrno();
+  address = CTcpAddress(reinterpret_cast<sockaddr*>(&storage), length);
+  return true;
 }
 
 }  // namespace
@@ -36,6 +50,11 @@ public:
   }
   CContextError* Clone() const override { return new CError(*this); }
 };
+
+CTcpAddress::CTcpAddress(int family, int port) {
+  if (family == AF_INET || family == AF_INET6) m_storage.ss_family = static_cast<sa_family_t>(family);
+  SetPort(port);
+}
 
 CTcpAddress::CTcpAddress(const sockaddr* address, socklen_t length) {
   memcpy(&m_storage, address, std::min<size_t>(length, sizeof m_storage));
@@ -54,12 +73,15 @@ void CTcpAddress::SetPort(int port) {
 socklen_t CTcpAddress::GetLength() const {
   if (GetFamily() == AF_INET) return sizeof(sockaddr_in);
   if (GetFamily() == AF_INET6) return sizeof(sockaddr_in6);
-  Trace("E", Module, "Invalid address family, cannot determine size of address.");
+  Trace("E", TcpModule, "Invalid address family, cannot determine size of address.");
   return 0;
 }
 
-bool CTcpAddress::ToString(char* buffer, size_t size) const {
-  return IsValid() && getnameinfo(GetSockAddr(), GetLength(), buffer, size, nullptr, 0, NI_NUMERICHOST) == 0;
+std::string CTcpAddress::ToString() const {
+  char number[NI_MAXHOST];
+  bool isKnown =
+      IsValid() && getnameinfo(GetSockAddr(), GetLength(), number, sizeof number, nullptr, 0, NI_NUMERICHOST) == 0;
+  return std::string("[") + (isKnown ? number : "unknown") + "]:" + std::to_string(GetPort());
 }
 
 CTcpAddressResolver::CTcpAddressResolver(const char* host, int port, int family) : m_port(port) {
@@ -72,7 +94,7 @@ CTcpAddressResolver::CTcpAddressResolver(const char* host, int port, int family)
     int number = errno;
     m_results = nullptr;
     bool isSystem = code == EAI_SYSTEM;
-    Trace("E", Module, "Resolving host '%s' failed with error %d: %s", host, isSystem ? number : code,
+    Trace("E", TcpModule, "Resolving host '%s' failed with error %d: %s", host, isSystem ? number : code,
           isSystem ? Describe(number).GetData() : gai_strerror(code));
     SetLastError(isSystem ? new CErrnoError(number) : new CError(code));
     return;
@@ -96,69 +118,100 @@ bool CTcpAddressResolver::Take(addrinfo* entry) {
 bool CTcpAddressResolver::First() { return Take(m_results); }
 bool CTcpAddressResolver::Next() { return Take(m_current ? m_current->ai_next : nullptr); }
 
-CTCPStream::CTCPStream(const CTcpAddress& address, int readTimeout) : m_readTimeout(readTimeout) {
-  m_socket = socket(address.GetFamily(), SOCK_STREAM | SOCK_CLOEXEC, IPPROTO_TCP);
-  if (m_socket == -1) {
-    SetLastError(new CErrnoError(errno));
-    return;
-  }
-  char text[64];
-  if (!address.ToString(text, sizeof text)) strcpy(text, "unknown");
-  if (connect(m_socket, address.GetSockAddr(), address.GetLength()) != 0) {
-    int number = errno;
-    Trace("E", Module, "[%u] Connection to [%s]:%d failed with error %d: %s", m_socket, text, address.GetPort(), number,
-          Describe(number).GetData());
-    SetLastError(new CErrnoError(number));
-    return;
-  }
-  m_isConnected = true;
-  Trace("D", Module, "[%u] Connection to [%s]:%d established.", m_socket, text, address.GetPort());
-  SetLastError(nullptr);
+CTcpBase::CTcpBase(const CTcpAddress& address)
+    : m_socket(socket(address.GetFamily(), SOCK_STREAM | SOCK_CLOEXEC, IPPROTO_TCP)) {
+  if (m_socket == -1) KeepErrno();
 }
 
-// Keeps errno as the last error. Always false.
-bool CTCPStream::Fail(const char* operation) {
+bool CTcpBase::SetBlocking(bool blocking) {
+  int flags = fcntl(m_socket, F_GETFL);
+  return (flags != -1 && fcntl(m_socket, F_SETFL, blocking ? flags & ~O_NONBLOCK : flags | O_NONBLOCK) == 0) ||
+         KeepErrno();
+}
+
+bool CTcpBase::GetLocalAddress(CTcpAddress& address) const { return GetAddress(getsockname, m_socket, address); }
+bool CTcpBase::GetPeerAddress(CTcpAddress& address) const { return GetAddress(getpeername, m_socket, address); }
+
+bool CTcpBase::Close() {
+  if (m_socket == -1) return true;
+  bool isClosed = close(m_socket) == 0 || Fail("Closing socket");
+  if (isClosed) Trace("D", TcpModule, "[%u] Socket closed.", m_socket);
+  m_socket = -1;  // the descriptor is gone in any case and may belong to another thread already
+  return isClosed;
+}
+
+bool CTcpBase::Fail(const std::string& operation) const {
   int number = errno;
   if (number != EAGAIN)
-    Trace("E", Module, "[%u] %s failed with error %d: %s", m_socket, operation, number, Describe(number).GetData());
+    Trace("E", TcpModule, "[%u] %s failed with error %d: %s", m_socket, operation.c_str(), number,
+          Describe(number).GetData());
   SetLastError(new CErrnoError(number));
   return false;
 }
 
-bool CTCPStream::Close() {
-  m_isConnected = false;
-  int socket = m_socket;
-  if (socket == -1) return true;
-  bool isClosed = close(socket) == 0 || Fail("Closing socket");
-  m_socket = -1;  // the descriptor is gone in any case and may belong to another thread already
-  if (isClosed) Trace("D", Module, "[%u] Socket closed.", socket);
-  return isClosed;
+int CTcpSelect::Add(const CTcpBase& socket, int readiness) {
+  short events = (readiness & Readable ? POLLIN : 0) | (readiness & Writable ? POLLOUT : 0);
+  m_entries.push_back({socket.GetSocket(), events, 0});
+  return static_cast<int>(m_entries.size()) - 1;
+}
+
+int CTcpSelect::Wait(int seconds) {
+  int milliseconds = seconds < 0 ? -1 : std::min(seconds, INT_MAX / 1000) * 1000;
+  int ready = Uninterrupted([&] { return poll(m_entries.data(), m_entries.size(), milliseconds); });
+  if (ready < 0) KeepErrno();
+  return ready;
+}
+
+bool CTcpSelect::IsReady(int index, int readiness) const {
+  short events = m_entries[index].revents;
+  return (!(readiness & Readable) || events & POLLIN) && (!(readiness & Writable) || events & POLLOUT);
+}
+
+CTCPStream::CTCPStream(const CTcpAddress& address, int readTimeout) : CTcpBase(address), m_readTimeout(readTimeout) {
+  if (!CTcpBase::IsValid()) return;
+  std::string operation = "Connection to " + address.ToString();
+  m_isConnected = connect(GetSocket(), address.GetSockAddr(), address.GetLength()) == 0 || Fail(operation);
+  if (!m_isConnected) return;
+  Trace("D", TcpModule, "[%u] %s established.", GetSocket(), operation.c_str());
+  SetLastError(nullptr);
+}
+
+bool CTCPStream::IsIdle() {
+  CTcpSelect select;
+  int index = select.Add(*this, CTcpSelect::Readable | CTcpSelect::Writable);
+  return IsValid() && select.Wait(-1) > 0 && !select.IsReady(index, CTcpSelect::Readable) &&
+         select.IsReady(index, CTcpSelect::Writable);
+}
+
+bool CTCPStream::PeekClosed() {
+  char byte;
+  return Uninterrupted([&] { return recv(GetSocket(), &byte, 1, MSG_PEEK); }) <= 0;
 }
 
 bool CTCPStream::WaitForData() {
   if (m_readTimeout < 0) return true;
-  pollfd entry = {m_socket, POLLIN, 0};
-  int ready;
-  do ready = poll(&entry, 1, m_readTimeout * 1000);
-  while (ready < 0 && errno == EINTR);
-  if (ready > 0) return true;
-  if (ready < 0) return Fail("Select for read");
-  Trace("E", Module, "[%u] Timeout during read.", m_socket);
-  SetLastError(new CErrnoError(ETIMEDOUT));
-  return false;
+  CTcpSelect select;
+  select.Add(*this, CTcpSelect::Readable);
+  int ready = select.Wait(m_readTimeout);
+  if (ready < 0) {
+    Trace("E", "TCP Module", "[%u] Select for read failed with error %d.", GetSocket(), GetLastError()->GetCode());
+  } else if (ready == 0) {
+    Trace("E", TcpModule, "[%u] Timeout during read.", GetSocket());
+    SetLastError(new CErrnoError(ETIMEDOUT));
+  }
+  return ready > 0;
 }
 
 size_t CTCPStream::ReadRaw(unsigned char* buffer, size_t count) {
   if (!IsValid()) return ReadError;
   if (!buffer || count == 0) return 0;
   if (!WaitForData()) return ReadError;
-  ssize_t received;
-  do received = recv(m_socket, buffer, count, 0);
-  while (received < 0 && errno == EINTR);
+  ssize_t received = Uninterrupted([&] { return recv(GetSocket(), buffer, count, 0); });
   if (received < 0) {
     Fail("Receive");
     return ReadError;
   }
+  m_isClosedByPeer |= received == 0;
   SetLastError(nullptr);
   return received;
 }
@@ -170,9 +223,7 @@ size_t CTCPStream::Read(unsigned char* buffer, size_t count) {
 
 size_t CTCPStream::Write(const unsigned char* buffer, size_t count) {
   if (!IsValid() || !buffer || count == 0) return 0;
-  ssize_t sent;
-  do sent = send(m_socket, buffer, count, MSG_NOSIGNAL);
-  while (sent < 0 && errno == EINTR);
+  ssize_t sent = Uninterrupted([&] { return send(GetSocket(), buffer, count, MSG_NOSIGNAL); });
   if (sent < 0) {
     Fail("Send");
     return 0;

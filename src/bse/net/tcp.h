@@ -8,14 +8,21 @@
 #include "bse/stream/stream.h"
 
 #include <netdb.h>
+#include <poll.h>
 #include <sys/socket.h>
+#include <string>
+#include <vector>
 
 namespace BSE {
+
+// The module under which sockets are traced.
+inline constexpr char TcpModule[] = "TCP";
 
 // The address of a peer: an IPv4 or IPv6 number with a port.
 class CTcpAddress {
 public:
   CTcpAddress() = default;
+  CTcpAddress(int family, int port);  // every address of this machine
   CTcpAddress(const sockaddr* address, socklen_t length);
 
   bool IsValid() const { return GetFamily() == AF_INET || GetFamily() == AF_INET6; }
@@ -24,7 +31,7 @@ public:
   void SetPort(int port);
   socklen_t GetLength() const;
   const sockaddr* GetSockAddr() const { return reinterpret_cast<const sockaddr*>(&m_storage); }
-  bool ToString(char* buffer, size_t size) const;  // the number, without the port
+  std::string ToString() const;  // "[number]:port", for traces
 
 private:
   sockaddr_storage m_storage = {};
@@ -56,14 +63,53 @@ private:
   int m_port;
 };
 
-// One connection.
-class CTCPStream : public CObject, public IStream {
+// A socket, closed with the object.
+class CTcpBase : public CObject {
 public:
-  // Connects. The time-out, in seconds, holds for each read; -1 waits without end.
-  CTCPStream(const CTcpAddress& address, int readTimeout);
-  ~CTCPStream() override { Close(); }
+  ~CTcpBase() override { Close(); }
 
-  bool IsValid() const override { return m_isConnected; }
+  bool IsValid() const override { return m_socket != -1; }
+  int GetSocket() const { return m_socket; }
+  bool SetBlocking(bool blocking);
+  bool GetLocalAddress(CTcpAddress& address) const;
+  bool GetPeerAddress(CTcpAddress& address) const;
+  bool Close();  // the socket is gone afterwards, whatever the answer
+
+protected:
+  explicit CTcpBase(int socket) : m_socket(socket) {}
+  explicit CTcpBase(const CTcpAddress& address);  // a new socket for the address's family
+
+  // Traces that the operation failed and keeps errno as the last error. Always false.
+  bool Fail(const std::string& operation) const;
+
+private:
+  int m_socket;
+};
+
+// Waits until one of several sockets can be read or written.
+class CTcpSelect {
+public:
+  enum EReadiness { Readable = 1, Writable = 2 };
+
+  void Clear() { m_entries.clear(); }
+  int Add(const CTcpBase& socket, int readiness);  // returns the index for IsReady
+
+  // How many are ready: 0 when the time has run out, -1 on failure. A negative time waits without end.
+  int Wait(int seconds);
+  bool IsReady(int index, int readiness) const;
+
+private:
+  std::vector<pollfd> m_entries;
+};
+
+// One connection. The time-out, in seconds, holds for each read; -1 waits without end.
+class CTCPStream : public CTcpBase, public IStream {
+public:
+  CTCPStream(const CTcpAddress& address, int readTimeout);
+  CTCPStream(int connectedSocket, int readTimeout)
+      : CTcpBase(connectedSocket), m_readTimeout(readTimeout), m_isConnected(true) {}
+
+  bool IsValid() const override { return m_isConnected && CTcpBase::IsValid(); }
   int64_t GetLength() override { return -1; }
   bool IsSeekable() override { return false; }
   bool Rewind() override { return false; }
@@ -75,16 +121,17 @@ public:
   size_t ReadRaw(unsigned char* buffer, size_t count) override;  // what has arrived; waits for the first byte
   size_t Write(const unsigned char* buffer, size_t count) override;
 
-  bool Close();
-  int GetSocket() const { return m_socket; }
+  void SetTimeout(int seconds) { m_readTimeout = seconds; }
+  bool IsIdle();                                            // writable, with nothing to read and no end of data waiting
+  bool IsClosedByPeer() const { return m_isClosedByPeer; }  // a read has met the end
+  bool PeekClosed();                                        // waits for the next byte: true when none will come
 
 private:
   bool WaitForData();
-  bool Fail(const char* operation);
 
-  int m_socket = -1;
   int m_readTimeout;
   bool m_isConnected = false;
+  bool m_isClosedByPeer = false;
 };
 
 // Reads a connection through a buffer. Bytes that belong to the next message stay in it.
@@ -96,6 +143,7 @@ public:
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
   int64_t Tell() override;
+  bool HasFailed() const { return m_hasFailed; }  // the last read of the connection
 
   // Reads a line without its end (LF or CR LF). What exceeds `limit` characters comes with the next call. False when
   // nothing could be read: the connection has failed, or had ended before.

@@ -1,58 +1,13 @@
 #include <gtest/gtest.h>
 
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
-#include <thread>
-
 #include "bse/error_handler.h"
 #include "bse/net/http_client.h"
 #include "bse/string.h"
+#include "test_server.h"
 
 using namespace BSE;
 
 namespace {
-
-// Answers one request with a fixed response, in pieces of a few bytes, and keeps the request.
-class CServer {
-public:
-  explicit CServer(std::string response) : m_response(std::move(response)) {
-    m_socket = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    EXPECT_EQ(bind(m_socket, reinterpret_cast<sockaddr*>(&address), size), 0);
-    EXPECT_EQ(listen(m_socket, 1), 0);
-    getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-    m_port = ntohs(address.sin_port);
-    m_thread = std::thread([this] { Serve(); });
-  }
-  ~CServer() { GetRequest(); }
-
-  std::string GetRequest() {
-    shutdown(m_socket, SHUT_RDWR);
-    if (m_thread.joinable()) m_thread.join();
-    if (m_socket != -1) close(std::exchange(m_socket, -1));
-    return m_request;
-  }
-  std::string GetHost() const { return "127.0.0.1:" + std::to_string(m_port); }
-
-private:
-  void Serve() {
-    int client = accept(m_socket, nullptr, nullptr);
-    if (client == -1) return;
-    char byte;
-    while (!m_request.ends_with("\r\n\r\n") && recv(client, &byte, 1, 0) == 1) m_request += byte;
-    for (size_t i = 0; i < m_response.size(); i += 1000)
-      send(client, m_response.data() + i, std::min<size_t>(1000, m_response.size() - i), MSG_NOSIGNAL);
-    close(client);
-  }
-
-  std::string m_response, m_request;
-  int m_socket, m_port;
-  std::thread m_thread;
-};
 
 struct SFetched {
   std::string body = "invalid";
@@ -61,7 +16,7 @@ struct SFetched {
 };
 
 SFetched Fetch(const std::string& response, const std::string& path = "/x", const std::string& user = "") {
-  CServer server(response);
+  CTestServer server(response);
   CAPIErrorHandler errors;
   SFetched result;
   auto stream = OpenFileOrURL(("http://" + user + server.GetHost() + path).c_str(), &errors);
@@ -75,7 +30,7 @@ SFetched Fetch(const std::string& response, const std::string& path = "/x", cons
 }
 
 TEST(Http, SendsExactlyTheRequest) {
-  CServer server("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nab");
+  CTestServer server("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nab");
   auto stream = OpenFileOrURL(("http://me:p%40ss@" + server.GetHost() + "/a b?c").c_str(), nullptr);
   EXPECT_EQ(server.GetRequest(), "GET /a%20b?c HTTP/1.1\r\nUser-Agent: Oakhollow(TM) Library\r\nHost: " +
                                      server.GetHost() + "\r\nAuthorization: Basic bWU6cEBzcw==\r\n\r\n");

@@ -1,0 +1,116 @@
+#include "bse/net/http_body.h"
+
+#include "bse/error_context.h"
+#include "bse/net/http_syntax.h"
+#include "bse/trace.h"
+
+#include <cstdio>
+
+namespace BSE {
+namespace {
+
+constexpr unsigned UnexpectedEnd = 0x80300040, InvalidChunk = 0x80300044;
+constexpr size_t LongestChunkLine = 127;
+
+// Reads some of the `remaining` bytes that the source owes.
+size_t ReadOwed(IStream& source, unsigned char* buffer, size_t count, int64_t remaining) {
+  size_t read = source.ReadRaw(buffer, std::min<uint64_t>(count, remaining));
+  if (read != 0) return read;
+  SetLastError(new CError(UnexpectedEnd));
+  return ReadError;
+}
+
+}  // namespace
+
+CHttpBodyFilter::CHttpBodyFilter(IStream* source, int64_t length) : CFilter(source, nullptr) { m_length = length; }
+
+size_t CHttpBodyFilter::ReadRaw(unsigned char* buffer, size_t count) {
+  if (!IsValid()) return ReadError;
+  if (count == 0 || m_position >= m_length) return 0;
+  size_t read = ReadOwed(*m_stream, buffer, count, m_length - m_position);
+  if (read != ReadError) m_position += read;
+  return read;
+}
+
+size_t CHttpBodyFilter::Write(const unsigned char* buffer, size_t count) {
+  size_t written = IsValid() ? m_stream->Write(buffer, count) : 0;
+  m_position += written;
+  m_length = std::max(m_length, m_position);
+  return written;
+}
+
+CChunkedDecodeFilter::~CChunkedDecodeFilter() {
+  if (m_remaining > 0) Trace("E", m_module, "Data left on stream close.\n");
+}
+
+bool CChunkedDecodeFilter::Rewind() {
+  m_remaining = 0;
+  return CDecodeFilter::Rewind();
+}
+
+bool CChunkedDecodeFilter::SkipToEnd() {
+  unsigned char scratch[8192];
+  while (!m_endOfData)
+    if (ReadRaw(scratch, sizeof scratch) == ReadError) return false;
+  return true;
+}
+
+bool CChunkedDecodeFilter::ReadLine(std::string& line) {
+  if (m_input->ReadLine(line, LongestChunkLine)) return true;
+  if (!m_input->HasFailed()) SetLastError(new CError(UnexpectedEnd));
+  return false;
+}
+
+// Reads the size of the next chunk and, after the last one, the trailer.
+bool CChunkedDecodeFilter::BeginChunk() {
+  std::string line;
+  if (!ReadLine(line)) return false;
+  std::optional<int64_t> size = ReadHttpSize(line, 16);
+  if (!size) {
+    Trace("E", m_module, "Invalid chunk.");
+    SetLastError(new CError(InvalidChunk));
+    return false;
+  }
+  m_remaining = *size;
+  if (m_remaining > 0) return true;
+  while (!line.empty())
+    if (!ReadLine(line)) return false;
+  return m_endOfData = true;
+}
+
+size_t CChunkedDecodeFilter::ReadRaw(unsigned char* buffer, size_t count) {
+  if (count == 0 || m_endOfData) return 0;
+  if (!IsValid() || (m_remaining == 0 && !BeginChunk())) return ReadError;
+  if (m_endOfData) return 0;
+  size_t read = ReadOwed(*m_input, buffer, count, m_remaining);
+  if (read == ReadError) return ReadError;
+  m_position += read;
+  m_remaining -= read;
+  std::string rest;
+  return m_remaining > 0 || ReadLine(rest) ? read : ReadError;
+}
+
+size_t CChunkedEncodeFilter::Write(const unsigned char* buffer, size_t count) {
+  for (size_t done = 0; done < count;) {
+    size_t part = std::min(count - done, m_chunkSize - m_chunk.size());
+    m_chunk.insert(m_chunk.end(), buffer + done, buffer + done + part);
+    done += part;
+    if (m_chunk.size() == m_chunkSize && !WriteChunk()) return 0;
+  }
+  m_position += count;
+  return count;
+}
+
+// An empty chunk is the last one, and its line end that of the empty trailer.
+bool CChunkedEncodeFilter::WriteChunk() {
+  char size[20];
+  m_chunk.insert(m_chunk.begin(), size, size + snprintf(size, sizeof size, "%zX\r\n", m_chunk.size()));
+  m_chunk.insert(m_chunk.end(), {'\r', '\n'});
+  m_hasFailed = m_hasFailed || !IsValid() || !m_stream->WriteAll(m_chunk.data(), m_chunk.size());
+  m_chunk.clear();
+  return !m_hasFailed;
+}
+
+bool CChunkedEncodeFilter::OnFinish() { return (m_chunk.empty() || WriteChunk()) && WriteChunk(); }
+
+}  // namespace BSE
