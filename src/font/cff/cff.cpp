@@ -13,6 +13,11 @@ int CDictionary::FindGlyph(uint16_t sid) const {
   return found == charset.end() ? -1 : int(found - charset.begin());
 }
 
+int CDictionary::FindStandardGlyph(int code) const {
+  const uint16_t sid = code >= 0 && code < 256 ? GetPredefinedEncoding(0)[code] : 0;
+  return sid ? FindGlyph(sid) : -1;
+}
+
 bool CDictionary::CopyFrom(const CDictionary& source) {
   CData topDict, privateDict;
   source.WriteTopDict(topDict);

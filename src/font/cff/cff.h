@@ -23,6 +23,8 @@ public:
   CCFF(const CCFF&) = delete;
   CCFF& operator=(const CCFF&) = delete;
 
+  // Whether the bytes begin like a font program.
+  static bool HasHeader(FONT::CBytes start);
   // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
   // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is
   // refused.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "font/cff/data.h"
+#include "font/cff/operators.h"
 
 namespace CFF {
 

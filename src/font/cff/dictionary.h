@@ -31,6 +31,8 @@ public:
   }
   // The first glyph with a SID (a CID in CID-keyed fonts), or -1.
   int FindGlyph(uint16_t sid) const;
+  // The glyph that a code of StandardEncoding names, as accented characters refer to their parts; -1 for none.
+  int FindStandardGlyph(int code) const;
 
   // The record as DICT data. An offset that is 0 is left out.
   void WriteTopDict(CData& output) const;

@@ -4,10 +4,13 @@
 #include <cstring>
 
 #include "bse/trace.h"
+#include "font/big_endian.h"
 
 namespace CFF {
 
 namespace {
+
+using FONT::PutNumber;
 
 constexpr int MaxCount = 65535;
 constexpr uint32_t MaxItemSize = 65536;
@@ -15,11 +18,6 @@ constexpr size_t BlockSize = 16384;
 
 int GetOffsetSize(uint64_t lastOffset) {
   return lastOffset < 0x100 ? 1 : lastOffset < 0x10000 ? 2 : lastOffset < 0x1000000 ? 3 : 4;
-}
-
-unsigned char* PutNumber(unsigned char* p, uint64_t value, int size) {
-  while (size--) *p++ = static_cast<unsigned char>(value >> (8 * size));
-  return p;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Reading of CFF font programs.
 #include <algorithm>
+#include <numeric>
 
 #include "bse/trace.h"
 #include "font/cff/cff.h"
@@ -40,6 +41,10 @@ bool ReadCharset(FONT::CBytes program, CDictionary& font) {
   const size_t count = font.GetGlyphCount();
   font.charset.assign(count, 0);
   if (font.charsetOffset >= 0 && font.charsetOffset <= 2) {
+    if (font.IsCIDKeyed()) {  // the predefined ones are lists of names
+      std::iota(font.charset.begin(), font.charset.end(), uint16_t(0));
+      return true;
+    }
     const auto predefined = GetPredefinedCharset(int(font.charsetOffset));
     std::copy_n(predefined.begin(), std::min(count, predefined.size()), font.charset.begin());
     return true;
@@ -194,13 +199,18 @@ bool HasSoundGlyph(const CDictionary& font) {
 
 }  // namespace
 
+bool CCFF::HasHeader(FONT::CBytes start) {
+  if (start.size() < 4) return false;
+  const int headerSize = start[2], offsetSize = start[3];
+  return headerSize >= 4 && headerSize <= 8 && offsetSize >= 1 && offsetSize <= 4;
+}
+
 bool CCFF::Read(BSE::IStream* pStream, bool validate) { return Read(FONT::CFontData::Read(pStream), validate); }
 
 bool CCFF::Read(const FONT::CFontData& program, bool validate) {
   Clear();
-  CBytesReader in(program.GetBytes(), 0);
-  for (unsigned char& byte : header) byte = static_cast<unsigned char>(in.GetByte());
-  if (header[2] < 4 || header[2] > 8 || header[3] < 1 || header[3] > 4) return false;
+  if (!HasHeader(program.GetBytes())) return false;
+  std::copy_n(program.GetData(), std::size(header), header);
 
   size_t position = names.Read(program, header[2], true);
   if (!position) return Fail("Invalid Names Index");

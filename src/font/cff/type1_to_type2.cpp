@@ -1,6 +1,7 @@
 #include "font/cff/type1_to_type2.h"
 
 #include <cmath>
+#include <utility>
 
 #include "font/cff/dictionary.h"
 
@@ -11,7 +12,10 @@ void CType1ToType2Converter::Convert(int glyph, CData& output) {
   m_penX = m_penY = 0;
   m_sbx = m_sby = 0;
   m_hasWidth = m_pathOpen = m_ended = false;
-  ParseCharString(m_font->glyphs[glyph].program);
+  if (ParseCharString(m_font->glyphs[glyph].program) < 0) {
+    m_writer.emplace(output, CCharStringGenerator::Type2);
+    if (std::exchange(m_hasWidth, false)) Sbw(m_sbx, m_sby, m_wx, m_wy);
+  }
   if (!m_ended) m_writer->PutOperator(14);
   m_writer->Finish();
   m_writer.reset();

@@ -16,7 +16,7 @@ public:
   CType1ToType2Converter(const PFB::CPFB* pSource, const CDictionary* pTarget)
       : CType1CharStringParser(pSource), m_target(pTarget) {}
 
-  // A damaged glyph is converted as far as it can be read.
+  // A damaged glyph keeps nothing but its width.
   void Convert(int glyph, CData& output);
 
 protected:

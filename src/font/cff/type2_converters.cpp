@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "font/cff/standard_strings.h"
-
 namespace CFF {
 
 namespace {
@@ -64,11 +62,7 @@ bool CType2SeacReplacer::Convert(int glyph) {
 }
 
 void CType2SeacReplacer::Seac(double asb, double adx, double ady, int base, int accent) {
-  auto find = [&](int code) {
-    const uint16_t sid = code >= 0 && code < 256 ? GetPredefinedEncoding(0)[code] : 0;
-    return sid ? m_font->FindGlyph(sid) : -1;
-  };
-  const int baseGlyph = find(base), accentGlyph = find(accent);
+  const int baseGlyph = m_font->FindStandardGlyph(base), accentGlyph = m_font->FindStandardGlyph(accent);
   if (baseGlyph < 0 || accentGlyph < 0) return;  // the glyph keeps its own program
   CData unused;
   CPartWriter basePart(m_font, unused, m_writer, true), accentPart(m_font, unused, m_writer, false);

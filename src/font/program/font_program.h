@@ -21,6 +21,9 @@ inline constexpr uint16_t NoGlyph = 0xFFFF;
 
 class CFontProgram {
 public:
+  enum EProgramType { Type1Program = 1, TrueTypeProgram = 2, CFFProgram = 3 };
+  static constexpr int SimpleCodeCount = 256;
+
   virtual ~CFontProgram();
   CFontProgram(const CFontProgram&) = delete;
   CFontProgram& operator=(const CFontProgram&) = delete;
@@ -37,7 +40,7 @@ public:
   static bool IsSFNTStream(FONT::CBytes start);      // TrueType outlines, or a collection
   static bool IsOpenTypeStream(FONT::CBytes start);  // CFF outlines in an sfnt file
 
-  // 1 Type 1, 2 TrueType, 3 CFF.
+  // An EProgramType: that of the outlines, and that of the file.
   virtual int GetProgramType() const = 0;
   virtual int GetFontFileType() const { return GetProgramType(); }
   // A name for the numbered files of this kind, with one %d.
@@ -50,8 +53,8 @@ public:
   // Writes it in its own file format.
   virtual bool Write(BSE::IStream* stream) = 0;
   // A file with the same glyph numbers that FreeType can open: the data as they were read unless they had to be
-  // repaired or are of a kind that it numbers differently. FreeType takes the CIDs of a CID-keyed CFF program for glyph
-  // numbers, though not those of an OpenType one. Empty when the program can't be written.
+  // repaired or are of a kind that it numbers differently. Where these are a bare CID-keyed CFF program, FreeType takes
+  // its CIDs for glyph numbers. Empty when the program can't be written.
   virtual FONT::CFontData GetRenderingData() = 0;
 
   virtual int GetGlyphCount() const = 0;
@@ -114,6 +117,12 @@ public:
   const BSE::WChar* MakeSubsetTag();
 
 protected:
+  static constexpr double Em = 1000;
+  static constexpr int NormalWeight = 400, BoldWeight = 700;
+  // The flags of font descriptors that a program can tell.
+  static constexpr uint32_t FixedPitch = 0x01, Serif = 0x02, Symbolic = 0x04, Script = 0x08, Nonsymbolic = 0x20,
+                            Italic = 0x40, ForceBold = 0x40000;
+
   CFontProgram();
   virtual std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) = 0;
   void ClearCaches();

@@ -1,6 +1,7 @@
 // Outlines of glyphs as font programs hand them out: a path, or other glyphs put together.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 

@@ -15,7 +15,7 @@ namespace TTF {
 
 namespace {
 
-constexpr uint32_t HeadSize = 54, HheaSize = 36, MaxpSize = 6, OS2Size = 68, PostSize = 32;
+constexpr uint32_t HeadSize = 54, HheaSize = 36, MaxpSize = 6;
 constexpr uint16_t InvalidFormat = 0xFFFF;
 constexpr uint32_t Backwards = 0xFFFF;  // length of a glyph that ends before it begins
 constexpr int MaxCoordinate = 32000;
@@ -537,12 +537,12 @@ bool CTTF::Check(bool checkGlyphs) {
   if (!CheckHorizontalMetrics(*this)) return false;
   CheckVerticalMetrics(*this);
   CheckCharacterMaps(*this);
-  if (OS_2.GetLength() && OS_2.GetLength() < OS2Size) {
+  if (OS_2.GetLength() && OS_2.GetLength() < COS_2::MinSize) {
     BSE::Trace("I", "TTF", "Invalid OS/2 table.");
     OS_2.MarkChanged();
     repaired = true;
   }
-  if (post.GetLength() && post.GetLength() < PostSize) {
+  if (post.GetLength() && post.GetLength() < CPost::HeaderSize) {
     BSE::Trace("I", "TTF", "Invalid post table.");
     post.MarkChanged();
     repaired = true;

@@ -74,7 +74,7 @@ bool CCMap::ParseSubTable(CSubTable& t) {
   t.format = ReadUInt16();
   if (t.format != 0 && t.format != 2 && t.format != 4 && t.format != 6) {
     const uint32_t length = GetRawLength(*this, t.offset, t.format);
-    if (length) t.bytes = FONT::CFontData::Copy(GetBytes().subspan(t.offset, length));
+    if (length) t.bytes = Share().GetPart(t.offset, length);
     return false;
   }
   t.length = ReadUInt16();
@@ -146,6 +146,8 @@ void CCMap::ParseFormat4(CSubTable& t) {
       if (segment.idRangeOffset && segment.idRangeOffset != 0xFFFF) segment.idRangeOffset += 2;
     t.segments.push_back({0xFFFF, 0xFFFF, 1, 0});
   }
+  auto overlap = [](const auto& a, const auto& b) { return a.startCode > a.endCode || a.endCode >= b.startCode; };
+  t.sorted = std::ranges::adjacent_find(t.segments, overlap) == t.segments.end();
 }
 
 bool CCMap::Serialize(CTTF*) {

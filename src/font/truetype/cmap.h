@@ -2,16 +2,28 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "font/truetype/table.h"
 
 namespace TTF {
 
+enum EPlatform { UnicodePlatform = 0, Macintosh = 1, Windows = 3 };
+// Encodings of these platforms.
+inline constexpr int MacintoshRoman = 0, WindowsSymbol = 0, WindowsUnicode = 1, WindowsFullUnicode = 10;
+
 // An encoding record with its subtable, decoded for the formats 0, 2, 4 and 6. Others keep their bytes and are written
 // back unchanged.
 class CCMapSubTable {
 public:
+  bool Is(int platform, int encoding) const { return platformID == platform && encodingID == encoding; }
+  bool CanLookUp() const { return format == 0 || format == 2 || format == 4 || format == 6 || format == 12; }
+  // The glyph of a character; 0 for none.
+  uint16_t GetGlyph(uint32_t code) const;
+  // Calls visit(code, glyph) for the characters up to 0xFFFF that have a glyph, in the order of the subtable.
+  void ForEachCode(const std::function<void(uint16_t, uint16_t)>& visit) const;
+
   uint16_t platformID = 0, encodingID = 0;
   uint32_t offset = 0;
   uint16_t format = 0, length = 0, language = 0;
@@ -34,12 +46,20 @@ public:
     uint16_t idRangeOffset;
   };
   std::vector<CSegment> segments;
+  bool sorted = false;  // each segment is known to lie behind the one before
   uint16_t reservedPad = 0;
 
   // Format 6.
   uint16_t firstCode = 0;
 
   FONT::CFontData bytes;  // of other formats
+
+private:
+  uint16_t GetFormat2Glyph(uint32_t code) const;
+  uint16_t GetFormat4Glyph(uint32_t code) const;
+  uint16_t GetFormat12Glyph(uint32_t code) const;
+  uint16_t LookupGlyph(size_t segment, uint32_t code) const;
+  uint16_t GetFromArray(int64_t index, int delta) const;
 };
 
 class CCMap : public CTable {

@@ -10,16 +10,7 @@ namespace TTF {
 namespace {
 
 constexpr int MaxRepeat = 255;
-
-enum EPointFlag : uint8_t {
-  OnCurve = 0x01,
-  XShort = 0x02,
-  YShort = 0x04,
-  Repeat = 0x08,
-  XSame = 0x10,
-  YSame = 0x20,
-  Kept = 0xC1
-};
+constexpr int KeptFlags = 0xC1;  // those of a point that say nothing about how it is stored
 
 }  // namespace
 
@@ -180,7 +171,7 @@ void CGlyf::SerializeSimple() {
   };
   for (size_t i = 0; i < count; ++i) {
     const int dx = x[i] - (i ? x[i - 1] : 0), dy = y[i] - (i ? y[i - 1] : 0);
-    flags[i] = uint8_t((flags[i] & Kept) | getFlag(dx, XShort, XSame) | getFlag(dy, YShort, YSame));
+    flags[i] = uint8_t((flags[i] & KeptFlags) | getFlag(dx, XShort, XSame) | getFlag(dy, YShort, YSame));
   }
   for (size_t i = 0; i < count;) {
     size_t run = 1;

@@ -11,6 +11,7 @@ namespace TTF {
 
 class CGlyf : public CTable {
 public:
+  enum EPointFlag : uint8_t { OnCurve = 0x01, XShort = 0x02, YShort = 0x04, Repeat = 0x08, XSame = 0x10, YSame = 0x20 };
   enum EComponentFlag : uint16_t {
     ArgsAreWords = 0x0001,
     ArgsAreXYValues = 0x0002,

@@ -5,6 +5,7 @@
 #include "bse/trace.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/truetype/font_names.h"
 #include "font/truetype/tables.h"
 
 namespace TTF {
@@ -13,17 +14,6 @@ namespace {
 
 constexpr int FamilyID = 1, SubfamilyID = 2, FullNameID = 4, PostScriptNameID = 6;
 constexpr uint32_t RecordSize = 12;
-
-// Blanks do not count when names of fonts are compared.
-int CompareNames(const BSE::CWString& a, const BSE::CWString& b) {
-  size_t i = 0, j = 0;
-  for (;;) {
-    while (a[i] == ' ') ++i;
-    while (b[j] == ' ') ++j;
-    if (a[i] != b[j] || !a[i]) return int(a[i]) - int(b[j]);
-    ++i, ++j;
-  }
-}
 
 bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
 
@@ -55,7 +45,7 @@ bool CName::Parse(CTTF*) {
     record.length = uint16_t(std::min<uint32_t>(record.length, GetLength() - start));
     records.push_back(std::move(record));
   }
-  m_strings = FONT::CFontData::Copy(GetBytes());
+  m_strings = Share();
   return true;
 }
 

@@ -11,7 +11,6 @@ namespace {
 
 constexpr uint32_t Version1 = 0x00010000, Version2 = 0x00020000, Version25 = 0x00025000;
 constexpr int StandardNameCount = 258;
-constexpr uint32_t HeaderSize = 32;
 
 constexpr char StandardNames[] =
 #include "font/truetype/standard_names_table.inc"

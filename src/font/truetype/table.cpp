@@ -51,6 +51,10 @@ void CTable::Refer(const FONT::CFontData& bytes) {
   m_length = uint32_t(std::min<size_t>(bytes.GetSize(), UINT32_MAX));
 }
 
+FONT::CFontData CTable::Share() const {
+  return m_own ? FONT::CFontData::Copy(GetBytes()) : m_shared.GetPart(0, m_length);
+}
+
 unsigned char* CTable::GetWritableData() {
   if (m_length && !m_own) {
     const FONT::CFontData bytes = m_shared;

@@ -27,6 +27,7 @@ public:
   uint32_t GetLength() const { return m_length; }
   const unsigned char* GetData() const { return m_data; }
   FONT::CBytes GetBytes() const { return {m_data, m_length}; }
+  FONT::CFontData Share() const;     // the bytes, kept alive and unchanged whatever becomes of the table
   unsigned char* GetWritableData();  // the bytes as the table's own
 
   // Keeps the bytes up to the new length and adds zeros; 0 frees them. The cursor stays.

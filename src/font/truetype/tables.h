@@ -72,6 +72,8 @@ class CCMapSubTable;
 
 class COS_2 : public CTable {
 public:
+  static constexpr uint32_t MinSize = 68;
+
   bool Parse(CTTF* pFont) override;
   bool Serialize(CTTF* pFont) override;
   // Takes first and last character from a format 4 map. The caller marks the table.
@@ -96,6 +98,8 @@ public:
 
 class CPost : public CTable {
 public:
+  static constexpr uint32_t HeaderSize = 32;
+
   bool Parse(CTTF* pFont) override;
   bool Serialize(CTTF* pFont) override;
 

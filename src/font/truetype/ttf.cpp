@@ -5,16 +5,18 @@
 #include <cstring>
 
 #include "bse/stream/stream.h"
-#include "bse/string.h"
 #include "bse/trace.h"
+#include "font/big_endian.h"
+#include "font/truetype/font_names.h"
 
 namespace TTF {
 
 namespace {
 
-constexpr uint32_t Collection = Tag("ttcf"), OpenType = Tag("OTTO"), AppleTrueType = Tag("true"), TrueType = 0x00010000;
+using FONT::GetUInt32;
+
 constexpr uint32_t ChecksumMagic = 0xB1B0AFBA;
-constexpr size_t HeaderSize = 12, RecordSize = 16;
+constexpr size_t HeaderSize = COffsetTable::HeaderSize, RecordSize = COffsetTable::RecordSize;
 constexpr size_t AdjustmentOffset = 8;  // of checkSumAdjustment in the head table
 
 constexpr uint32_t KnownTables[] = {
@@ -25,76 +27,22 @@ constexpr uint32_t KnownTables[] = {
     Tag("trak"), Tag("vhea"), Tag("vmtx"), Tag("Zapf"), Tag("CFF "), Tag("VORG"), Tag("EBDT"), Tag("EBLC"), Tag("BASE"),
     Tag("GDEF"), Tag("GPOS"), Tag("GSUB"), Tag("JSTF"), Tag("DSIG"), Tag("LTSH"), Tag("PCLT"), Tag("VDMX")};
 
-uint16_t GetUInt16(const unsigned char* p) { return uint16_t(p[0] << 8 | p[1]); }
-uint32_t GetUInt32(const unsigned char* p) { return uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]; }
+void PutUInt32(unsigned char*& p, uint32_t value) { p = FONT::PutNumber(p, value, 4); }
 
-void PutUInt32(unsigned char*& p, uint32_t value) {
-  for (int shift = 24; shift >= 0; shift -= 8) *p++ = uint8_t(value >> shift);
-}
+uint64_t Align(uint64_t length) { return (length + 3) & ~uint64_t(3); }
 
-uint32_t Align(uint32_t length) { return (length + 3) & ~3u; }
-
-struct COffsetTable {
-  uint32_t version = 0;
-  int count = 0;
-  const unsigned char* records = nullptr;
-
-  // False when the file ends before it.
-  bool Read(FONT::CBytes file, size_t offset) {
-    if (offset > file.size() || file.size() - offset < HeaderSize) return false;
-    const unsigned char* p = file.data() + offset;
-    version = GetUInt32(p);
-    records = p + HeaderSize;
-    count = int(std::min<size_t>(GetUInt16(p + 4), (file.size() - offset - HeaderSize) / RecordSize));
-    const uint32_t power = std::bit_floor(uint32_t(GetUInt16(p + 4)));
-    if (power && (GetUInt16(p + 6) != uint16_t(16 * power) || GetUInt16(p + 8) != std::bit_width(power) - 1 ||
-                  GetUInt16(p + 10) != uint16_t(16 * (GetUInt16(p + 4) - power))))
-      BSE::Trace("E", "TTF", "Offset table contains invalid entries.");
-    return true;
-  }
-};
-
-// Texts are equal when they differ in blanks only.
-bool EqualNames(const BSE::WChar* a, const BSE::WChar* b) {
-  for (;; ++a, ++b) {
-    while (*a == ' ') ++a;
-    while (*b == ' ') ++b;
-    if (*a != *b) return false;
-    if (!*a) return true;
-  }
-}
-
-bool HasName(const FONT::CFontData& file, size_t offset, const BSE::WChar* wanted) {
-  COffsetTable table;
-  if (!table.Read(file.GetBytes(), offset)) return false;
-  for (int i = 0; i < table.count; ++i) {
-    const unsigned char* record = table.records + i * RecordSize;
-    if (GetUInt32(record) != Tag("name")) continue;
-    CName name;
-    name.Refer(file.GetPart(GetUInt32(record + 8), GetUInt32(record + 12)));
-    name.Parse(nullptr);
-    BSE::CWString family, subfamily, primary;
-    std::vector<BSE::CWString> alternatives;
-    name.GetNames(family, subfamily, primary, alternatives);
-    return EqualNames(wanted, primary) ||
-           std::ranges::any_of(alternatives, [&](const BSE::CWString& other) { return EqualNames(wanted, other); });
-  }
-  return false;
-}
-
-// Where the wanted member of a collection begins; the first one when there is none of that name.
-size_t FindMember(const FONT::CFontData& file, const BSE::WChar* wanted) {
-  const FONT::CBytes bytes = file.GetBytes();
-  if (bytes.size() < 16) return bytes.size();
-  const size_t count = std::min<size_t>(GetUInt32(bytes.data() + 8), (bytes.size() - 12) / 4);
-  if (!count) return bytes.size();
-  const unsigned char* offsets = bytes.data() + 12;
+// Where the font begins: in a collection the member of that name, or else the first one.
+size_t FindFont(const FONT::CFontData& file, const BSE::WChar* wanted) {
+  const std::vector<uint32_t> offsets = GetMemberOffsets(file.GetBytes());
+  if (offsets.empty()) return 0;
   if (wanted) {
-    for (size_t i = 0; i < count; ++i)
-      if (const size_t offset = GetUInt32(offsets + 4 * i); HasName(file, offset, wanted)) return offset;
+    BSE::CWString primary;
+    std::vector<BSE::CWString> others;
+    for (uint32_t offset : offsets)
+      if (ReadFontNames(file, offset, primary, others) && IsOneOfNames(wanted, primary, others)) return offset;
     BSE::Trace("I", "TTF", "Font \"%S\" not found in collection.", wanted);
   }
-  return GetUInt32(offsets);
+  return offsets.front();
 }
 
 }  // namespace
@@ -137,34 +85,12 @@ bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, b
   directory.clear();
   repaired = false;
 
-  const FONT::CBytes bytes = file.GetBytes();
-  const bool isCollection = bytes.size() >= 4 && GetUInt32(bytes.data()) == Collection;
-  COffsetTable table;
-  if (!table.Read(bytes, isCollection ? FindMember(file, memberName) : 0)) return false;
-  sfntVersion = table.version;
-  if (sfntVersion != TrueType && sfntVersion != AppleTrueType && sfntVersion != OpenType) return false;
-
-  for (int i = 0; i < table.count && directory.size() < MaxTables; ++i) {
-    const unsigned char* record = table.records + i * RecordSize;
-    const uint32_t tag = GetUInt32(record), offset = GetUInt32(record + 8), length = GetUInt32(record + 12);
-    if (std::ranges::find(KnownTables, tag) == std::end(KnownTables) || length >= bytes.size() || FindTable(tag))
-      continue;
-    CEntry& entry = directory.emplace_back();
-    entry.tag = tag;
-    entry.checksum = GetUInt32(record + 4);
-    entry.offset = offset;
-    entry.length = length;
-    if (!length && tag != Tag("glyf")) continue;
-    const auto member = std::ranges::find(m_members, tag, &CMember::tag);
-    if (member == m_members.end()) entry.owned = std::make_unique<CTable>();
-    entry.table = entry.owned ? entry.owned.get() : member->table;
-    entry.table->Refer(file.GetPart(offset, length));
-    if (entry.table->GetLength() == length) continue;
-    BSE::Trace("I", "TTF", "TTF: Unable to read data of table 0x%08x", tag);
-    repaired = true;
-    if (tag != Tag("glyf")) entry.table->SetLength(0);  // glyphs before the break are still good
-  }
-  fontSize = bytes.size();
+  const COffsetTable records(file, FindFont(file, memberName));
+  sfntVersion = records.GetVersion();
+  if (sfntVersion != TrueTypeVersion && sfntVersion != AppleVersion && sfntVersion != OpenTypeVersion) return false;
+  if (!records.HasValidSearchValues()) BSE::Trace("E", "TTF", "Offset table contains invalid entries.");
+  for (int i = 0; i < records.GetCount() && directory.size() < MaxTables; ++i) ReadTable(file, records[i]);
+  fontSize = file.GetSize();
 
   for (CTable* member :
        std::initializer_list<CTable*>{&cmap, &head, &hhea, &maxp, &hmtx, &name, &OS_2, &post, &vhea, &vmtx})
@@ -175,21 +101,45 @@ bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, b
   return IsOpenTypeCFF() || Check(checkGlyphs);
 }
 
-FONT::CFontData CTTF::Build() {
-  int count = 0;
-  uint64_t size = HeaderSize;
-  head.checkSumAdjustment = 0;
+void CTTF::ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& record) {
+  const uint32_t tag = record.tag;
+  if (std::ranges::find(KnownTables, tag) == std::end(KnownTables) || FindTable(tag)) return;
+  if (!record.length && tag != Tag("glyf")) return;
+  // Of a table that the end of the file cuts off, what lies before is still good: glyphs, metrics, characters.
+  const FONT::CFontData bytes = file.GetPart(record.offset, record.length);
+  const auto member = std::ranges::find(m_members, tag, &CMember::tag);
+  if (bytes.GetSize() < record.length) {
+    BSE::Trace("I", "TTF", "TTF: Unable to read data of table 0x%08x", tag);
+    repaired = true;
+    const bool isProgram = tag == Tag("fpgm") || tag == Tag("prep");
+    if (!bytes || isProgram || (member == m_members.end() && tag != Tag("CFF "))) return;
+  }
+  CEntry& entry = directory.emplace_back(tag, record.checksum, record.offset, record.length);
+  if (member == m_members.end()) entry.owned = std::make_unique<CTable>();
+  entry.table = entry.owned ? entry.owned.get() : member->table;
+  entry.table->Refer(bytes);
+}
+
+void CTTF::SerializeChangedTables() {
   // Metrics may correct the header they belong to, which is why those come last.
   for (bool headers : {false, true})
-    for (CEntry& entry : directory) {
-      if (!entry.table || headers != (entry.table == &hhea || entry.table == &vhea)) continue;
-      if (!entry.table->GetLength()) entry.table->Serialize(this);
-      ++count;
-    }
-  for (const CEntry& entry : directory)
-    if (entry.table) size += RecordSize + Align(entry.table->GetLength());
+    for (CEntry& entry : directory)
+      if (entry.table && !entry.table->GetLength() && headers == (entry.table == &hhea || entry.table == &vhea))
+        entry.table->Serialize(this);
+}
+
+FONT::CFontData CTTF::Build() {
+  head.checkSumAdjustment = 0;
+  SerializeChangedTables();
+  int count = 0;
+  uint64_t size = HeaderSize;
+  for (const CEntry& entry : directory) {
+    if (!entry.table) continue;
+    size += RecordSize + Align(entry.table->GetLength());
+    ++count;
+  }
   if (size > UINT32_MAX) return {};
-  sfntVersion = m_writeVersion;
+  sfntVersion = IsOpenTypeCFF() ? OpenTypeVersion : TrueTypeVersion;
   std::ranges::sort(directory, {}, &CEntry::tag);
 
   std::shared_ptr<unsigned char[]> block(new unsigned char[size]);
@@ -237,7 +187,7 @@ bool CTTF::Write(BSE::IStream* pStream) {
 namespace OTF {
 
 COTF::COTF() {
-  sfntVersion = m_writeVersion = TTF::Tag("OTTO");
+  sfntVersion = TTF::OpenTypeVersion;
   m_members.push_back({TTF::Tag("CFF "), &cff});
 }
 

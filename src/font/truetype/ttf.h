@@ -8,13 +8,10 @@
 
 #include "font/truetype/cmap.h"
 #include "font/truetype/glyf.h"
+#include "font/truetype/offset_table.h"
 #include "font/truetype/tables.h"
 
 namespace TTF {
-
-constexpr uint32_t Tag(const char (&name)[5]) {
-  return uint32_t(uint8_t(name[0])) << 24 | uint8_t(name[1]) << 16 | uint8_t(name[2]) << 8 | uint8_t(name[3]);
-}
 
 class CTTF {
 public:
@@ -41,7 +38,8 @@ public:
   // Takes a table out of the directory and frees its bytes.
   void RemoveTable(uint32_t tag);
 
-  bool IsOpenTypeCFF() const { return sfntVersion == Tag("OTTO"); }
+  // Whether the outlines are no TrueType ones. Files are known to say the wrong version, so the tables decide.
+  bool IsOpenTypeCFF() const { return !glyf.GetLength() && (sfntVersion == OpenTypeVersion || FindTable(Tag("CFF "))); }
 
   uint32_t sfntVersion = 0;
   CCMap cmap;
@@ -74,11 +72,11 @@ protected:
     CTable* table;
   };
   std::vector<CMember> m_members;  // which field decodes which table
-  uint32_t m_writeVersion = 0x00010000;
 
 private:
+  void ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& record);
+  void SerializeChangedTables();
   bool Check(bool checkGlyphs);
-  friend class CGlyphCheck;
 };
 
 }  // namespace TTF

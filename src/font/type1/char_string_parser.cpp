@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "bse/trace.h"
-#include "font/cff/standard_strings.h"
 
 namespace PFB {
 
@@ -345,8 +344,7 @@ void CType1CharStringParser::Seac(int base, int accent, double asb, double adx, 
   auto parse = [&](int code, double x, double y) {
     m_x = x;
     m_y = y;
-    if (code < 0 || code > 255) return;
-    const int glyph = m_font->FindGlyph(CFF::GetStandardString(CFF::GetPredefinedEncoding(0)[code]));
+    const int glyph = m_font->FindStandardGlyph(code);
     if (glyph >= 0) Parse(m_font->glyphs[glyph].program);
   };
   parse(base, 0, 0);

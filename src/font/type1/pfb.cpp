@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "font/cff/standard_strings.h"
+
 namespace PFB {
 
 namespace {
@@ -59,6 +61,10 @@ int CPFB::FindGlyph(std::string_view name) const {
   for (size_t i = 0; i < glyphs.size(); ++i)
     if (glyphs[i].name && glyphs[i].name == name) return int(i);
   return -1;
+}
+
+int CPFB::FindStandardGlyph(int code) const {
+  return code >= 0 && code < 256 ? FindGlyph(CFF::GetStandardString(CFF::GetPredefinedEncoding(0)[code])) : -1;
 }
 
 double CPFB::Blend(const double* values) const {

@@ -55,6 +55,8 @@ public:
   }
   // The first glyph of a name, or -1.
   int FindGlyph(std::string_view name) const;
+  // The glyph that a code of StandardEncoding names, as accented characters refer to their parts; -1 for none.
+  int FindStandardGlyph(int code) const;
 
   // One number for each master, weighted; 0 for fonts without masters.
   double Blend(const double* values) const;

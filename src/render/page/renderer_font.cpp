@@ -7,12 +7,12 @@
 #include FT_OUTLINE_H
 
 #include "bse/trace.h"
+#include "font/encoding/canonical_equivalents.h"
 #include "font/encoding/encoding.h"
 #include "font/font.h"
 #include "font/installed/installed_font_collection.h"
 #include "font/program/font_program.h"
 #include "font/program/truetype_collection.h"
-#include "render/page/canonical_equivalents.h"
 #include "render/page/font_substitution.h"
 #include "render/page/renderer_document.h"
 

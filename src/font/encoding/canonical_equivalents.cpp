@@ -1,4 +1,4 @@
-#include "render/page/canonical_equivalents.h"
+#include "font/encoding/canonical_equivalents.h"
 
 #include <algorithm>
 #include <iterator>
@@ -14,7 +14,7 @@ struct SEquivalent {
 
 // Sorted by code point.
 constexpr SEquivalent kEquivalents[] = {
-#include "render/page/canonical_equivalents_table.inc"
+#include "font/encoding/canonical_equivalents_table.inc"
 };
 
 }  // namespace

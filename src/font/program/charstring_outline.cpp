@@ -1,0 +1,101 @@
+#include "font/program/charstring_outline.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "font/cff/type2_parser.h"
+#include "font/type1/char_string_parser.h"
+
+namespace PDF {
+
+namespace {
+
+// Collects what either interpreter finds.
+template <class Parser>
+class COutlineConverter : public Parser {
+public:
+  COutlineConverter(const auto& font, bool withStems) : Parser(&font), m_withStems(withStems) {}
+
+  std::unique_ptr<COutline> TakeOutline() {
+    if (m_compound) return std::move(m_compound);
+    return m_path.points.empty() ? nullptr : std::make_unique<COutlinePath>(std::move(m_path));
+  }
+
+protected:
+  using Parser::m_x;
+  using Parser::m_y;
+
+  void MoveTo(double dx, double dy) override { AddPoint(m_x + dx, m_y + dy, COutlinePath::Move); }
+  void LineTo(double dx, double dy) override { AddPoint(m_x + dx, m_y + dy, COutlinePath::Line); }
+  void CurveTo(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) override {
+    AddPoint(m_x + dx1, m_y + dy1, COutlinePath::Cubic);
+    AddPoint(m_x + dx1 + dx2, m_y + dy1 + dy2, COutlinePath::Cubic);
+    AddPoint(m_x + dx1 + dx2 + dx3, m_y + dy1 + dy2 + dy3, COutlinePath::Cubic);
+  }
+  void ClosePath() override { m_path.ClosePath(); }
+
+  void AddStem(double position, double width, uint8_t direction) {
+    if (m_withStems && m_path.stems.size() < MaxStems) m_path.AddStem(position, width, direction);
+  }
+  void Compose(int base, int accent, double dx, double dy) {
+    auto find = [this](int code) { return uint32_t(std::max(this->m_font->FindStandardGlyph(code), 0)); };
+    m_compound = std::make_unique<COutlineCompound>();
+    m_compound->components = {{find(base), {1, 0, 0, 1, 0, 0}}, {find(accent), {1, 0, 0, 1, dx, dy}}};
+  }
+
+  COutlinePath m_path;
+
+private:
+  static constexpr size_t MaxPoints = 65536, MaxStems = 256;
+
+  void AddPoint(double x, double y, uint8_t kind) {
+    if (m_path.points.size() < MaxPoints) m_path.AddPoint(x, y, kind);
+  }
+
+  std::unique_ptr<COutlineCompound> m_compound;
+  bool m_withStems;
+};
+
+class CType1CharstringToOutlineConverter : public COutlineConverter<PFB::CType1CharStringParser> {
+public:
+  using COutlineConverter::COutlineConverter;
+
+protected:
+  // Stems count from the side bearing, points from the origin.
+  void HStem(double y, double dy) override { AddStem(m_sby + y, dy, COutlinePath::Horizontal); }
+  void VStem(double x, double dx) override { AddStem(m_sbx + x, dx, COutlinePath::Vertical); }
+  void Seac(int base, int accent, double asb, double adx, double ady) override {
+    Compose(base, accent, m_sbx + adx - asb, ady);
+  }
+};
+
+class CType2CharstringToOutlineConverter : public COutlineConverter<CFF::CType2Parser> {
+public:
+  using COutlineConverter::COutlineConverter;
+
+protected:
+  void HStem(double y, double dy) override { AddStem(y, dy < 0 ? std::trunc(dy) : dy, COutlinePath::Horizontal); }
+  void VStem(double x, double dx) override { AddStem(x, dx < 0 ? std::trunc(dx) : dx, COutlinePath::Vertical); }
+  void HintMask(const unsigned char* mask, int size) override {
+    for (size_t i = 0; i < std::min(m_path.stems.size(), size_t(8 * size)); ++i) {
+      uint8_t& flags = m_path.stems[i].flags;
+      flags = mask[i / 8] & 0x80 >> i % 8 ? flags & ~COutlinePath::Off : flags | COutlinePath::Off;
+    }
+  }
+  void Seac(double asb, double adx, double ady, int base, int accent) override { Compose(base, accent, adx, ady); }
+};
+
+}  // namespace
+
+std::unique_ptr<COutline> CreateCharStringOutline(const PFB::CPFB& font, int glyph, bool withStems) {
+  CType1CharstringToOutlineConverter converter(font, withStems);
+  return converter.ParseCharString(font.glyphs[glyph].program) < 0 ? nullptr : converter.TakeOutline();
+}
+
+std::unique_ptr<COutline> CreateCharStringOutline(const CFF::CDictionary& font, int glyph, bool withStems) {
+  CType2CharstringToOutlineConverter converter(font, withStems);
+  converter.ParseGlyph(glyph);
+  return converter.TakeOutline();
+}
+
+}  // namespace PDF

@@ -1,0 +1,89 @@
+#include "font/program/font_program.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "font/cmap/range_array.h"
+
+namespace PDF {
+
+namespace {
+
+struct SCodePageRange {
+  uint16_t first, last;
+  uint32_t codePages;  // bits as in the OS/2 table
+};
+
+// Sorted; no two overlap.
+constexpr SCodePageRange CodePageRanges[] = {
+#include "font/program/code_pages_table.inc"
+};
+
+}  // namespace
+
+CFontProgram::CFontProgram() = default;
+CFontProgram::~CFontProgram() = default;
+
+void CFontProgram::ClearCaches() {
+  m_Widths.clear();
+  m_GlyphNames.clear();
+  m_Encoding.clear();
+  m_Unicodes.clear();
+  m_Outlines.clear();
+  m_OutlineMade.clear();
+  m_Usage.clear();
+}
+
+bool CFontProgram::GetCodePageRanges(uint32_t (&ranges)[2]) {
+  ranges[0] = ranges[1] = 0;
+  CRangeArray codes, glyphs;
+  GetUnicodeRanges(codes, glyphs);
+  for (const CCodeRange& characters : codes)
+    for (auto* row = std::ranges::lower_bound(CodePageRanges, characters.first, {}, &SCodePageRange::last);
+         row != std::end(CodePageRanges) && row->first <= characters.last; ++row)
+      ranges[0] |= row->codePages;
+  return true;
+}
+
+double CFontProgram::GetAverageWidth() {
+  const std::vector<double>& widths = GetWidths();
+  return widths.empty() ? 0 : std::accumulate(widths.begin(), widths.end(), 0.0) / widths.size();
+}
+
+double CFontProgram::GetMaxWidth() {
+  const std::vector<double>& widths = GetWidths();
+  return widths.empty() ? 0 : std::max(std::ranges::max(widths), 0.0);
+}
+
+const COutline* CFontProgram::GetOutline(int glyph, bool withStems) {
+  if (glyph < 0 || glyph >= GetGlyphCount()) return nullptr;
+  m_Outlines.resize(GetGlyphCount());
+  m_OutlineMade.resize(GetGlyphCount());
+  if (!m_OutlineMade[glyph]) {
+    m_Outlines[glyph] = CreateOutline(glyph, withStems);
+    m_OutlineMade[glyph] = true;
+  }
+  return m_Outlines[glyph].get();
+}
+
+std::vector<uint8_t>& CFontProgram::GetGlyphUsage() {
+  m_Usage.resize(GetGlyphCount());
+  return m_Usage;
+}
+
+const BSE::WChar* CFontProgram::MakeSubsetTag() {
+  constexpr size_t GroupSize = 24;  // six letters can tell that many bits apart
+  constexpr int LetterCount = 26;
+  if (m_Usage.empty()) return nullptr;
+  uint32_t value = 0;
+  for (size_t first = 0; first < m_Usage.size(); first += GroupSize) {
+    uint32_t bits = 0;
+    for (size_t i = first; i < std::min(first + GroupSize, m_Usage.size()); ++i) bits = bits << 1 | (m_Usage[i] != 0);
+    value ^= bits;
+  }
+  for (int i = int(std::size(m_SubsetTag)) - 2; i >= 0; --i, value /= LetterCount)
+    m_SubsetTag[i] = BSE::WChar('A' + value % LetterCount);
+  return m_SubsetTag;
+}
+
+}  // namespace PDF

@@ -1,0 +1,48 @@
+#include "font/program/font_program_postscript.h"
+
+#include "font/cff/cff.h"
+#include "font/cff/data.h"
+#include "font/encoding/simple_encoding.h"
+#include "font/program/glyph_name_index.h"
+
+namespace PDF {
+
+bool CFontProgramPostScript::IsEncoded(int code) {
+  const char* const* names = GetEncoding();
+  return names && *names[code] && std::string_view(names[code]) != ".notdef";
+}
+
+int CFontProgramPostScript::GetFirstChar() {
+  int code = 0;
+  while (code < SimpleCodeCount - 1 && !IsEncoded(code)) ++code;
+  return code;
+}
+
+int CFontProgramPostScript::GetLastChar() {
+  int code = SimpleCodeCount - 1;
+  while (code > 0 && !IsEncoded(code)) --code;
+  return code;
+}
+
+std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* const* names) {
+  std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
+  CGlyphNameIndex index(GetGlyphNames());
+  for (int code = 0; code < std::min(count, SimpleCodeCount); ++code) glyphs[code] = index.Find(names[code]);
+  return glyphs;
+}
+
+const BSE::WChar* CFontProgramPostScript::ConvertFontName(const char* name) {
+  size_t length = 0;
+  for (; name && name[length] && length + 1 < std::size(m_FontName); ++length)
+    m_FontName[length] = GetPDFDocEncoding().GetUnicode(static_cast<unsigned char>(name[length]));
+  m_FontName[length] = 0;
+  return m_FontName;
+}
+
+FONT::CFontData CFontProgramPostScript::WriteToMemory(CFF::CCFF& set) {
+  auto file = std::make_shared<CFF::CData>();
+  if (!set.Write(*file)) return {};
+  return {file, file->GetBytes()};
+}
+
+}  // namespace PDF

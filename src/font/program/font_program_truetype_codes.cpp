@@ -1,0 +1,230 @@
+// How codes, characters and names lead to the glyphs of a TrueType program: through the subtables of its character map
+// and the names of its post table.
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "font/cmap/range_array.h"
+#include "font/encoding/canonical_equivalents.h"
+#include "font/encoding/glyph_list.h"
+#include "font/encoding/simple_encoding.h"
+#include "font/program/font_program_truetype.h"
+#include "font/program/glyph_name_index.h"
+
+namespace PDF {
+
+namespace {
+
+using TTF::CCMapSubTable;
+
+constexpr uint16_t SymbolCodes = 0xF000;  // where symbol subtables have the codes of one byte
+constexpr uint16_t FirstPrivate = 0xE000, LastPrivate = 0xF8FF;
+
+// What the codes of a subtable are.
+enum class ECodes { Unicode, WinAnsi, MacRoman, Symbol };
+
+ECodes GetCodes(const CCMapSubTable& map) {
+  if (map.Is(TTF::Macintosh, TTF::MacintoshRoman)) return ECodes::MacRoman;
+  if (map.Is(TTF::Windows, TTF::WindowsSymbol)) return ECodes::Symbol;
+  return map.platformID == TTF::Windows && map.format == 0 ? ECodes::WinAnsi : ECodes::Unicode;
+}
+
+// The characters of the codes 0x80 to 0xFF in Mac OS Roman, which has more than MacRomanEncoding.
+constexpr std::u16string_view MacintoshCharacters =
+    u"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªº\u2126æø"
+    u"¿¡¬√ƒ≈∆«»…\u00A0ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ‡·‚„‰ÂÊÁËÈÍÎÏÌÓÔ\uF8FFÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
+static_assert(MacintoshCharacters.size() == 0x80);
+
+// The character that a code of a subtable stands for; 0 for none.
+uint16_t GetCharacter(ECodes codes, uint16_t code) {
+  if (codes == ECodes::Unicode || codes == ECodes::Symbol) return code;
+  if (code < ' ' || code > 0xFF) return 0;
+  if (codes == ECodes::WinAnsi) return GetWinAnsiEncoding().GetUnicode(uint8_t(code));
+  return code < 0x80 ? code : MacintoshCharacters[code - 0x80];
+}
+
+// The glyph of a character, 0 for none.
+uint16_t GetGlyphOfCharacter(const CCMapSubTable& map, uint32_t character) {
+  constexpr uint16_t Currency = 0xA4, Euro = 0x20AC;  // one took the other's code on the Macintosh
+  if (!character) return 0;
+  const ECodes codes = GetCodes(map);
+  if (codes == ECodes::Unicode || codes == ECodes::Symbol || character < 0x80) return map.GetGlyph(character);
+  if (character > 0xFFFF) return 0;
+  if (codes == ECodes::WinAnsi) return map.GetGlyph(GetWinAnsiEncoding().GetCode(BSE::WChar(character)));
+  const size_t index = MacintoshCharacters.find(character == Currency ? Euro : char16_t(character));
+  return index == MacintoshCharacters.npos ? 0 : map.GetGlyph(uint32_t(0x80 + index));
+}
+
+// The glyph of a code of one byte, which fonts keep as it is or in one of three pages of the private area.
+uint16_t GetGlyphOfByte(const CCMapSubTable& map, int code) {
+  for (int page : {0, +SymbolCodes, SymbolCodes + 0x100, SymbolCodes + 0x200})
+    if (const uint16_t glyph = map.GetGlyph(page + code)) return glyph;
+  return 0;
+}
+
+const char* GetCharacterName(uint16_t character) {
+  constexpr uint16_t NoBreakSpace = 0xA0;
+  if (!character) return nullptr;
+  const uint32_t code = GetWinAnsiEncoding().GetCode(character == NoBreakSpace ? ' ' : character);
+  return code != NoCode ? GetWinAnsiEncoding().GetGlyphName(code) : GetGlyphNameForUnicode(character);
+}
+
+bool IsNotDef(const char* name) { return name && std::string_view(name) == ".notdef"; }
+
+// Gives each code that has no glyph yet the one that find(code) answers.
+void FillGaps(std::vector<uint16_t>& glyphs, auto&& find) {
+  for (int code = 0; code < std::min<int>(int(glyphs.size()), CFontProgram::SimpleCodeCount); ++code)
+    if (glyphs[code] == NoGlyph) glyphs[code] = find(code);
+}
+
+}  // namespace
+
+const CCMapSubTable* CFontProgramTrueType::FindCMapSubtable(bool symbolic) const {
+  constexpr int Any = -1;
+  const int first = symbolic ? TTF::WindowsSymbol : TTF::WindowsUnicode;
+  const int last = symbolic ? TTF::WindowsUnicode : TTF::WindowsSymbol;
+  const std::array<int, 2> candidates[] = {{TTF::Windows, first},
+                                           {TTF::Macintosh, TTF::MacintoshRoman},
+                                           {TTF::UnicodePlatform, Any},
+                                           {TTF::Windows, last},
+                                           {TTF::Windows, TTF::WindowsFullUnicode}};
+  for (auto [platform, encoding] : candidates)
+    for (const CCMapSubTable& map : m_Font.cmap.subTables)
+      if (map.Is(platform, encoding == Any ? map.encodingID : encoding) && map.CanLookUp()) return &map;
+  return nullptr;
+}
+
+const CCMapSubTable* CFontProgramTrueType::FindSubtable(int platform, int encoding) const {
+  for (const CCMapSubTable& map : m_Font.cmap.subTables)
+    if (map.Is(platform, encoding) && (map.format == 0 || map.format == 4 || map.format == 6)) return &map;
+  return nullptr;
+}
+
+const CCMapSubTable* CFontProgramTrueType::FindUnicodeSubtable() const {
+  for (int encoding : {TTF::WindowsUnicode, TTF::WindowsSymbol})
+    if (const CCMapSubTable* map = FindSubtable(TTF::Windows, encoding)) return map;
+  return FindCMapSubtable(false);
+}
+
+const std::vector<const char*>& CFontProgramTrueType::GetGlyphNames() {
+  const CCMapSubTable* map = FindCMapSubtable(false);
+  if (!map || !m_GlyphNames.empty()) return m_GlyphNames;
+  m_GlyphNames.assign(GetGlyphCount(), ".notdef");
+  if (const ECodes codes = GetCodes(*map); codes != ECodes::Symbol)
+    map->ForEachCode([&](uint16_t code, uint16_t glyph) {
+      const char* name = glyph < GetGlyphCount() ? GetCharacterName(GetCharacter(codes, code)) : nullptr;
+      if (name) m_GlyphNames[glyph] = name;
+    });
+  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph)
+    if (const char* name = m_Font.post.GetGlyphName(glyph)) m_GlyphNames[glyph] = name;
+  return m_GlyphNames;
+}
+
+const char* const* CFontProgramTrueType::GetEncoding() {
+  const CCMapSubTable* map = FindCMapSubtable(false);
+  if (!map) return nullptr;
+  const std::vector<const char*>& names = GetGlyphNames();
+  for (int code = int(m_Encoding.size()); code < SimpleCodeCount; ++code) {
+    int glyph = NoGlyph;
+    if (map->format == 0)
+      glyph = map->GetGlyph(code);
+    else if (map->Is(TTF::Windows, TTF::WindowsUnicode))
+      glyph = Checked(GetGlyphOfCharacter(*map, GetCharacter(ECodes::WinAnsi, uint16_t(code))));
+    m_Encoding.push_back(glyph < GetGlyphCount() ? names[glyph]
+                                                 : GetGlyphListName(GetEncodingTable(EEncodingTable::Standard)[code]));
+  }
+  return m_Encoding.data();
+}
+
+const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
+  const CCMapSubTable* map = FindUnicodeSubtable();
+  if (!map || !m_Unicodes.empty()) return m_Unicodes;
+  m_Unicodes.resize(GetGlyphCount());
+  const ECodes codes = GetCodes(*map);
+  map->ForEachCode([&](uint16_t code, uint16_t glyph) {
+    if (code >= ' ' && glyph < GetGlyphCount() && !m_Unicodes[glyph]) m_Unicodes[glyph] = GetCharacter(codes, code);
+  });
+  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
+    uint16_t& value = m_Unicodes[glyph];
+    if (value && !(codes == ECodes::Symbol && value >= FirstPrivate && value <= LastPrivate)) continue;
+    if (const uint16_t named = GetGlyphNameUnicode(m_Font.post.GetGlyphName(glyph))) value = named;
+  }
+  return m_Unicodes;
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+  std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
+  auto mapByCode = [&](const CCMapSubTable* map) {
+    if (map) FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfByte(*map, code)); });
+  };
+  auto mapByName = [&](const CCMapSubTable* map) {
+    if (!map || !names || GetCodes(*map) == ECodes::Symbol) return;
+    FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfCharacter(*map, GetUnicodeOfGlyphName(names[code]))); });
+  };
+  const CCMapSubTable* chosen = FindCMapSubtable(symbolic);
+  if (symbolic || (chosen && GetCodes(*chosen) == ECodes::Symbol))
+    mapByCode(chosen);
+  else
+    mapByName(chosen);
+  if (names) MapByPostNames(glyphs, names);
+
+  // Descriptors are often wrong about a font being symbolic: what is still missing is looked for the other way.
+  if (symbolic) {
+    mapByName(FindCMapSubtable(false));
+  } else {
+    const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
+    if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
+    if (symbols != chosen) mapByCode(symbols);
+  }
+  if (names) FillGaps(glyphs, [&](int code) { return IsNotDef(names[code]) ? uint16_t(0) : NoGlyph; });
+  return glyphs;
+}
+
+void CFontProgramTrueType::MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names) {
+  if (!m_Font.post.GetGlyphName(0)) return;
+  std::vector<const char*> postNames(GetGlyphCount());
+  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) postNames[glyph] = m_Font.post.GetGlyphName(glyph);
+  CGlyphNameIndex index(postNames);
+  FillGaps(glyphs, [&](int code) { return Checked(index.Find(names[code])); });
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GetGlyphMap(int count, const uint32_t* unicodes) {
+  const CCMapSubTable* map = FindCMapSubtable(false);
+  if (count <= 0 || !unicodes || !map) return {};
+  std::vector<uint16_t> glyphs(count);
+  std::transform(unicodes, unicodes + count, glyphs.begin(), [&](uint32_t character) {
+    const uint16_t glyph = Checked(GetGlyphOfCharacter(*map, character));
+    return glyph != NoGlyph ? glyph : Checked(GetGlyphOfCharacter(*map, GetCanonicalEquivalent(character)));
+  });
+  return glyphs;
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GetGlyphToCIDMap() {
+  const CCMapSubTable* map = FindCMapSubtable(true);
+  if (!map) return {};
+  std::vector<uint16_t> codes(GetGlyphCount(), NoGlyph);
+  for (int code = 0; code < SimpleCodeCount; ++code)
+    if (const uint16_t glyph = Checked(GetGlyphOfByte(*map, code)); glyph != NoGlyph) codes[glyph] = uint16_t(code);
+  return codes;
+}
+
+bool CFontProgramTrueType::GetUnicodeRanges(CRangeArray& codes, CRangeArray& glyphs) {
+  codes.Clear();
+  glyphs.Clear();
+  const CCMapSubTable* map = FindUnicodeSubtable();
+  if (!map) return false;
+  const ECodes kind = GetCodes(*map);
+  const uint16_t page = kind == ECodes::Symbol && map->format == 0 ? SymbolCodes : 0;
+  std::vector<uint16_t> lowest(GetGlyphCount());  // character of each glyph
+  map->ForEachCode([&](uint16_t code, uint16_t glyph) {
+    const uint16_t character = uint16_t(page + GetCharacter(kind, code));
+    if (!character || glyph >= GetGlyphCount()) return;
+    codes.AddRange(character, character, glyph);
+    if (!lowest[glyph] || character < lowest[glyph]) lowest[glyph] = character;
+  });
+  for (uint16_t glyph = 0; glyph < lowest.size(); ++glyph)
+    if (lowest[glyph]) glyphs.AddRange(glyph, glyph, lowest[glyph]);
+  return true;
+}
+
+}  // namespace PDF

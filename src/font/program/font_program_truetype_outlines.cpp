@@ -1,0 +1,108 @@
+// Outlines from the glyph data of a TrueType program.
+#include <algorithm>
+#include <cmath>
+
+#include "font/program/font_program_truetype.h"
+
+namespace PDF {
+
+namespace {
+
+using TTF::CGlyf;
+
+// Calls visit(first, last) for the points of each contour.
+void ForEachContour(const CGlyf& glyph, auto&& visit) {
+  int first = 0;
+  for (int last : glyph.endPtsOfContours) {
+    visit(first, last);
+    first = last + 1;
+  }
+}
+
+// Between two control points in a row lies a point of the curve.
+void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
+  auto isOnCurve = [&](int i) { return glyph.flags[i] & CGlyf::OnCurve; };
+  auto add = [&](int i, uint8_t kind) { path.AddPoint(glyph.x[i], glyph.y[i], kind); };
+  auto addMiddle = [&](int i, int j, uint8_t kind) {
+    path.AddPoint((glyph.x[i] + glyph.x[j]) / 2, (glyph.y[i] + glyph.y[j]) / 2, kind);
+  };
+  auto endCurve = [&](int control, int next) {
+    isOnCurve(next) ? add(next, COutlinePath::Quadratic) : addMiddle(control, next, COutlinePath::Quadratic);
+    path.QuadraticToCubic();
+  };
+
+  if (isOnCurve(first) || isOnCurve(last))
+    add(isOnCurve(first) ? first : last, COutlinePath::Move);
+  else
+    addMiddle(last, first, COutlinePath::Move);
+  for (int i = first; i <= last; ++i) {
+    if (!isOnCurve(i)) {
+      add(i, COutlinePath::Quadratic);
+      endCurve(i, i < last ? i + 1 : first);
+    } else if (i > first && isOnCurve(i - 1)) {
+      add(i, COutlinePath::Line);
+    }
+  }
+  path.ClosePath();
+}
+
+std::unique_ptr<COutline> CreatePath(const CGlyf& glyph) {
+  auto path = std::make_unique<COutlinePath>();
+  ForEachContour(glyph, [&](int first, int last) {
+    if (last - first >= 2) AddContour(*path, glyph, first, last);
+  });
+  return path;
+}
+
+// By how much a component's transform stretches its offset along one axis.
+double GetOffsetScale(double along, double across, double other) {
+  constexpr double Tolerance = 33.0 / 65536;
+  return std::max(std::abs(along), std::abs(across)) *
+         (std::abs(std::abs(along) - std::abs(other)) < Tolerance ? 2 : 1);
+}
+
+std::unique_ptr<COutline> CreateCompound(const CGlyf& glyph) {
+  constexpr double One = 0x4000;
+  auto compound = std::make_unique<COutlineCompound>();
+  for (const CGlyf::CComponent& part : glyph.components) {
+    const double a = part.a / One, b = part.b / One, c = part.c / One, d = part.d / One;
+    double x = 0, y = 0;
+    if (part.flags & CGlyf::ArgsAreXYValues) {
+      x = part.dx * GetOffsetScale(a, b, c);
+      y = part.dy * GetOffsetScale(d, c, b);
+    }
+    compound->components.push_back({part.glyphIndex, {a, b, c, d, x, y}});
+  }
+  return compound;
+}
+
+}  // namespace
+
+bool CFontProgramTrueType::ParseGlyph(int glyph) {
+  if (glyph < 0 || glyph >= GetGlyphCount()) return false;
+  const bool longOffsets = m_Font.head.indexToLocFormat;
+  CGlyf& glyf = m_Font.glyf;
+  glyf.position = m_Font.loca.GetOffset(glyph, longOffsets);
+  return glyf.position < m_Font.loca.GetOffset(glyph + 1, longOffsets) && glyf.Parse(&m_Font) && glyf.numberOfContours;
+}
+
+bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
+  if (!ParseGlyph(glyph)) return false;
+  const CGlyf& glyf = m_Font.glyf;
+  bool draws = glyf.IsComposite();
+  ForEachContour(glyf, [&](int first, int last) {
+    for (int i = first + 1; i <= last; ++i) draws |= glyf.x[i] != glyf.x[first] || glyf.y[i] != glyf.y[first];
+  });
+  return draws;
+}
+
+std::unique_ptr<COutline> CFontProgramTrueType::CreateOutline(int glyph, bool withStems) {
+  if (!ParseGlyph(glyph)) return nullptr;
+  const CGlyf& glyf = m_Font.glyf;
+  std::unique_ptr<COutline> outline = glyf.IsComposite() ? CreateCompound(glyf) : CreatePath(glyf);
+  if (const auto& metrics = m_Font.hmtx.metrics; size_t(glyph) < metrics.size())
+    outline->width = metrics[glyph].sideBearing - glyf.xMin;
+  return outline;
+}
+
+}  // namespace PDF

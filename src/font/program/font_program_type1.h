@@ -1,0 +1,40 @@
+// A Type 1 font program, from a PFB or PFA file. FreeType gets it as a CFF program.
+#pragma once
+
+#include "font/program/font_program_postscript.h"
+#include "font/type1/pfb.h"
+
+namespace PDF {
+
+class CFontProgramType1 : public CFontProgramWithDictionary<PFB::CPFB> {
+public:
+  int GetProgramType() const override { return Type1Program; }
+  const char* GetFileNamePattern() const override { return "fnt%d.pfb"; }
+
+  bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
+  bool Write(BSE::IStream* stream) override;
+  FONT::CFontData GetRenderingData() override;
+
+  int GetGlyphCount() const override { return int(m_Font.glyphs.size()); }
+  int GetCodeCount(bool simple) const override { return SimpleCodeCount; }
+  const std::vector<double>& GetWidths() override;
+  const std::vector<const char*>& GetGlyphNames() override;
+  const char* const* GetEncoding() override { return IsCIDKeyed() ? nullptr : m_Font.Encoding; }
+  const std::vector<uint16_t>& GetUnicodes() override;
+  std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
+
+  const BSE::WChar* GetFontName() override { return ConvertFontName(m_Font.FontName); }
+  int GetWeight() const override;
+  bool HasGlyphOutline(int glyph) override;
+
+protected:
+  const PFB::CPFB& GetFont() const override { return m_Font; }
+  std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
+
+private:
+  PFB::CPFB m_Font;
+  FONT::CFontData m_File;
+  FONT::CFontData m_Converted;  // made once, for all fonts that share the program
+};
+
+}  // namespace PDF

@@ -1,0 +1,99 @@
+#include "font/program/font_program_type1c.h"
+
+#include "font/cff/type2_parser.h"
+#include "font/program/charstring_outline.h"
+#include "font/program/glyph_name_index.h"
+
+namespace PDF {
+
+CFontProgramType1C::CFontProgramType1C() { m_Set.CreateFont(0, ""); }
+
+bool CFontProgramType1C::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
+  ClearCaches();
+  const bool isRead = m_Set.Read(data, checkGlyphs) && m_Set.GetFont(0);
+  if (!isRead) m_Set.CreateFont(0, "");
+  m_File = isRead && !m_Set.repaired ? data : FONT::CFontData();
+  return isRead;
+}
+
+FONT::CFontData CFontProgramType1C::GetRenderingData() {
+  if (!m_File) m_File = WriteToMemory(m_Set);
+  return m_File;
+}
+
+int CFontProgramType1C::GetCodeCount(bool simple) const {
+  if (simple) return SimpleCodeCount;
+  if (!IsCIDKeyed()) return GetGlyphCount();
+  return GetFont().charset.empty() ? 1 : std::ranges::max(GetFont().charset) + 1;
+}
+
+double CFontProgramType1C::GetGlyphScale(int glyph) const {
+  const CFF::CDictionary &top = GetFont(), &own = top.GetPrivate(glyph);
+  if (&own == &top || !own.hasFontMatrix) return top.FontMatrix[0];
+  if (!top.hasFontMatrix) return own.FontMatrix[0];
+  return top.FontMatrix[0] * own.FontMatrix[0] + top.FontMatrix[1] * own.FontMatrix[2];
+}
+
+const std::vector<double>& CFontProgramType1C::GetWidths() {
+  CFF::CType2WidthParser parser(&GetFont());
+  for (int glyph = int(m_Widths.size()); glyph < GetGlyphCount(); ++glyph)
+    m_Widths.push_back(Em * parser.Parse(glyph) * GetGlyphScale(glyph));
+  return m_Widths;
+}
+
+const std::vector<const char*>& CFontProgramType1C::GetGlyphNames() {
+  if (IsCIDKeyed() || !m_GlyphNames.empty()) return m_GlyphNames;
+  for (uint16_t sid : GetFont().charset) {
+    const char* name = m_Set.GetString(sid);
+    m_GlyphNames.push_back(name ? name : ".notdef");
+  }
+  return m_GlyphNames;
+}
+
+const char* const* CFontProgramType1C::GetEncoding() {
+  if (IsCIDKeyed()) return nullptr;
+  for (size_t code = m_Encoding.size(); code < SimpleCodeCount; ++code) {
+    const char* name = m_Set.GetString(GetFont().encoding[code]);
+    m_Encoding.push_back(name ? name : code ? "" : ".notdef");
+  }
+  return m_Encoding.data();
+}
+
+const std::vector<uint16_t>& CFontProgramType1C::GetUnicodes() {
+  if (!m_Unicodes.empty()) return m_Unicodes;
+  m_Unicodes.resize(GetGlyphCount());
+  std::ranges::transform(GetGlyphNames(), m_Unicodes.begin(), GetUnicodeOfGlyphName);
+  return m_Unicodes;
+}
+
+std::vector<uint16_t> CFontProgramType1C::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+  const bool byCID = IsCIDKeyed();
+  if (names && !byCID) return FindGlyphs(count, names);
+  std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
+  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph)
+    if (const int code = byCID ? GetFont().charset[glyph] : glyph; code < count) glyphs[code] = uint16_t(glyph);
+  return glyphs;
+}
+
+std::vector<uint16_t> CFontProgramType1C::GetGlyphMap(int count, const uint32_t* unicodes) {
+  return GetCodeToGlyphMap(count, false, nullptr);
+}
+
+std::vector<uint16_t> CFontProgramType1C::GetGlyphToCIDMap() {
+  return IsCIDKeyed() ? GetFont().charset : std::vector<uint16_t>();
+}
+
+bool CFontProgramType1C::HasGlyphOutline(int glyph) {
+  if (glyph < 0 || glyph >= GetGlyphCount()) return false;
+  const std::unique_ptr<COutline> outline = CreateOutline(glyph, false);
+  if (!outline || outline->kind == COutline::Compound) return bool(outline);
+  return std::ranges::any_of(static_cast<const COutlinePath&>(*outline).points, [](const auto& point) {
+    return (point.kind & ~COutlinePath::Close) != COutlinePath::Move;
+  });
+}
+
+std::unique_ptr<COutline> CFontProgramType1C::CreateOutline(int glyph, bool withStems) {
+  return CreateCharStringOutline(GetFont(), glyph, withStems);
+}
+
+}  // namespace PDF

@@ -1,0 +1,47 @@
+// A bare CFF font program, with glyph names or CID-keyed: the first font of its set.
+#pragma once
+
+#include "font/cff/cff.h"
+#include "font/program/font_program_postscript.h"
+
+namespace PDF {
+
+class CFontProgramType1C : public CFontProgramWithDictionary<CFF::CDictionary> {
+public:
+  CFontProgramType1C();  // a font without glyphs
+
+  int GetProgramType() const override { return CFFProgram; }
+  const char* GetFileNamePattern() const override { return "fnt%d.cff"; }
+
+  bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
+  bool Write(BSE::IStream* stream) override { return m_Set.Write(stream); }
+  FONT::CFontData GetRenderingData() override;
+
+  int GetGlyphCount() const override { return GetFont().GetGlyphCount(); }
+  int GetCodeCount(bool simple) const override;
+  int GetCodeOffset() const override { return IsCIDKeyed() ? 0x8000 : 0xF000; }
+  const std::vector<double>& GetWidths() override;
+  const std::vector<const char*>& GetGlyphNames() override;
+  const char* const* GetEncoding() override;
+  const std::vector<uint16_t>& GetUnicodes() override;
+  std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
+  std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override;
+  std::vector<uint16_t> GetGlyphToCIDMap() override;
+
+  const BSE::WChar* GetFontName() override { return ConvertFontName(m_Set.names.GetText(0)); }
+  int GetWeight() const override { return NormalWeight; }
+  bool HasGlyphOutline(int glyph) override;
+  std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
+
+  // Ems in a horizontal unit of a glyph's space.
+  double GetGlyphScale(int glyph) const;
+
+protected:
+  const CFF::CDictionary& GetFont() const override { return *m_Set.GetFont(0); }
+
+private:
+  CFF::CCFF m_Set;         // always has a first font
+  FONT::CFontData m_File;  // of a repaired program none until it is asked for
+};
+
+}  // namespace PDF
