@@ -2,7 +2,7 @@
 // widths.
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "font/font.h"
@@ -11,46 +11,39 @@ namespace PDF {
 
 class CCIDFont : public CFont {
 public:
+  CCIDFont(CDocument* document, const PDF::CObjectPtr& dictionary);
+
   bool IsComposite() const override { return true; }
   bool IsCIDFont() const override { return true; }
 
   double GetWidth(uint32_t cid) const override;
-  double GetSpaceWidth() const override;
+  double GetSpaceWidth() const override { return m_DefaultWidth; }
   double GetAverageWidth() const override;
-  const double* GetWidths() const override;
+  const double* GetWidths() const override { return GetWidths(GetCodeCount()); }
+  // The widths of the CIDs below `count`; they live until a call with a higher count.
+  const double* GetWidths(uint32_t count) const;
   double GetVerticalAdvance(uint32_t cid) const override { return GetVerticalMetrics(cid).w1y; }
   CVerticalMetrics GetVerticalMetrics(uint32_t cid) const override;
-  CFontDescriptor* GetFontDescriptor() const override;
-  const uint16_t* GetGlyphIndexTable() const override;
-  uint32_t GetCodeCount() const override;
-  void SetCodeCount(uint32_t oldCount, uint32_t newCount) override;
+
+  // A value for a range of CIDs.
+  template <class T>
+  struct SRange {
+    uint16_t first, last;
+    T value;
+
+    SRange From(uint16_t cid) const { return {cid, last, value}; }
+  };
 
 protected:
-  using CFont::CFont;
+  std::vector<uint16_t> ReadGlyphTable() const override;
+  uint32_t CountCodes() const override;
 
 private:
-  // A value for a range of CIDs. Ranges never overlap; they are sorted once all are read.
-  template <class T>
-  struct CRange {
-    uint32_t first, last;
-    T value;
-  };
-  template <class T>
-  using CRanges = std::vector<CRange<T>>;
-  template <class T>
-  static void AddRange(CRanges<T>& ranges, int64_t first, int64_t last, const T& value);
-  template <class T>
-  static const T* Find(const CRanges<T>& ranges, uint32_t cid);
-  void ReadWidths() const;
-  void ReadVerticalMetrics() const;
-  void ReadGlyphTable() const;
-  bool ReadCIDToGIDMap(const PDF::CObjectPtr& stream) const;
+  const std::vector<SRange<double>>& GetWidthRanges() const;
 
-  mutable CRanges<double> m_WidthRanges;
-  mutable CRanges<CVerticalMetrics> m_VerticalRanges;
-  mutable double m_DefaultWidth = 1000;
-  mutable double m_DefaultVy = 880, m_DefaultW1y = -1000;
-  mutable bool m_bWidthsRead = false, m_bVerticalRead = false;
+  double m_DefaultWidth, m_DefaultVy, m_DefaultW1y;
+  mutable std::optional<std::vector<SRange<double>>> m_WidthRanges;  // both sorted and without overlaps
+  mutable std::optional<std::vector<SRange<CVerticalMetrics>>> m_VerticalRanges;
   mutable std::vector<double> m_Widths;
 };
 
@@ -74,8 +67,7 @@ public:
 
 class CType0Font : public CFont {
 public:
-  using CFont::CFont;
-  ~CType0Font() override;
+  CType0Font(CDocument* document, const PDF::CObjectPtr& dictionary) : CFont(document, dictionary) {}
 
   // Null when the font has none; most questions then have neutral answers.
   CCIDFont* GetDescendant() const;
@@ -83,29 +75,23 @@ public:
   bool IsComposite() const override { return true; }
   int GetFontType() const override;
   const char* GetName() const override;
-  const CEncoding* GetEncoding() const override;
-  const IToUnicode* GetToUnicode() const override;
-  CToUnicode* CreateToUnicode() override;
   double GetWidth(uint32_t cid) const override;
   double GetSpaceWidth() const override { return GetAverageWidth(); }
   double GetAverageWidth() const override;
   const double* GetWidths() const override;
-  double GetVerticalAdvance(uint32_t cid) const override;
+  double GetVerticalAdvance(uint32_t cid) const override { return GetVerticalMetrics(cid).w1y; }
   CVerticalMetrics GetVerticalMetrics(uint32_t cid) const override;
-  CFontDescriptor* GetFontDescriptor() const override;
   const uint16_t* GetGlyphIndexTable() const override;
-  uint32_t GetCodeCount() const override;
   void SetCodeCount(uint32_t oldCount, uint32_t newCount) override;
 
 protected:
   BSE::CWString ReadUnicodeName() const override;
+  std::unique_ptr<CEncoding> ReadEncoding() const override;
+  CFontDescriptor* ReadFontDescriptor() const override;
+  uint32_t CountCodes() const override;
 
 private:
-  mutable BSE::CObjectPtr<CCIDFont> m_Descendant;
-  mutable bool m_bDescendantRead = false;
-  mutable std::unique_ptr<CEncoding> m_Encoding;
-  mutable std::unique_ptr<CToUnicode> m_ToUnicode;
-  mutable bool m_bToUnicodeRead = false;
+  mutable std::optional<BSE::CObjectPtr<CCIDFont>> m_Descendant;
 };
 
 }  // namespace PDF

@@ -10,6 +10,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "bse/geometry.h"
@@ -47,15 +49,15 @@ public:
   const BSE::CWString& GetUnicodeName() const;
   // The Unicode name without the tag of a subset, as UTF-8.
   BSE::CString GetBaseName() const;
-  // The part after the last "+" as the text of a PDF name, cut to `size` bytes with the terminator.
-  void GetPdfName(char* buffer, size_t size) const;
+  // The part after the last "+" as a PDF name is written, without the slash.
+  std::string GetPdfName() const;
 
   // The encoding; null for descendants only.
-  virtual const CEncoding* GetEncoding() const { return nullptr; }
+  const CEncoding* GetEncoding() const;
   // The font's Unicode map, else its encoding; null for descendants only.
-  virtual const IToUnicode* GetToUnicode() const { return nullptr; }
+  const IToUnicode* GetToUnicode() const;
   // The Unicode map itself, made when the font has none.
-  virtual CToUnicode* CreateToUnicode() { return nullptr; }
+  CToUnicode* CreateToUnicode();
 
   virtual double GetGlyphScale() const { return 0.001; }
   virtual double GetWidth(uint32_t code) const { return 0; }
@@ -67,7 +69,10 @@ public:
   virtual double GetVerticalAdvance(uint32_t cid) const { return 0; }
   virtual CVerticalMetrics GetVerticalMetrics(uint32_t cid) const { return {}; }
 
-  virtual CFontDescriptor* GetFontDescriptor() const { return nullptr; }
+  // Null when the font has none. (font/font_descriptor.h)
+  CFontDescriptor* GetFontDescriptor() const;
+  // The descriptor's flags; 0 without one.
+  uint32_t GetDescriptorFlags() const;
   // The embedded program; null when there is none or it can't be read. (font/program/font_program.h)
   CFontProgram* GetFontProgram() const;
   // Whether codes go straight to the glyphs of the program, past all names.
@@ -76,7 +81,7 @@ public:
   // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null
   // when there is no program; for composite fonts null also means that CIDs are glyph numbers.
   virtual const uint16_t* GetGlyphIndexTable() const;
-  virtual uint32_t GetCodeCount() const;
+  uint32_t GetCodeCount() const;
   // After glyphs were added to the program.
   virtual void SetCodeCount(uint32_t oldCount, uint32_t newCount);
   // A byte for each code, 0 until the code is used.
@@ -93,26 +98,37 @@ public:
 
 protected:
   CFont(CDocument* document, const PDF::CObjectPtr& dictionary);
+
+  // What the functions above keep.
   virtual BSE::CWString ReadUnicodeName() const;
-  uint32_t ReadCodeCount() const;
+  virtual std::unique_ptr<CEncoding> ReadEncoding() const;
+  virtual CFontDescriptor* ReadFontDescriptor() const;
+  virtual std::vector<uint16_t> ReadGlyphTable() const { return {}; }
+  virtual uint32_t CountCodes() const = 0;
 
-  static constexpr uint32_t Unknown = 0xFFFFFFFF;
-
-  mutable CFontDescriptor* m_pDescriptor = nullptr;  // the document's font cache owns it
-  mutable std::vector<uint16_t> m_GlyphTable;
-  mutable uint32_t m_nCodeCount = Unknown;
+  // For lack of anything better, in thousandths of an em.
+  double GetUsualWidth() const;
+  const std::vector<uint16_t>& GetGlyphTable() const;
 
 private:
   bool ReadSymbolic() const;
+  bool IsTrueTypeSymbolic(uint32_t descriptorFlags) const;
+  bool IsSymbolicByName() const;
 
-  mutable bool m_bGlyphTableRead = false;
-  mutable bool m_bNameRead = false;
-  mutable BSE::CWString m_UnicodeName;
-  mutable uint32_t m_nSymbolic = Unknown;
+  mutable std::optional<BSE::CObjectPtr<CFontDescriptor>> m_Descriptor;
+  mutable std::unique_ptr<CEncoding> m_Encoding;
+  mutable std::optional<std::unique_ptr<CToUnicode>> m_ToUnicode;
+  mutable std::optional<std::vector<uint16_t>> m_GlyphTable;
+  mutable std::optional<BSE::CWString> m_UnicodeName;
+  mutable std::optional<bool> m_Symbolic;
+  std::optional<uint32_t> m_GivenCodeCount;
   std::vector<uint8_t> m_UsageFlags;
 };
 
-// The name of a font without blanks and without the six letters and "+" that mark a subset.
+// The name of a font without the six letters and "+" that mark a subset.
+BSE::CWString RemoveSubsetTag(const BSE::WChar* name);
+BSE::CWString RemoveBlanks(const BSE::WChar* name);
+// Without both.
 BSE::CWString NormalizeFontName(const BSE::CWString& name);
 
 }  // namespace PDF

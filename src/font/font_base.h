@@ -1,5 +1,5 @@
 // Base of the objects that stand for fonts, their descriptors and their embedded programs. The document's font cache
-// holds them; a numbered dictionary knows the one that stands for it.
+// holds them.
 #pragma once
 
 #include "bse/object.h"
@@ -11,7 +11,6 @@ class CDocument;
 
 class CFontBase : public BSE::CObject, public CTypedObject {
 public:
-  ~CFontBase() override;
   CFontBase(const CFontBase&) = delete;
   CFontBase& operator=(const CFontBase&) = delete;
 
@@ -21,8 +20,6 @@ public:
 
 protected:
   CFontBase(CDocument* document, const PDF::CObjectPtr& object) : CTypedObject(object), m_pDocument(document) {}
-  // Lets the dictionary lead to this object, when it is a numbered one that does not lead to another yet.
-  void Attach();
 
   CDocument* m_pDocument;
 };

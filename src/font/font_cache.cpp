@@ -1,11 +1,18 @@
 #include "font/font_cache.h"
 
 #include <algorithm>
+#include <bit>
 #include <vector>
 
 #include "pdf/document/document.h"
 
 namespace PDF {
+
+namespace {
+
+std::string MakeTextKey(char kind, std::string_view text) { return (kind + std::to_string(text.size()) + ':') += text; }
+
+}  // namespace
 
 CFontCache* CFontCache::Get(CDocument* document) {
   constexpr std::string_view Key = "fonts";
@@ -13,6 +20,22 @@ CFontCache* CFontCache::Get(CDocument* document) {
   const auto cache = BSE::MakeObject<CFontCache>();
   document->Cache(CDocument::CachedOthers, Key, cache);
   return cache;
+}
+
+std::string CFontCache::MakeKey(const PDF::CObject& object) {
+  if (const int number = object.GetObjNumber()) return 'R' + std::to_string(number);
+  if (object.IsName()) return MakeTextKey('/', object.GetName());
+  if (object.IsString()) return MakeTextKey('(', object.GetStringValue().GetView());
+  if (object.IsNumber()) return '#' + std::to_string(std::bit_cast<uint64_t>(object.GetRealValue()));
+  std::string key;
+  if (object.IsArray()) {
+    for (int i = 0; i < object.GetSize(); ++i) key += MakeKey(*object[i]);
+    return '[' + key + ']';
+  }
+  if (!object.IsDictionary()) return object.GetBooleanValue() ? "T" : "F";
+  for (int i = object.GetBegin(); i != object.GetEnd(); i = object.GetNext(i))
+    key += MakeTextKey('/', object.GetKey(i)) + MakeKey(*object.GetValue(i));
+  return '<' + key + '>';
 }
 
 BSE::CObject* CFontCache::Find(EKind kind, const std::string& key) {

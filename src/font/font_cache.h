@@ -10,6 +10,7 @@
 namespace PDF {
 
 class CDocument;
+class CObject;
 
 class CFontCache : public BSE::CObject {
 public:
@@ -17,6 +18,8 @@ public:
 
   // The document's cache, made by the first call.
   static CFontCache* Get(CDocument* document);
+  // A key that is the same for the same numbered object, and for direct objects that are equal.
+  static std::string MakeKey(const PDF::CObject& object);
 
   // The object of a key; `make` is called for it when there is none yet, and may answer null.
   template <class T, class Make>

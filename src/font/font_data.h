@@ -23,8 +23,10 @@ public:
   CFontData(std::shared_ptr<const void> owner, CBytes bytes) : m_owner(std::move(owner)), m_bytes(bytes) {}
 
   // The whole stream from its start. Empty when it cannot be rewound or holds nothing; what arrived when reading stops
-  // early. Streams above 1 GiB are cut there.
-  static CFontData Read(BSE::IStream* pStream);
+  // early. Streams longer than the limit are cut there.
+  static CFontData Read(BSE::IStream* pStream, size_t limit = size_t(128) << 20);
+  // A file, of which only what is looked at is read. Empty when it cannot be opened or is no regular file.
+  static CFontData Map(const char* path);
   static CFontData Copy(CBytes bytes);
 
   const unsigned char* GetData() const { return m_bytes.data(); }

@@ -7,7 +7,6 @@
 
 #include "bse/geometry.h"
 #include "font/font_base.h"
-#include "font/font_data.h"
 
 namespace PDF {
 
@@ -22,8 +21,6 @@ public:
 
   // Loaded by the first call; null when it can't be read.
   CFontProgram* GetProgram();
-  // The decoded bytes of the file.
-  FONT::CFontData GetData();
   void SetFontProgram(std::unique_ptr<CFontProgram> program);
 
 private:
@@ -45,8 +42,8 @@ public:
     ForceBold = 0x40000
   };
 
+  // Both Create functions answer the object that the document's cache has or makes. `font` may be null.
   static CFontDescriptor* Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor);
-  ~CFontDescriptor() override;
 
   // 0 for missing entries.
   uint32_t GetFlags() const { return uint32_t(Get("Flags")->GetIntegerValue()); }
@@ -63,12 +60,14 @@ public:
   double GetStemV() const { return GetNumber("StemV"); }
   double GetStemH() const { return GetNumber("StemH"); }
   BSE::CRect GetFontBBox() const;
+  const CString& GetCharSet() const { return Get("CharSet")->GetStringValue(); }
 
   // Null when no program is embedded.
   CFontFile* GetFontFile(const CFont* font);
+  void SetFontFile(CFontFile* file) { m_FontFile = file; }
   // 1, 2 or 3 for /FontFile, /FontFile2 and /FontFile3, whichever is found first; 0 for none.
-  int GetFontFileKind() const { return GetFontFileKind(*this); }
-  static int GetFontFileKind(const PDF::CObjectPtr& descriptor);
+  int GetFontFileKind() const;
+  // The stream of that entry; null for none.
   static PDF::CObjectPtr GetFontFileStream(const PDF::CObjectPtr& descriptor);
 
 private:

@@ -1,7 +1,7 @@
 // Fonts with one-byte codes.
 #pragma once
 
-#include <memory>
+#include <array>
 
 #include "font/font.h"
 
@@ -11,31 +11,33 @@ struct CStandardFont;
 
 class CSimpleFont : public CFont {
 public:
-  ~CSimpleFont() override;
+  static constexpr uint32_t CodeCount = 256;
 
-  const CEncoding* GetEncoding() const override;
-  const IToUnicode* GetToUnicode() const override;
-  CToUnicode* CreateToUnicode() override;
-  double GetWidth(uint32_t code) const override { return code < 256 ? GetWidths()[code] : 0; }
+  CSimpleFont(CDocument* document, const PDF::CObjectPtr& dictionary) : CFont(document, dictionary) {}
+
+  double GetWidth(uint32_t code) const override { return code < CodeCount ? GetWidths()[code] : 0; }
   double GetSpaceWidth() const override;
   double GetAverageWidth() const override;
+  // From /Widths, else from the metrics of a standard font.
   const double* GetWidths() const override;
-  CFontDescriptor* GetFontDescriptor() const override;
   // The standard font whose metrics come closest, by name and flags.
   const CStandardFont& GetStandardMetrics() const;
 
 protected:
-  using CFont::CFont;
+  std::unique_ptr<CEncoding> ReadEncoding() const override;
+  std::vector<uint16_t> ReadGlyphTable() const override;
+  uint32_t CountCodes() const override { return CodeCount; }
 
 private:
-  void ReadWidths() const;
-  double GetUsualWidth() const;
+  using CWidths = std::array<double, CodeCount>;
 
-  mutable std::unique_ptr<CEncoding> m_Encoding;
-  mutable std::unique_ptr<CToUnicode> m_ToUnicode;
-  mutable bool m_bToUnicodeRead = false;
-  mutable bool m_bWidthsRead = false;
-  mutable double m_Widths[256] = {};
+  CWidths ReadWidths(const PDF::CObject& array) const;
+  CWidths GetStandardWidths() const;
+  double GetMissingWidth() const;
+  double GetSpaceGlyphWidth() const;
+  double GetLastResortWidth() const;
+
+  mutable std::optional<CWidths> m_Widths;
 };
 
 class CType1Font : public CSimpleFont {

@@ -2,10 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "bse/cstring.h"
-#include "font/encoding/encoding.h"
 
 namespace PDF {
 
@@ -34,11 +34,12 @@ struct SGlyphWidth {
 struct CStandardFont {
   const char* name;
   const char* encoding;                 // name of the built-in one
-  const char* installedName;            // what the same design is called among installed fonts
-  std::span<const SGlyphWidth> widths;  // the space first
+  std::span<const SGlyphWidth> widths;  // sorted by glyph
   int weight;
   uint32_t flags;  // as in font descriptors
   double box[4], italicAngle, ascent, descent, capHeight, stemV;
+
+  std::optional<int> FindWidth(const char* glyphName) const;
 };
 
 class CStandardFontTable {
@@ -47,6 +48,8 @@ public:
   static const CStandardFont& Get(int index);
   // The font that a name stands for (letter case counts), or -1.
   static int Find(const BSE::WChar* name);
+  // Another member of the family of Courier, Helvetica or TimesRoman; the two symbol fonts have none.
+  static EStandardFont GetStyle(EStandardFont regular, bool bold, bool italic);
 };
 
 }  // namespace PDF

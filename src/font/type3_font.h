@@ -1,20 +1,27 @@
 // Fonts whose glyphs are content streams of their own.
 #pragma once
 
+#include <string>
+#include <unordered_map>
+
 #include "font/simple_font.h"
 
 namespace PDF {
 
 class CType3Font : public CSimpleFont {
 public:
-  using CSimpleFont::CSimpleFont;
+  CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary);
 
   int GetFontType() const override { return -1; }
-  double GetGlyphScale() const override { return GetFontMatrix().a; }
-  BSE::CMatrix GetFontMatrix() const override;
-  // False for an empty box.
+  double GetGlyphScale() const override { return m_FontMatrix.a; }
+  BSE::CMatrix GetFontMatrix() const override { return m_FontMatrix; }
+  // The box that the font states; false when that is empty.
   bool GetFontBBox(BSE::CRect& box) const override;
   CStreamPtr GetCharProc(const char* glyphName) const override;
+
+private:
+  const BSE::CMatrix m_FontMatrix;
+  mutable std::unordered_map<std::string, CStreamPtr> m_CharProcs;  // the short ones, decoded
 };
 
 }  // namespace PDF

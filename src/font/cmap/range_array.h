@@ -1,7 +1,11 @@
-// Ranges of 16-bit codes that run in step with ranges of 16-bit values (CIDs, glyphs or Unicode).
+// Ranges of 16-bit codes that run in step with ranges of 16-bit values (CIDs, glyphs or Unicode), and the two things
+// done to all sorted lists of ranges: finding a code and laying a new range over them.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <functional>
+#include <span>
 #include <vector>
 
 namespace PDF {
@@ -12,18 +16,49 @@ struct CCodeRange {
   uint16_t GetValue(uint32_t code) const { return uint16_t(value + (code - first)); }
   bool Contains(uint32_t code) const { return code >= first && code <= last; }
   // Whether the range that begins at `code` with `v` goes on where this one ends.
-  bool IsContinuedBy(uint32_t code, uint16_t v) const {
-    return code == last + 1u && v == uint16_t(value + (last - first) + 1);
-  }
+  bool IsContinuedBy(uint32_t code, uint16_t v) const { return code == last + 1u && v == GetValue(code); }
+  CCodeRange From(uint16_t code) const { return {code, last, GetValue(code)}; }
+  bool operator==(const CCodeRange&) const = default;
 };
+
+using CCodeRanges = std::span<const CCodeRange>;
+
+// Of ranges that are sorted and do not overlap, the one that holds a code; null for none.
+template <class Ranges>
+auto FindRange(const Ranges& ranges, uint32_t code) {
+  const auto found = std::ranges::partition_point(ranges, [code](const auto& range) { return range.last < code; });
+  return found != std::ranges::end(ranges) && found->first <= code ? &*found : nullptr;
+}
+
+// Adds a range to ranges that are sorted and do not overlap, and keeps them so: what it covers of the others is cut
+// away. from(range, code) gives the part of a range from a code on.
+template <class Range, class From = decltype(&Range::From)>
+void OverlayRange(std::vector<Range>& ranges, const Range& range, From from = &Range::From) {
+  if (ranges.empty() || ranges.back().last < range.first) return ranges.push_back(range);
+  const auto begin = std::ranges::partition_point(ranges, [&](const Range& r) { return r.last < range.first; });
+  const auto end = std::partition_point(begin, ranges.end(), [&](const Range& r) { return r.first <= range.last; });
+  Range pieces[3];
+  int count = 0;
+  if (begin != end && begin->first < range.first) {
+    pieces[count] = *begin;
+    pieces[count++].last = range.first - 1;
+  }
+  pieces[count++] = range;
+  if (begin != end && end[-1].last > range.last) pieces[count++] = std::invoke(from, end[-1], range.last + 1);
+  const auto reused = std::min<ptrdiff_t>(count, end - begin);
+  ranges.insert(ranges.erase(std::copy_n(pieces, reused, begin), end), pieces + reused, pieces + count);
+}
+
+// The first code that stands for a value; 0xFFFFFFFF for none.
+uint32_t FindCodeOfValue(CCodeRanges ranges, uint32_t value);
 
 class CRangeArray {
 public:
-  void Clear() { m_Ranges.clear(), m_nHighest = -1; }
+  void Clear() { *this = {}; }
   // Adds a range as it is, even next to one that it continues.
   void Append(uint16_t first, uint16_t last, uint16_t value);
-  // Adds a range or extends the last one. With `replace` earlier ranges give way where they say something else. False
-  // when one had to.
+  // Adds a range or extends the last one. With `replace` the array is kept sorted, and earlier ranges give way. False
+  // when one of those said something else.
   bool AddRange(uint16_t first, uint16_t last, uint16_t value, bool replace = false);
 
   // By first code, then by last code.
@@ -32,7 +67,7 @@ public:
   // other.
   bool Normalize();
   // The range that holds a code; null for none. Only for sorted arrays without overlaps.
-  const CCodeRange* Find(uint32_t code) const;
+  const CCodeRange* Find(uint32_t code) const { return FindRange(m_Ranges, code); }
 
   size_t GetCount() const { return m_Ranges.size(); }
   bool IsEmpty() const { return m_Ranges.empty(); }
@@ -40,14 +75,13 @@ public:
   const CCodeRange* begin() const { return m_Ranges.data(); }
   const CCodeRange* end() const { return m_Ranges.data() + m_Ranges.size(); }
   // For whoever rewrites the ranges himself.
-  std::vector<CCodeRange>& Edit() { return m_nHighest = 0xFFFF, m_Ranges; }
+  std::vector<CCodeRange>& Edit() { return m_bOrdered = false, m_Ranges; }
 
 private:
-  std::vector<CCodeRange> m_Ranges;
-  int m_nHighest = -1;  // no code above it is in the array
-};
+  bool Contradicts(const CCodeRange& range) const;
 
-// The range of a sorted array that holds a code, or null.
-const CCodeRange* FindRange(const CCodeRange* ranges, size_t count, uint32_t code);
+  std::vector<CCodeRange> m_Ranges;
+  bool m_bOrdered = true;  // known to be sorted and without overlaps
+};
 
 }  // namespace PDF

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cstring>
 #include <numeric>
+#include <string>
 #include <utility>
 
 namespace PDF {
@@ -37,6 +39,19 @@ int FindGlyphName(const char* name) {
 uint16_t GetGlyphNameUnicode(const char* name) {
   const int index = FindGlyphName(name);
   return index < 0 ? 0 : Unicodes[index];
+}
+
+uint16_t InterpretGlyphName(const char* name) {
+  if (!name) return 0;
+  if (const uint16_t listed = GetGlyphNameUnicode(name)) return listed;
+  const std::string stem(name, strcspn(name, "."));
+  if (const uint16_t listed = GetGlyphNameUnicode(stem.c_str())) return listed;
+  constexpr size_t Digits = 4;
+  const size_t prefix = stem.starts_with("uni") ? 3 : stem.starts_with("u") ? 1 : 0;
+  if (prefix == 0 || stem.size() != prefix + Digits) return 0;
+  uint16_t value = 0;
+  const char* end = stem.data() + stem.size();
+  return std::from_chars(end - Digits, end, value, 16).ptr == end ? value : 0;
 }
 
 const char* GetGlyphNameForUnicode(uint16_t unicode) {

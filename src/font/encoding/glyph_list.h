@@ -16,6 +16,8 @@ uint16_t GetGlyphListUnicode(int index);
 int FindGlyphName(const char* name);
 // Unicode value of a name; 0 for a null or unknown name.
 uint16_t GetGlyphNameUnicode(const char* name);
+// The same, also for names that spell their value ("uni20AC", "u20AC") and for variants ("a.sc").
+uint16_t InterpretGlyphName(const char* name);
 
 // The shortest name of a Unicode value, or null. (The first call sorts the list by value.)
 const char* GetGlyphNameForUnicode(uint16_t unicode);

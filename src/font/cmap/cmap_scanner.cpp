@@ -1,0 +1,20 @@
+#include "font/cmap/cmap_scanner.h"
+
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+// Several times what it takes to list every code on a line of its own.
+constexpr size_t MaxCMapSize = 16 << 20;
+
+CCMapScanner::CCMapScanner(const CObject& stream)
+    : m_Data(FONT::CFontData::Read(stream.OnGetDecodedStream(), MaxCMapSize)), m_Scanner(m_Data.GetBytes()) {}
+
+std::optional<SCharacterCode> CCMapScanner::NextCode() {
+  if (!Next(PS::String)) return std::nullopt;
+  uint32_t value = 0;
+  for (unsigned char byte : GetString()) value = value << 8 | byte;
+  return SCharacterCode{value, m_Scanner.stringLength};
+}
+
+}  // namespace PDF

@@ -1,0 +1,49 @@
+// The tokens of a CMap stream. No PostScript is run: the readers of embedded CMaps and of Unicode maps pick out the few
+// keys and operators they know.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "font/font_data.h"
+#include "font/ps/scanner.h"
+
+namespace PDF {
+
+class CObject;
+
+// A character code as a string gives it.
+struct SCharacterCode {
+  uint32_t value;  // big-endian
+  int length;      // in bytes
+};
+
+class CCMapScanner {
+public:
+  explicit CCMapScanner(const CObject& stream);
+
+  // Goes to the next token; false at the end.
+  bool Next() { return m_bKept ? (m_bKept = false, true) : m_Scanner.GetToken(); }
+  // Goes to the next token and tells whether it is of that kind.
+  bool Next(PS::EToken kind) { return Next() && Is(kind); }
+  // Lets the next step stay on this token.
+  void Keep() { m_bKept = true; }
+
+  bool Is(PS::EToken kind) const { return m_Scanner.kind == kind; }
+  bool IsOperator() const { return Is(PS::ExecutableName) || m_Scanner.IsOperator(); }
+  std::string_view GetName() const { return {m_Scanner.name, size_t(m_Scanner.nameLength)}; }  // also of operators
+  FONT::CBytes GetString() const { return {m_Scanner.string, size_t(m_Scanner.stringLength)}; }
+  int GetInteger() const { return m_Scanner.integer; }
+  double GetNumber() const { return m_Scanner.real; }
+
+  // The next token as a code; nothing when it is no string.
+  std::optional<SCharacterCode> NextCode();
+
+private:
+  FONT::CFontData m_Data;
+  PS::CScanner m_Scanner;
+  bool m_bKept = false;
+};
+
+}  // namespace PDF

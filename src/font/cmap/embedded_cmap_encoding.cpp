@@ -1,0 +1,135 @@
+#include "font/cmap/embedded_cmap_encoding.h"
+
+#include "bse/error.h"
+#include "bse/trace.h"
+#include "font/cmap/cmap_scanner.h"
+#include "pdf/object/object.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr uint32_t MaxCID = 0xFFFF;
+constexpr int MaxChainLength = 8;  // of CMaps that build on each other; this also ends a ring of them
+
+std::string ReadText(CCMapScanner& scanner) {
+  if (!scanner.Next(PS::String)) return {};
+  return {scanner.GetString().begin(), scanner.GetString().end()};
+}
+
+}  // namespace
+
+CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering)
+    : m_Name(name), m_Registry("Adobe"), m_Ordering(ordering), m_nWritingMode(writingMode) {
+  SetOrdering(ordering);
+}
+
+CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(CObject& stream, int depth)
+    : m_nWritingMode(stream["WMode"]->GetIntegerValue() != 0) {
+  Read(stream);
+  if (m_Parent) return;
+  const CObjectPtr parent = stream["UseCMap"];
+  if (parent->IsName())
+    m_Parent = std::make_unique<CStandardCMapEncoding>(parent->GetName());
+  else if (parent->IsStream() && depth < MaxChainLength)
+    m_Parent.reset(new CEmbeddedCMapEncoding(*parent, depth + 1));
+}
+
+void CEmbeddedCMapEncoding::Read(CObject& stream) {
+  CCMapScanner scanner(stream);
+  std::string nameBefore;  // empty unless the token before this one was a name
+  while (scanner.Next()) {
+    if (scanner.Is(PS::LiteralName)) {
+      nameBefore = scanner.GetName();
+      ReadKey(scanner, nameBefore);
+      continue;
+    }
+    if (scanner.IsOperator()) {
+      const std::string_view name = scanner.GetName();
+      if (name == "begincidchar")
+        ReadBlock(scanner, CIDChars, stream);
+      else if (name == "begincidrange")
+        ReadBlock(scanner, CIDRanges, stream);
+      else if (name == "beginnotdefrange")
+        ReadBlock(scanner, NotdefRanges, stream);
+      else if (name == "usecmap" && !nameBefore.empty())
+        UseCMap(nameBefore, stream);
+    }
+    nameBefore.clear();
+  }
+}
+
+void CEmbeddedCMapEncoding::ReadKey(CCMapScanner& scanner, std::string_view key) {
+  if (key == "CMapName") {
+    if (scanner.Next(PS::LiteralName)) m_Name = scanner.GetName();
+  } else if (key == "WMode") {
+    if (scanner.Next(PS::Integer)) m_nWritingMode = scanner.GetInteger() != 0;
+  } else if (key == "CMapVersion") {
+    if (scanner.Next(PS::Integer) || scanner.Is(PS::Real)) m_Version = scanner.GetNumber();
+  } else if (key == "Supplement") {
+    if (scanner.Next(PS::Integer)) m_nSupplement = scanner.GetInteger();
+  } else if (key == "Registry") {
+    m_Registry = ReadText(scanner);
+  } else if (key == "Ordering") {
+    m_Ordering = ReadText(scanner);
+  }
+}
+
+void CEmbeddedCMapEncoding::UseCMap(const std::string& name, CObject& stream) {
+  if (auto parent = CStandardCMapEncoding::Create(name.c_str())) {
+    BSE::Trace("D", "CMap Encoding", "Operator usecmap: %s", name.c_str());
+    m_Parent = std::move(parent);
+  } else {
+    stream.Report(new BSE::CError(0x80410607, "key", "usecmap", "v1", name.c_str(), "v2", "a predefined CMap"));
+  }
+}
+
+void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObject& stream) {
+  while (const auto low = scanner.NextCode()) {
+    const auto high = block == CIDChars ? low : scanner.NextCode();
+    if (!high || !scanner.Next(PS::Integer)) return;
+    if (low->length < 1 || low->length > 2 || high->length > 2 || low->value > high->value) continue;
+    const ECodeLength length = low->length == 1 ? OneByte : TwoBytes;
+    const uint32_t cid = scanner.GetInteger();
+    CCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};
+    const bool overflows = cid > MaxCID || (block != NotdefRanges && cid + (range.last - range.first) > MaxCID);
+    if (overflows) stream.Report(new BSE::CError(0x8041031E));
+    if (block == NotdefRanges || cid > MaxCID) {
+      AddNotdefRange(length, range);
+      continue;
+    }
+    if (overflows) {
+      const uint16_t lastWithCID = range.first + (MaxCID - cid);
+      AddNotdefRange(length, {uint16_t(lastWithCID + 1), range.last, 0});
+      range.last = lastWithCID;
+    }
+    AddCIDRange(length, range);
+  }
+}
+
+void CEmbeddedCMapEncoding::AddCIDRange(ECodeLength length, const CCodeRange& range) {
+  m_OwnCIDs[length].AddRange(range.first, range.last, range.value, true);
+  m_CIDs[length] = {m_OwnCIDs[length].begin(), m_OwnCIDs[length].end()};
+}
+
+void CEmbeddedCMapEncoding::AddNotdefRange(ECodeLength length, const CCodeRange& range) {
+  const auto from = [](const CCodeRange& cut, uint16_t code) { return CCodeRange{code, cut.last, cut.value}; };
+  OverlayRange(m_OwnNotdefs[length], range, from);
+  m_Notdefs[length] = m_OwnNotdefs[length];
+}
+
+// Where all codes have one byte, one that is not listed must not take the next byte with it.
+uint32_t CEmbeddedCMapEncoding::GetCID1(uint32_t code) const {
+  const uint32_t cid = CCMapEncoding::GetCID1(code);
+  return cid == NoCode && GetCodeLength() == 1 ? 0 : cid;
+}
+
+int CEmbeddedCMapEncoding::GetCodeCount() const {
+  int count = m_Parent ? m_Parent->GetCodeCount() : 0;
+  for (CCodeRanges ranges : m_CIDs) {
+    for (const CCodeRange& range : ranges) count = std::max(count, range.GetValue(range.last) + 1);
+  }
+  return count ? count : GetCollectionSize();
+}
+
+}  // namespace PDF

@@ -1,0 +1,53 @@
+// A CMap that a file spells out in a stream. Later entries replace earlier ones; codes of more than two bytes are left
+// out.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "font/cmap/cmap_encoding.h"
+
+namespace PDF {
+
+class CCMapScanner;
+
+class CEmbeddedCMapEncoding : public CCMapEncoding {
+public:
+  // Reads the stream and the CMaps that it builds on. It attaches no character collection: the font knows which.
+  explicit CEmbeddedCMapEncoding(CObject& stream) : CEmbeddedCMapEncoding(stream, 1) {}
+  // A CMap without codes, to be filled by the two functions below.
+  CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering);
+  CEmbeddedCMapEncoding(const CEmbeddedCMapEncoding&) = delete;
+
+  void AddCIDRange(ECodeLength length, const CCodeRange& range);
+  // All codes of the range get its one value, unless they have a CID of their own.
+  void AddNotdefRange(ECodeLength length, const CCodeRange& range);
+
+  const char* GetName() const override { return m_Name.c_str(); }
+  int GetWMode() const override { return m_nWritingMode; }
+  uint32_t GetCID1(uint32_t code) const override;
+  int GetCodeCount() const override;
+
+  double GetVersion() const { return m_Version; }
+  // What the stream says of its character collection.
+  const std::string& GetRegistry() const { return m_Registry; }
+  const std::string& GetDeclaredOrdering() const { return m_Ordering; }
+  int GetSupplement() const { return m_nSupplement; }
+
+private:
+  enum EBlock { CIDChars, CIDRanges, NotdefRanges };
+
+  CEmbeddedCMapEncoding(CObject& stream, int depth);
+  void Read(CObject& stream);
+  void ReadKey(CCMapScanner& scanner, std::string_view key);
+  void ReadBlock(CCMapScanner& scanner, EBlock block, CObject& stream);
+  void UseCMap(const std::string& name, CObject& stream);
+
+  CRangeArray m_OwnCIDs[2];
+  std::vector<CCodeRange> m_OwnNotdefs[2];
+  std::string m_Name = "Unknown", m_Registry, m_Ordering;
+  double m_Version = 1;
+  int m_nWritingMode = 0, m_nSupplement = 0;
+};
+
+}  // namespace PDF

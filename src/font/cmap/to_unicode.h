@@ -1,0 +1,69 @@
+// The Unicode map of a font: texts for its codes (CIDs for composite fonts), as a /ToUnicode entry, a font program or
+// the maker of the font gives them. Codes that it lacks are left to a base, usually the font's encoding.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "font/cmap/cjk_tables.h"
+#include "font/encoding/encoding.h"
+
+namespace PDF {
+
+class CFontProgram;
+
+class CToUnicode : public IToUnicode {
+public:
+  // The base may be null; it outlives the map.
+  explicit CToUnicode(const IToUnicode* base) : m_pBase(base) {}
+  // The map of a /ToUnicode entry over an encoding: a stream, or a name that begins with "Identity". Null for anything
+  // else, and for a stream that is unfit.
+  static std::unique_ptr<CToUnicode> Create(const CObject* object, const CEncoding* encoding);
+  // The same for a stream. (to_unicode_reader.cpp)
+  static std::unique_ptr<CToUnicode> Read(const CObject& stream, const CEncoding& encoding);
+
+  bool HasUnicode() const override;
+  int GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const override;
+  bool GetUnicodeTable(uint32_t* values, int count) const override;
+  void GetUnicodeRanges(CUnicodeRangeBits& bits) const override;
+  uint32_t GetCode(BSE::WChar unicode) const override;
+
+  // The text is that of the first code; its last unit counts up from there. The letters of the five Latin ligatures
+  // become their one character. False when the codes are out of order or had other characters before.
+  bool AddRange(uint16_t first, uint16_t last, std::span<const BSE::WChar> text);
+  void SetUnicode(uint16_t code, BSE::WChar unicode) { m_Characters.AddRange(code, code, unicode, true); }
+  // Gives a code a text of any length in place of what it had.
+  void Replace(uint16_t code, std::span<const BSE::WChar> text);
+  // These two replace the whole map. A value of 0 in the table stands for none.
+  void SetFromTable(std::span<const BSE::WChar> unicodes);
+  void SetFromFontProgram(CFontProgram& program);
+  // Where CIDs that have no text of their own are looked up first; null for nowhere.
+  void SetCollection(const SCharacterCollection* collection) { m_pCollection = collection; }
+  void Clear() { *this = CToUnicode(m_pBase); }
+  // Joins ranges that continue each other. Lookups do not depend on it.
+  void Compact() { m_Characters.Normalize(); }
+
+  // The codes whose text is one unit.
+  const CRangeArray& GetRanges() const { return m_Characters; }
+
+private:
+  struct STextRange {
+    uint16_t first, last;
+    uint16_t origin;  // the code that has the text as it stands in the pool
+    uint32_t offset;
+
+    STextRange From(uint16_t code) const { return {code, last, origin, offset}; }
+  };
+
+  void AddCodesOf(const CEncoding& encoding);
+
+  const IToUnicode* m_pBase;
+  CRangeArray m_Characters;
+  CRangeArray m_Codes;  // from characters to codes, where a font program has told them
+  std::vector<STextRange> m_Texts;
+  std::vector<BSE::WChar> m_Pool;  // texts with their terminators
+  const SCharacterCollection* m_pCollection = nullptr;
+};
+
+}  // namespace PDF

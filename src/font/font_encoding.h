@@ -1,0 +1,55 @@
+// The one-byte encodings that depend on a font: the one that its program brings along, and one with differences from
+// another. The functions of CEncoding that choose among all encodings are defined with them.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "font/encoding/simple_encoding.h"
+
+namespace PDF {
+
+// An encoding with names of its own, which need not be in the glyph list.
+class CCustomEncoding : public CSimpleEncoding {
+public:
+  CCustomEncoding(const CCustomEncoding&) = delete;
+  bool HasUnicode() const override;
+
+protected:
+  CCustomEncoding() = default;
+  // Copies the name and looks up its Unicode value. Null is the empty name.
+  void SetName(unsigned char code, const char* name);
+  // Refers to the names of another encoding, which must outlive this one.
+  void UseNamesOf(const CEncoding& other);
+
+private:
+  std::array<std::string, CodeCount> m_OwnNames;
+};
+
+class CIntrinsicEncoding : public CCustomEncoding {
+public:
+  explicit CIntrinsicEncoding(const CFont& font);
+  const char* GetName() const override { return "IntrinsicEncoding"; }
+};
+
+// A name or character that both a difference and the base have is encoded by the difference.
+class CDifferenceEncoding : public CCustomEncoding {
+public:
+  // From an /Encoding dictionary; the font, which may be null, has the base when the dictionary names none.
+  CDifferenceEncoding(const CObject& dictionary, const CFont* font);
+  // Without differences so far. A null name leaves all codes without a glyph.
+  explicit CDifferenceEncoding(const char* baseName);
+
+  void SetGlyphName(unsigned char code, const char* name);
+  const char* GetName() const override { return "DifferenceEncoding"; }
+  const CEncoding* GetBase() const { return m_Base.get(); }  // may be null
+
+private:
+  explicit CDifferenceEncoding(std::unique_ptr<CEncoding> base);
+  void ReadDifferences(const CObject& differences);
+  bool HasUnknownDifference() const;
+
+  std::unique_ptr<CEncoding> m_Base;
+};
+
+}  // namespace PDF

@@ -1,0 +1,29 @@
+#include "font/type3_font.h"
+
+#include "bse/stream/memory_stream.h"
+#include "font/font_data.h"
+#include "pdf/object/values.h"
+
+namespace PDF {
+
+CType3Font::CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary)
+    : CSimpleFont(document, dictionary), m_FontMatrix(GetMatrix(dictionary["FontMatrix"])) {}
+
+bool CType3Font::GetFontBBox(BSE::CRect& box) const {
+  box = GetRect(Get("FontBBox"));
+  return box.x1 != box.x2 && box.y1 != box.y2;
+}
+
+CStreamPtr CType3Font::GetCharProc(const char* glyphName) const {
+  constexpr size_t MaxKeptSize = 16384;
+  if (!glyphName) return nullptr;
+  if (const auto kept = m_CharProcs.find(glyphName); kept != m_CharProcs.end()) return kept->second->Duplicate();
+  const PDF::CObjectPtr procedure = Get("CharProcs")[glyphName];
+  if (!procedure->IsStream()) return nullptr;
+  const FONT::CFontData content = FONT::CFontData::Read(procedure->OnGetDecodedStream(), MaxKeptSize);
+  if (content.GetSize() == MaxKeptSize) return procedure->OnGetDecodedStream();
+  const CStreamPtr kept = BSE::MakeObject<BSE::CMemoryStream>(content.GetData(), content.GetSize());
+  return m_CharProcs.emplace(glyphName, kept).first->second->Duplicate();
+}
+
+}  // namespace PDF
