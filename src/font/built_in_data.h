@@ -3,10 +3,10 @@
 #pragma once
 
 // Defines the bytes `name` and their end `name##End`, outside any function. `file` is a path within data/.
-#define VORLUX_BUILT_IN_DATA(name, file)                          \
+#define VORLUX_BUILT_IN_DATA(name, file)                         \
   asm(".pushsection .rodata." #name ", \"a\"\n.balign 8\n" #name \
-      ":\n"                                                       \
-      ".incbin \"" VORLUX_DATA_DIR "/" file "\"\n" #name          \
-      "End:\n"                                                    \
-      ".popsection");                                             \
+      ":\n"                                                      \
+      ".incbin \"" VORLUX_DATA_DIR "/" file "\"\n" #name         \
+      "End:\n"                                                   \
+      ".popsection");                                            \
   extern "C" [[gnu::visibility("hidden")]] const unsigned char name[], name##End[]

@@ -42,15 +42,16 @@ void CFontFile::SetFontProgram(std::unique_ptr<CFontProgram> program) {
 }
 
 CFontDescriptor* CFontDescriptor::Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor) {
-  return CFontCache::Get(document)->FindOrMake<CFontDescriptor>(CFontCache::Descriptors, MakeKey(descriptor, font),
-                                                                [&] { return new CFontDescriptor(document, descriptor); });
+  return CFontCache::Get(document)->FindOrMake<CFontDescriptor>(
+      CFontCache::Descriptors, MakeKey(descriptor, font), [&] { return new CFontDescriptor(document, descriptor); });
 }
 
 BSE::CRect CFontDescriptor::GetFontBBox() const { return GetRect(Get("FontBBox")); }
 
 CFontFile* CFontDescriptor::GetFontFile(const CFont* font) {
   if (!m_FontFile) {
-    if (const PDF::CObjectPtr stream = GetFontFileStream(*this)) m_FontFile = CFontFile::Create(m_pDocument, font, stream);
+    if (const PDF::CObjectPtr stream = GetFontFileStream(*this))
+      m_FontFile = CFontFile::Create(m_pDocument, font, stream);
   }
   return m_FontFile;
 }

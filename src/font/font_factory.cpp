@@ -1,4 +1,5 @@
-// Chooses the class for a font dictionary. Files often name the wrong subtype, so an embedded program has the last word.
+// Chooses the class for a font dictionary. Files often name the wrong subtype, so an embedded program has the last
+// word.
 #include <string_view>
 
 #include "bse/trace.h"

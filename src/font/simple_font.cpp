@@ -65,7 +65,8 @@ CSimpleFont::CWidths CSimpleFont::GetStandardWidths() const {
   const int missingWidth = standard >= 0 ? *metrics.FindWidth("space") : 0;
   const char* const* names = GetEncoding()->GetGlyphNames();
   CWidths widths;
-  for (uint32_t code = 0; code < CodeCount; ++code) widths[code] = metrics.FindWidth(names[code]).value_or(missingWidth);
+  for (uint32_t code = 0; code < CodeCount; ++code)
+    widths[code] = metrics.FindWidth(names[code]).value_or(missingWidth);
   return widths;
 }
 

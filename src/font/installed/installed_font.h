@@ -42,7 +42,9 @@ public:
   // can't be used.
   CInstalledFont(const FONT::CFontData& file, const std::string& path, const BSE::WChar* faceName);
 
-  // The font file; null when it can't be opened.
+  // The font file, mapped into memory; empty when it can't be opened.
+  FONT::CFontData GetData() const;
+  // The same as a stream; null then.
   BSE::CObjectPtr<BSE::IStream> OpenStream(BSE::IErrorContext* context) const;
   bool IsUsable() const { return !Path.empty() || Program; }
 

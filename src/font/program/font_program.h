@@ -82,6 +82,8 @@ public:
   virtual std::vector<uint16_t> GetGlyphToCIDMap() { return {}; }
   // Ranges from characters to glyphs, and back from glyphs to characters. False for programs without a character map.
   virtual bool GetUnicodeRanges(CRangeArray& codes, CRangeArray& glyphs) { return false; }
+  // Whether a TrueType program has a character map for platform 3, encoding 1.
+  virtual bool HasWindowsUnicodeMap() const { return false; }
   // The code pages whose characters the font has, as in its OS/2 table.
   virtual bool GetCodePageRanges(uint32_t (&ranges)[2]);
 

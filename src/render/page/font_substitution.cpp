@@ -2,6 +2,7 @@
 
 #include "bse/ini_file.h"
 #include "bse/trace.h"
+#include "font/encoding/encoding.h"
 #include "font/font.h"
 #include "font/installed/installed_font_collection.h"
 #include "font/standard_fonts.h"
