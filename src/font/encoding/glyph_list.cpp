@@ -1,12 +1,9 @@
 #include "font/encoding/glyph_list.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cstring>
-#include <numeric>
 #include <string>
-#include <utility>
 
 namespace PDF {
 
@@ -15,14 +12,6 @@ namespace {
 #include "font/encoding/glyph_list_table.inc"
 
 static_assert(std::size(NameOffsets) == GlyphListSize && std::size(Unicodes) == GlyphListSize);
-
-// The positions of the list by value; among equal values the shortest name comes first.
-std::array<uint16_t, GlyphListSize> SortByUnicode() {
-  std::array<uint16_t, GlyphListSize> order;
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [](int i) { return std::pair(Unicodes[i], strlen(GetGlyphListName(i))); });
-  return order;
-}
 
 }  // namespace
 
@@ -55,9 +44,8 @@ uint16_t InterpretGlyphName(const char* name) {
 }
 
 const char* GetGlyphNameForUnicode(uint16_t unicode) {
-  static const auto order = SortByUnicode();
-  const auto found = std::ranges::lower_bound(order, unicode, {}, GetGlyphListUnicode);
-  return unicode && found != order.end() && Unicodes[*found] == unicode ? GetGlyphListName(*found) : nullptr;
+  const auto found = std::ranges::lower_bound(ByUnicode, unicode, {}, GetGlyphListUnicode);
+  return found != std::end(ByUnicode) && Unicodes[*found] == unicode ? GetGlyphListName(*found) : nullptr;
 }
 
 }  // namespace PDF

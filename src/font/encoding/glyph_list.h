@@ -19,7 +19,7 @@ uint16_t GetGlyphNameUnicode(const char* name);
 // The same, also for names that spell their value ("uni20AC", "u20AC") and for variants ("a.sc").
 uint16_t InterpretGlyphName(const char* name);
 
-// The shortest name of a Unicode value, or null. (The first call sorts the list by value.)
+// The shortest name of a Unicode value, or null.
 const char* GetGlyphNameForUnicode(uint16_t unicode);
 
 }  // namespace PDF

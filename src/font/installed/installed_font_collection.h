@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <shared_mutex>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -14,20 +15,24 @@ namespace PDF {
 
 class CInstalledFontCollection {
 public:
+  // The one with the system's folders, the user's, and that which PDFFONTDIR names.
   static CInstalledFontCollection& Get();
 
-  CInstalledFontCollection();
-  ~CInstalledFontCollection();
+  // Of faces with the same name the one in the later folder is found.
+  explicit CInstalledFontCollection(std::vector<std::string> directories)
+      : m_PendingDirectories(std::move(directories)) {}
 
   // Letter case does not count, blanks do. Null for none.
   CInstalledFontPtr FindFont(const BSE::WChar* name);
   // A face for one of the 14 standard fonts (EStandardFont).
   CInstalledFontPtr FindStandardFont(int index);
+  // The name under which that design is installed, such as "Arial,Bold".
+  static const BSE::WChar* GetInstalledName(int index);
   // The standard face that is most like a simple font of a document.
   CInstalledFontPtr FindStandardFontFor(const CFont* font);
   // A face for the scripts that the request's code pages stand for.
   CInstalledFontPtr FindFontForCodePages(const CFontCharacteristics& requested);
-  // The face that differs least.
+  // The face that differs least; null when the machine has no fonts.
   CInstalledFontPtr FindNearestFont(const CFontCharacteristics& requested);
 
   enum ESubstitution : uint32_t { Substituted = 1, NotBold = 4, NotItalic = 8 };
@@ -40,19 +45,24 @@ public:
   void AddFontDirectory(const char* path);
 
 private:
-  friend class CFontFolderLoader;
-
   void EnsureLoaded();
-  CInstalledFontPtr Find(const BSE::WChar* name) const;  // with the lock held
+  // These need the lock.
+  CInstalledFontPtr Find(const BSE::WChar* name) const;
+  CInstalledFontPtr FindFirst(std::span<const char16_t* const> names) const;
+  void LoadInternalFonts();
+  void LoadDirectory(const std::string& path);
   void AddFont(const CInstalledFontPtr& font);
   void Register(const BSE::WChar* name, const CInstalledFontPtr& font);
-  void LoadInternalFont();
-  int LoadDirectory(const std::string& path);
   void ApplyReplacements();
+
+  // The steps of GetNearestFont. (font_substitution.cpp)
+  CInstalledFontPtr FindByName(const CFont& font, BSE::CWString& name, uint32_t& flags);
+  CInstalledFontPtr FindForScript(const CFont& font);
+  CInstalledFontPtr FindByLooks(const CFont& font, std::vector<CInstalledFontPtr>* made);
 
   std::shared_mutex m_Lock;
   std::atomic<bool> m_bLoaded = false;
-  std::vector<CInstalledFontPtr> m_Fonts;
+  std::vector<CInstalledFontPtr> m_Fonts;                         // without the built-in ones, which have no letters
   std::unordered_map<std::u16string, CInstalledFontPtr> m_Names;  // in lower case
   std::vector<std::string> m_LoadedDirectories, m_PendingDirectories;
 };

@@ -34,6 +34,7 @@ public:
   // The first subtable of a platform and an encoding that has format 0, 4 or 6; null when there is none.
   const TTF::CCMapSubTable* FindSubtable(int platform, int encoding) const;
 
+  bool HasWindowsUnicodeMap() const override { return FindSubtable(TTF::Windows, TTF::WindowsUnicode); }
   bool GetCodePageRanges(uint32_t (&ranges)[2]) override;
   const BSE::WChar* GetFontName() override;
   int GetFirstChar() override { return ' '; }

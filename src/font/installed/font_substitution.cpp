@@ -1,0 +1,106 @@
+// Finds the face for a font that is not embedded, by ever looser rules: its name, its script, its looks.
+#include "bse/trace.h"
+#include "font/encoding/encoding.h"
+#include "font/font.h"
+#include "font/installed/built_in_fonts.h"
+#include "font/installed/installed_font_collection.h"
+#include "font/standard_fonts.h"
+#include "pdf/library.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr char Component[] = "GetNearestFont";
+
+// Replaces the name by what a section of the font configuration has for it.
+void ReplaceByConfiguration(const char16_t* sectionName, BSE::CWString& name) {
+  const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
+  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(sectionName)) : nullptr;
+  if (const BSE::WChar* other = section ? section->GetString(name) : nullptr) name = RemoveBlanks(other);
+}
+
+// Cuts the style off "Name,Bold" and answers what a face of the remaining name lacks; 0 for a name without one.
+uint32_t CutStyle(BSE::CWString& name) {
+  using Collection = CInstalledFontCollection;
+  constexpr struct {
+    const char16_t* suffix;
+    uint32_t flags;
+  } Styles[] = {{u",BoldItalic", Collection::NotBold | Collection::NotItalic},
+                {u",Bold", Collection::NotBold},
+                {u",Italic", Collection::NotItalic}};
+  for (const auto& [suffix, flags] : Styles) {
+    if (const size_t start = name.Find(BSE::W(suffix)); start != name.NotFound) {
+      name.Truncate(start);
+      return flags;
+    }
+  }
+  return 0;
+}
+
+}  // namespace
+
+CInstalledFontPtr CInstalledFontCollection::GetNearestFont(const CFont* font, std::vector<CInstalledFontPtr>* made,
+                                                           uint32_t& flags) {
+  flags = 0;
+  BSE::CWString name = NormalizeFontName(font->GetUnicodeName());
+  if (CInstalledFontPtr found = FindByName(*font, name, flags)) {
+    BSE::Trace("D", Component, "Font %S replaced by installed font %S.", font->GetUnicodeName().GetData(),
+               name.GetData());
+    return found;
+  }
+  flags = Substituted;
+  if (CInstalledFontPtr found = FindForScript(*font)) return found;
+  return FindByLooks(*font, made);
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindByName(const CFont& font, BSE::CWString& name, uint32_t& flags) {
+  ReplaceByConfiguration(u"Replace", name);
+  const int standard = CStandardFontTable::Find(name);
+  if (standard >= 0) {
+    name = GetInstalledName(standard);
+    if (CInstalledFontPtr found = FindFont(name)) return found;
+  }
+  ReplaceByConfiguration(u"Fonts", name);
+  if (CInstalledFontPtr found = FindFont(name)) return found;
+
+  // A face can be made for a simple font with known characters, and that has the right style in the first place.
+  const uint32_t lacking = CutStyle(name);
+  if (lacking && (font.IsComposite() || font.IsSymbolic() || !font.GetToUnicode()->HasUnicode())) {
+    if (CInstalledFontPtr found = FindFont(name)) {
+      flags = Substituted | lacking;
+      return found;
+    }
+  }
+  CInstalledFontPtr found = standard >= 0 ? FindStandardFont(standard) : nullptr;
+  if (found) name = found->Name;
+  return found;
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindForScript(const CFont& font) {
+  CFontCharacteristics requested;
+  requested.CodePageRange1 = CFontCharacteristics::GetCodePages(font);
+  CInstalledFontPtr found = requested.CodePageRange1 != CodePageLatin ? FindFontForCodePages(requested) : nullptr;
+  if (found)
+    BSE::Trace("D", Component, "Font %S replaced by CJK font %S.", font.GetUnicodeName().GetData(),
+               found->Name.GetData());
+  return found;
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindByLooks(const CFont& font, std::vector<CInstalledFontPtr>* made) {
+  CFontCharacteristics requested;
+  requested.SetFromFont(&font);
+  CInstalledFontPtr nearest = FindNearestFont(requested);
+  if (made && !font.IsComposite() && !font.IsSymbolic()) {
+    // A few missing characters are better than a face that is unfit as a whole.
+    const bool hasAlternative = nearest && nearest->GetDistance(requested) < CFontCharacteristics::Unfit;
+    if (CInstalledFontPtr substitute = MakeVariableSubstitute(font, requested, hasAlternative))
+      return made->emplace_back(substitute);
+  }
+  if (!nearest) nearest = GetBuiltInTextFont(requested);
+  BSE::Trace("D", Component, "Font %S replaced by nearest font %S.", font.GetUnicodeName().GetData(),
+             nearest->Name.GetData());
+  return nearest;
+}
+
+}  // namespace PDF

@@ -1,0 +1,211 @@
+#include "font/installed/installed_font_collection.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <mutex>
+
+#include "bse/file/file.h"
+#include "bse/trace.h"
+#include "font/font.h"
+#include "font/installed/built_in_fonts.h"
+#include "font/installed/font_folder.h"
+#include "font/standard_fonts.h"
+#include "pdf/library.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr char Component[] = "Font Collection";
+
+// By EStandardFont: the design itself as it is installed, then faces with the same widths.
+constexpr const char16_t* StandardFaces[CStandardFontTable::Count][4] = {
+    {u"CourierNew", u"LiberationMono", u"NimbusMonL-Regu", u"NimbusMonoPS-Regular"},
+    {u"CourierNew,Bold", u"LiberationMono-Bold", u"NimbusMonL-Bold", u"NimbusMonoPS-Bold"},
+    {u"CourierNew,BoldItalic", u"LiberationMono-BoldItalic", u"NimbusMonL-BoldObli", u"NimbusMonoPS-BoldItalic"},
+    {u"CourierNew,Italic", u"LiberationMono-Italic", u"NimbusMonL-ReguObli", u"NimbusMonoPS-Italic"},
+    {u"Arial", u"LiberationSans", u"NimbusSanL-Regu", u"NimbusSans-Regular"},
+    {u"Arial,Bold", u"LiberationSans-Bold", u"NimbusSanL-Bold", u"NimbusSans-Bold"},
+    {u"Arial,BoldItalic", u"LiberationSans-BoldItalic", u"NimbusSanL-BoldItal", u"NimbusSans-BoldItalic"},
+    {u"Arial,Italic", u"LiberationSans-Italic", u"NimbusSanL-ReguItal", u"NimbusSans-Italic"},
+    {u"Symbol", u"OpenSymbol", u"StandardSymbolsPS", u"BuiltInSymbol"},
+    {u"TimesNewRoman,Bold", u"LiberationSerif-Bold", u"NimbusRomNo9L-Medi", u"NimbusRoman-Bold"},
+    {u"TimesNewRoman,BoldItalic", u"LiberationSerif-BoldItalic", u"NimbusRomNo9L-MediItal", u"NimbusRoman-BoldItalic"},
+    {u"TimesNewRoman,Italic", u"LiberationSerif-Italic", u"NimbusRomNo9L-ReguItal", u"NimbusRoman-Italic"},
+    {u"TimesNewRoman", u"LiberationSerif", u"NimbusRomNo9L-Regu", u"NimbusRoman-Regular"},
+    {u"ZapfDingbats"}};
+
+// Faces that are known to be good for a script, in the order in which they are tried.
+constexpr struct {
+  uint32_t codePages;
+  const char16_t* names[6];
+} ScriptFaces[] = {
+    {CodePageSymbol, {u"Symbol"}},
+    {CodePageDingbats, {u"ZapfDingbats"}},
+    {CodePageJapanese,
+     {u"MSMincho", u"MSPMincho", u"MSGothic", u"MSPGothic", u"NotoSansCJKjp-Regular", u"NotoSerifCJKjp-Regular"}},
+    {CodePageKorean | CodePageKoreanJohab,
+     {u"Batang", u"BatangChe", u"ArialUnicodeMS", u"MalgunGothic", u"NotoSansCJKkr-Regular",
+      u"NotoSerifCJKkr-Regular"}},
+    {CodePageSimplifiedChinese, {u"SimSun", u"NSimsun", u"NotoSansCJKsc-Regular", u"NotoSerifCJKsc-Regular"}},
+    {CodePageTraditionalChinese,
+     {u"MingLiU", u"PMingLiU", u"ArialUnicodeMS", u"MicrosoftJhengHei", u"NotoSansCJKtc-Regular",
+      u"NotoSerifCJKtc-Regular"}},
+    {CodePageThai, {u"AngsanaNew", u"AngsanaUPC", u"NotoSansThai-Regular", u"NotoSerifThai-Regular"}},
+    {CodePageCyrillic | CodePageGreek | CodePageTurkish | CodePageBaltic, {u"Sylfaen"}},
+    {CodePageCyrillic | CodePageGreek | CodePageHebrew, {u"LucidaSansUnicode"}},
+    {CodePageCyrillic | CodePageGreek, {u"NotoSans-Regular", u"NotoSerif-Regular"}}};
+
+std::vector<std::string> GetDefaultDirectories() {
+  std::vector<std::string> directories = {"/usr/share/fonts", "/usr/local/share/fonts"};
+  BSE::CFile home;
+  home.SetToHomeDirectory();
+  if (home.HasPath()) directories.push_back(BSE::CFile(home, ".fonts").GetPath());
+  const char* configured = getenv("PDFFONTDIR");
+  directories.push_back(configured ? configured : "/usr/lib/X11/fonts/Type1");
+  return directories;
+}
+
+std::u16string MakeKey(const BSE::WChar* name) {
+  std::u16string key(BSE::StrLen(name), 0);
+  std::transform(name, name + key.size(), key.begin(), BSE::FoldCase);
+  return key;
+}
+
+void TraceAddition(const CInstalledFont& font) {
+  BSE::CWString aliases;
+  for (const BSE::CWString& alias : font.Aliases) (aliases += BSE::W(aliases.IsEmpty() ? u" (\"" : u"\", \"")) += alias;
+  if (!aliases.IsEmpty()) aliases += BSE::W(u"\")");
+  BSE::Trace("D", Component, "Add font \"%S\"%S.", font.Name.GetData(), aliases.GetData());
+}
+
+}  // namespace
+
+CInstalledFontCollection& CInstalledFontCollection::Get() {
+  static CInstalledFontCollection collection(GetDefaultDirectories());
+  return collection;
+}
+
+void CInstalledFontCollection::EnsureLoaded() {
+  if (m_bLoaded.load(std::memory_order_acquire)) return;
+  const std::unique_lock lock(m_Lock);
+  if (m_bLoaded.load(std::memory_order_relaxed)) return;
+  const clock_t start = clock();
+  if (m_LoadedDirectories.empty()) LoadInternalFonts();
+  for (const std::string& directory : m_PendingDirectories) LoadDirectory(directory);
+  m_PendingDirectories.clear();
+  BSE::Trace("D", Component, "AddDefaultDirectories: %f sec\n", double(clock() - start) / CLOCKS_PER_SEC);
+  m_bLoaded.store(true, std::memory_order_release);
+}
+
+void CInstalledFontCollection::AddFontDirectory(const char* path) {
+  const std::unique_lock lock(m_Lock);
+  if (m_bLoaded)
+    LoadDirectory(path);
+  else
+    m_PendingDirectories.push_back(path);
+}
+
+void CInstalledFontCollection::LoadInternalFonts() {
+  for (const FONT::CFontData& file : {GetBuiltInDingbatsFont(), GetBuiltInSymbolFont()}) {
+    for (const CInstalledFontPtr& face : ReadFaces(file, {})) Register(face->Name, face);
+  }
+  if (const CInstalledFontPtr dingbats = Find(BSE::W(u"D050000L")))
+    Register(BSE::W(u"ZapfDingbats"), dingbats);
+  else
+    BSE::Trace("E", Component, "Failed to load internal D050000L font.");
+}
+
+void CInstalledFontCollection::LoadDirectory(const std::string& path) {
+  if (std::ranges::count(m_LoadedDirectories, path))
+    return BSE::Trace("D", Component, "Font directory is already loaded, skipping %s", path.c_str());
+  const std::vector<CInstalledFontPtr> faces = CFontFolder(path.c_str()).LoadFaces();
+  m_LoadedDirectories.push_back(path);
+  m_Names.reserve(m_Names.size() + 2 * faces.size());
+  for (const CInstalledFontPtr& face : faces) AddFont(face);
+  if (!faces.empty()) ApplyReplacements();
+}
+
+void CInstalledFontCollection::AddFont(const CInstalledFontPtr& font) {
+  m_Fonts.push_back(font);
+  Register(font->Name, font);
+  for (const BSE::CWString& alias : font->Aliases) Register(alias, font);
+  if (BSE::CTracer::IsEnabled()) TraceAddition(*font);
+}
+
+void CInstalledFontCollection::Register(const BSE::WChar* name, const CInstalledFontPtr& font) {
+  m_Names[MakeKey(name)] = font;
+}
+
+void CInstalledFontCollection::ApplyReplacements() {
+  const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
+  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(u"Replace")) : nullptr;
+  if (!section) return;
+  for (const auto& [key, entry] : section->GetEntries()) {
+    const BSE::CWString name = RemoveBlanks(entry.key), installedName = RemoveBlanks(entry.value);
+    if (const CInstalledFontPtr font = Find(installedName)) {
+      BSE::Trace("D", Component, "Replace pdf font %S with installed font %S.", name.GetData(),
+                 installedName.GetData());
+      Register(name, font);
+    }
+  }
+}
+
+CInstalledFontPtr CInstalledFontCollection::Find(const BSE::WChar* name) const {
+  const auto found = name ? m_Names.find(MakeKey(name)) : m_Names.end();
+  return found == m_Names.end() ? nullptr : found->second;
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindFirst(std::span<const char16_t* const> names) const {
+  for (const char16_t* name : names) {
+    if (CInstalledFontPtr font = Find(BSE::W(name))) return font;
+  }
+  return nullptr;
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindFont(const BSE::WChar* name) {
+  EnsureLoaded();
+  const std::shared_lock lock(m_Lock);
+  return Find(name);
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindStandardFont(int index) {
+  EnsureLoaded();
+  const std::shared_lock lock(m_Lock);
+  return FindFirst(StandardFaces[index]);
+}
+
+const BSE::WChar* CInstalledFontCollection::GetInstalledName(int index) { return BSE::W(StandardFaces[index][0]); }
+
+CInstalledFontPtr CInstalledFontCollection::FindStandardFontFor(const CFont* font) {
+  if (!font || font->IsComposite()) return nullptr;
+  CFontCharacteristics requested;
+  requested.SetFromFont(font);
+  const EStandardFont family = requested.IsFixedPitch ? Courier : requested.IsSerif ? TimesRoman : Helvetica;
+  return FindStandardFont(CStandardFontTable::GetStyle(family, requested.IsBold, requested.IsItalic));
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindFontForCodePages(const CFontCharacteristics& requested) {
+  EnsureLoaded();
+  const std::shared_lock lock(m_Lock);
+  for (const auto& script : ScriptFaces) {
+    if (!(requested.CodePageRange1 & script.codePages)) continue;
+    if (CInstalledFontPtr font = FindFirst(script.names)) return font;
+  }
+  if (CInstalledFontPtr font = Find(BSE::W(u"ArialUnicodeMS"))) return font;
+  if (CInstalledFontPtr font = Find(BSE::W(u"Arial")); font && font->HasCodePages(requested)) return font;
+  if (!requested.CodePageRange1 && !requested.CodePageRange2) return nullptr;
+  const auto found = std::ranges::find_if(m_Fonts, [&](const auto& font) { return font->HasCodePages(requested); });
+  return found == m_Fonts.end() ? nullptr : *found;
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindNearestFont(const CFontCharacteristics& requested) {
+  EnsureLoaded();
+  const std::shared_lock lock(m_Lock);
+  const auto found =
+      std::ranges::min_element(m_Fonts, {}, [&](const auto& font) { return font->GetDistance(requested); });
+  return found == m_Fonts.end() ? nullptr : *found;
+}
+
+}  // namespace PDF
