@@ -3,19 +3,28 @@
 #include <algorithm>
 #include <cmath>
 
-#include "bse/limits.h"
 #include "bse/path.h"
 #include "pdf/document/resources.h"
 #include "pdf/object/values.h"
 #include "pdfdoc/content_stream_parser.h"
 #include "render/page/renderer_document.h"
+#include "render/page/stroke_reach.h"
 #include "render/page/text_layout.h"
 
 namespace PDF {
 
+namespace {
+
+// The box around two others, which count even when they have no area.
+BSE::CRect Span(const BSE::CRect& a, const BSE::CRect& b) {
+  return BSE::CRect(std::min(a.x1, b.x1), std::min(a.y1, b.y1), std::max(a.x2, b.x2), std::max(a.y2, b.y2));
+}
+
+}  // namespace
+
 bool CBBoxComputer::Measure(BSE::IStream* content, const CObjectPtr& resources, bool colored) {
-  BSE::CNesting level(m_document.GetNesting());
-  if (!level || !BSE::IsValidStream(content)) return false;
+  const CContentNesting::CRun run(m_document.GetNesting());
+  if (!run || !BSE::IsValidStream(content)) return false;
   CResources names(resources);
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, names, nullptr, colored);
   parser.ParseContent(*this, 0);
@@ -30,9 +39,7 @@ void CBBoxComputer::RestoreGraphicsState() {
 
 void CBBoxComputer::Add(BSE::CRect box, const BSE::CMatrix& matrix) {
   matrix.TransformRect(box);
-  m_box = m_isEmpty ? box
-                    : BSE::CRect(std::min(m_box.x1, box.x1), std::min(m_box.y1, box.y1), std::max(m_box.x2, box.x2),
-                                 std::max(m_box.y2, box.y2));
+  m_box = m_isEmpty ? box : Span(m_box, box);
   m_isEmpty = false;
 }
 
@@ -46,10 +53,8 @@ void CBBoxComputer::PaintPath(CResources&, const BSE::CPath& path, const PDFDOC:
                               const PDFDOC::CLineParameters& line, bool, bool, const PDFDOC::CRenderingParameters&) {
   if ((!fill.colorSpace && !stroke.colorSpace) || path.IsEmpty()) return;
   BSE::CRect box;
-  path.GetBoundingBox(box, 0, -1);
-  double reach = 0;
-  if (stroke.colorSpace) reach = line.width * (line.join == 0 ? std::max(1.0, line.miterLimit) : 1);
-  Add(BSE::CRect(box.x1 - reach, box.y1 - reach, box.x2 + reach, box.y2 + reach), m_matrix);
+  path.GetBoundingBox(box, nullptr);
+  Add(Grow(box, stroke.colorSpace ? GetStrokeReach(line, line.width) : 0), m_matrix);
 }
 
 void CBBoxComputer::ShowText(CResources&, const PDFDOC::CGraphicsState&, const COperand* elements, int count,
@@ -59,13 +64,12 @@ void CBBoxComputer::ShowText(CResources&, const PDFDOC::CGraphicsState&, const C
   if (!text.font || text.horizontalScaling == 0) return;
   m_hasText = true;
   CTextLayout layout(text);
-  layout.Walk(elements, count, [](unsigned, double, double) {});
+  BSE::CRect line;
+  layout.Walk(elements, count, [&](unsigned, double x, double y) { line = Span(line, BSE::CRect(x, y, x, y)); });
+  line = Span(line, BSE::CRect(0, 0, layout.GetX(), layout.GetY()));
   // An em to each side holds the glyphs of all fonts but the strangest.
-  const double em = std::fabs(text.fontSize);
-  const BSE::CRect box(std::min(layout.GetX(), 0.0) - em, std::min(layout.GetY(), 0.0) - em + text.rise,
-                       std::max(layout.GetX(), 0.0) + em, std::max(layout.GetY(), 0.0) + em + text.rise);
-  BSE::CMatrix matrix = m_matrix;
-  Add(box, matrix.Concat(textMatrix));
+  const double em = std::fabs(text.fontSize) * std::max(1.0, std::fabs(text.horizontalScaling));
+  Add(Grow(line, em), BSE::CMatrix(m_matrix).Concat(textMatrix).Translate(0, text.rise));
 }
 
 }  // namespace PDF

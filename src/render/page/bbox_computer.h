@@ -25,8 +25,9 @@ public:
   // Runs the content. False when it has no extent of its own, and beyond the nesting limit.
   bool Measure(BSE::IStream* content, const CObjectPtr& resources, bool colored);
 
-  // In the space of the content; empty when nothing is painted.
-  BSE::CRect GetBox() const { return m_isEmpty ? BSE::CRect() : m_box; }
+  bool PaintsNothing() const { return m_isEmpty; }
+  // In the space of the content. Hairlines have no width here, though they are painted a pixel wide.
+  const BSE::CRect& GetBox() const { return m_box; }
   // Text was shown: its extent is an estimate.
   bool HasText() const { return m_hasText; }
 

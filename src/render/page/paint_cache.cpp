@@ -9,40 +9,33 @@ namespace PDF {
 
 CPaintCache::CPaintCache() = default;
 CPaintCache::~CPaintCache() = default;
-CPaintCache::CPaintCache(const CPaintCache&) = default;
-CPaintCache& CPaintCache::operator=(const CPaintCache&) = default;
+
+void CPaintCache::SetColor(CImageRenderer& renderer, CColorSpace* colorSpace, const DOC::CColor& color) {
+  if (colorSpace == m_colorSpace && color == m_color) return;
+  m_colorSpace = colorSpace;
+  m_color = color;
+  const bool isColor = colorSpace && color.IsSet() && colorSpace->GetFamily() != DOC::kPattern;
+  m_solid = isColor ? renderer.GetFactory().CreateSolid(color, colorSpace) : nullptr;
+}
 
 bool CPaintCache::Update(CImageRenderer& renderer, CImageRendererResources& patterns,
                          const PDFDOC::CPaintParameters& paint) {
-  if (paint.colorSpace == m_colorSpace && paint.pattern.Get() == m_patternObject.Get() && paint.color == m_color) {
-    return m_generator || m_pattern;
+  if (!paint.pattern) {
+    m_pattern = nullptr;
+    SetColor(renderer, paint.colorSpace, paint.color);
+    return m_solid;
   }
-  m_colorSpace = paint.colorSpace;
-  m_color = paint.color;
-  m_patternObject = paint.pattern;
-  m_pattern = nullptr;
-  m_generator = nullptr;
-  m_colorGenerator = nullptr;
-  if (!m_colorSpace) return false;
-
-  EREI::CColGenFactory& factory = renderer.GetSurface().GetFactory();
-  if (m_colorSpace->GetFamily() != DOC::kPattern) {
-    if (m_color.IsSet()) m_generator = factory.CreateSolid(m_color, m_colorSpace);
-    return m_generator;
-  }
-  if (!m_patternObject) return false;
-  m_pattern = patterns.Find(renderer, m_patternObject);
-  if (!m_pattern) return false;
-  CColorSpace* base = m_colorSpace->GetBaseColorSpace();
-  if (m_pattern->IsUncolored() && base) m_colorGenerator = factory.CreateSolid(m_color, base);
-  return true;
+  m_pattern = patterns.Find(paint.pattern);
+  if (m_pattern && m_pattern->IsUncolored()) SetColor(renderer, paint.colorSpace->GetBaseColorSpace(), paint.color);
+  return m_pattern;
 }
 
-EREI::CColGenPtr CPaintCache::GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) const {
-  if (!m_pattern) return m_generator;
-  EREI::CColGenPtr pattern = m_pattern->GetGenerator(renderer, area);
-  if (!pattern || !m_colorGenerator) return pattern;
-  return renderer.GetSurface().GetFactory().CreateShaped(m_colorGenerator, pattern);
+EREI::CColGenPtr CPaintCache::GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) const {
+  if (!m_pattern) return m_solid;
+  if (area.IsEmpty()) return nullptr;
+  const EREI::CColGenPtr pattern = m_pattern->GetGenerator(renderer, area);
+  if (!pattern || !m_pattern->IsUncolored() || !m_solid) return pattern;
+  return renderer.GetFactory().CreateMasked(m_solid, pattern);
 }
 
 }  // namespace PDF

@@ -1,9 +1,9 @@
 // The colour generator of a fill or stroke colour, made anew only when the colour changes.
 #pragma once
 
+#include "bse/geometry.h"
 #include "bse/object.h"
 #include "doc/color.h"
-#include "pdf/object/object.h"
 #include "render/raster/col_gen_factory.h"
 
 namespace PDFDOC {
@@ -21,26 +21,24 @@ class CPaintCache {
 public:
   CPaintCache();
   ~CPaintCache();
-  CPaintCache(const CPaintCache&);
-  CPaintCache& operator=(const CPaintCache&);
 
-  // Whether there is something to paint with: false without a colour space, for an opacity of 0 and for a pattern that
-  // does not exist. Patterns are looked up among those of the content that is being painted.
+  // Whether there is something to paint with: false for a colour without components and for a pattern that does not
+  // exist. Patterns are looked up among those of the content that is being painted.
   bool Update(CImageRenderer& renderer, CImageRendererResources& patterns, const PDFDOC::CPaintParameters& paint);
 
-  // Whether the generator depends on the area: it should then be no larger than needed.
-  bool DependsOnArea() const { return m_pattern; }
+  // Patterns may be drawn for the very area that is asked for: it should be no larger than needed.
+  bool IsPattern() const { return m_pattern; }
 
-  // The generator for a fill that stays within the area (device pixels). Null when nothing can be painted there.
-  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) const;
+  // The generator for a fill that stays within the area. Null when nothing can be painted there.
+  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) const;
 
 private:
+  void SetColor(CImageRenderer& renderer, CColorSpace* colorSpace, const DOC::CColor& color);
+
   CColorSpace* m_colorSpace = nullptr;
   DOC::CColor m_color;
-  CObjectPtr m_patternObject;
-  BSE::CObjectPtr<CRendererPattern> m_pattern;  // null for plain colours
-  EREI::CColGenPtr m_generator;                 // null for patterns
-  EREI::CColGenPtr m_colorGenerator;            // the colour of an uncoloured pattern
+  EREI::CColGenPtr m_solid;  // of the two above; an uncoloured pattern is painted in it
+  BSE::CObjectPtr<CRendererPattern> m_pattern;
 };
 
 }  // namespace PDF

@@ -1,9 +1,7 @@
 // Form XObjects: drawn in place, or as transparency groups on a raster of their own.
 #include "pdf/color/color_space.h"
-#include "pdf/document/document.h"
 #include "pdf/document/resources.h"
 #include "pdf/object/values.h"
-#include "render/page/params.h"
 #include "render/page/patterns.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
@@ -30,88 +28,72 @@ CObjectPtr GetFormResources(const CObjectPtr& form, const CResources& resources)
 
 }  // namespace
 
-bool CImageRenderer::IsHiddenStamp(const CObjectPtr& form) const {
-  return m_document.GetParams().m_hideStamps && form->GetMark() == CImageRendererDocument::kStampMark;
-}
-
 void CImageRenderer::PaintForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state) {
-  if (IsHiddenStamp(form)) return;
-  CStreamPtr content = form->OnGetDecodedStream();
-  if (!content) return;
-
-  const size_t level = m_saved.size();
-  const int refused = m_refusedSaves;
-  const SState outer = m_state;
+  if (m_document.IsHiddenStamp(form)) return;
+  const CStateScope scope(*this);
   const BSE::CMatrix matrix = GetMatrix(form["Matrix"]);
-  SaveGraphicsState();
-  // A pattern that was chosen outside lies in the space outside.
-  if (state.GetFill().pattern) m_fill.Update(*this, *m_patterns, state.GetFill());
-  if (state.GetStroke().pattern) m_stroke.Update(*this, *m_patterns, state.GetStroke());
   ConcatMatrix(matrix);
   ClipToRect(GetRect(form["BBox"]));
-  if (!m_state.clip->IsEmpty()) {
-    const CObjectPtr names = GetFormResources(form, resources);
-    if (EqualsName(form["Group"]["S"], "Transparency")) {
-      const PDFDOC::CGraphicsState inner = GetStateForGroup(state);
-      Interpret(content, names, &inner, true, matrix);
-    } else {
-      Interpret(content, names, &state, true, matrix);
-    }
+  if (IsClipEmpty()) return;
+  const CStreamPtr content = form->OnGetDecodedStream();
+  if (EqualsName(form["Group"]["S"], "Transparency")) {
+    const PDFDOC::CGraphicsState inner = GetStateForGroup(state);
+    Interpret(content, GetFormResources(form, resources), &inner, true, matrix);
+  } else {
+    Interpret(content, GetFormResources(form, resources), &state, true, matrix);
   }
-  // Content that ended early may have left states open.
-  m_saved.resize(level);
-  m_refusedSaves = refused;
-  m_state = outer;
 }
 
 void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObjectPtr& form,
                                             const PDFDOC::CGraphicsState& state, bool,
                                             const PDFDOC::CRenderingParameters& rendering, double alpha) {
-  const CObjectPtr group = form["Group"];
-  const bool isIsolated = group["I"]->GetBooleanValue(), isKnockout = group["K"]->GetBooleanValue();
-  const bool isPlain = rendering.blendMode == PDFDOC::kNormal && alpha == 1 && !rendering.softMask;
-  if (isPlain && !isIsolated && isKnockout == GetRaster()->GetKind().knockout) return PaintForm(resources, form, state);
-  if (IsHiddenStamp(form)) return;
-  CStreamPtr content = form->OnGetDecodedStream();
-  if (!content) return;
-
-  // Only what can be seen of the group is drawn, in whole pixels.
-  const BSE::CMatrix own = GetMatrix(form["Matrix"]);
-  BSE::CMatrix matrix = m_state.matrix;
-  matrix.Concat(own);
-  const BSE::CRect box = GetRect(form["BBox"]);
-  BSE::CRect device = box;
-  matrix.TransformRect(device);
-  const BSE::CIntRect pixels = BSE::CIntRect::Around(device.Intersect(m_state.clip->GetBox()));
-  if (pixels.IsEmpty()) return;
-
   STarget target;
-  target.colorSpace = m_colorSpace;
-  if (CObjectPtr space = isIsolated ? group["CS"] : CObjectPtr()) {
-    CColorSpace* chosen = CColorSpace::Create(m_document.GetDocument(), space);
-    if (chosen && REN::GetSurfaceComponents(chosen) > 0) target.colorSpace = chosen;
-  }
-  target.area = BSE::CRect(pixels.x1, pixels.y1, pixels.x2, pixels.y2);
-  target.kind.knockout = isKnockout;
-  if (!isIsolated) {
-    target.kind.hasBackdrop = true;
-    target.backdrop = GetRaster();
-    target.backdropX = pixels.x1;
-    target.backdropY = pixels.y1;
-  }
-  BSE::CObjectPtr<CImageRenderer> painter = Create(m_document, target);
+  target.pixels =
+      GetVisiblePixels(GetRect(form["BBox"]), BSE::CMatrix(m_state.matrix).Concat(GetMatrix(form["Matrix"])));
+  if (target.pixels.IsEmpty() || m_document.IsHiddenStamp(form)) return;
+  const CObjectPtr group = form["Group"], names = GetFormResources(form, resources);
+  const bool isIsolated = group["I"]->GetBooleanValue();
+  CColorSpace* ownSpace = isIsolated ? m_document.GetGroupColorSpace(group) : nullptr;
+  target.colorSpace = ownSpace ? ownSpace : m_colorSpace;
+  target.kind.knockout = group["K"]->GetBooleanValue();
+  target.kind.keepsShape = GetRaster()->GetKind().knockout || GetRaster()->GetKind().keepsShape;
+
+  // Without blend modes the content looks the same whether it sees what lies under it or not.
+  const bool blends = m_document.UsesBlendModes(names);
+  const bool isPlain = rendering.blendMode == PDFDOC::kNormal && alpha == 1 && !rendering.softMask;
+  if (isPlain && CanPaintInPlace(target, isIsolated, blends)) return PaintForm(resources, form, state);
+  if (blends && !isIsolated) target.backdrop = GetRaster();
+
+  const BSE::CObjectPtr<CImageRenderer> painter = DrawGroup(target, form, names, state);
   if (!painter) return;
+  SetCompositing(resources, rendering, alpha, target.pixels);
+  m_surface->SetTransferTable(nullptr);  // the content has inherited it
+  m_surface->FillRect(ToRect(target.pixels),
+                      GetFactory().CreateXObject(painter->GetRaster(), target.pixels.x1, target.pixels.y1));
+}
 
-  painter->SaveGraphicsState();
-  painter->ConcatMatrix(matrix);
-  painter->ClipToRect(box);
+// Whether a group that is simply laid on the raster looks the same without a raster of its own.
+bool CImageRenderer::CanPaintInPlace(const STarget& group, bool isIsolated, bool blends) const {
+  if (group.kind.knockout != GetRaster()->GetKind().knockout) return false;
+  return !isIsolated || (!group.kind.knockout && !blends && group.colorSpace == m_colorSpace);
+}
+
+BSE::CObjectPtr<CImageRenderer> CImageRenderer::DrawGroup(const STarget& target, const CObjectPtr& form,
+                                                          const CObjectPtr& resources,
+                                                          const PDFDOC::CGraphicsState& state) {
+  BSE::CObjectPtr<CImageRenderer> painter = Create(m_document, target);
+  if (!painter) return nullptr;
+  const CObjectPtr& inherited = state.GetFill().pattern ? state.GetFill().pattern : state.GetStroke().pattern;
+  painter->m_patterns =
+      new CImageRendererResources(BSE::CMatrix(painter->m_state.matrix).Concat(m_patterns->GetSpace(inherited)));
+  painter->ConcatMatrix(m_state.matrix);
+  painter->ConcatMatrix(GetMatrix(form["Matrix"]));
+  painter->ClipToRect(GetRect(form["BBox"]));
   const PDFDOC::CGraphicsState inner = GetStateForGroup(state);
-  painter->Interpret(content, GetFormResources(form, resources), &inner);
-  painter->ResetState(0);
-  if (!isIsolated) painter->GetRaster()->RemoveBackdrop();
-
-  SetCompositing(resources, rendering, alpha);
-  m_surface->FillRect(target.area, m_surface->GetFactory().CreateXObject(painter->GetRaster(), pixels.x1, pixels.y1));
+  painter->Interpret(form->OnGetDecodedStream(), resources, &inner);
+  if (target.backdrop) painter->GetRaster()->RemoveBackdrop();
+  m_unsupportedFeatures |= painter->m_unsupportedFeatures;
+  return painter;
 }
 
 }  // namespace PDF

@@ -1,23 +1,25 @@
 // Paths: filled, stroked, and made part of the clip.
+#include <algorithm>
+
 #include "pdf/document/resources.h"
-#include "render/page/patterns.h"
+#include "render/page/params.h"
 #include "render/page/renderer.h"
+#include "render/page/stroke_reach.h"
 #include "render/raster/curve_converter.h"
 #include "render/raster/dash_converter.h"
 #include "render/raster/stroke_converter.h"
-
-#include <algorithm>
-#include <cmath>
 
 namespace PDF {
 
 namespace {
 
-// How far lines may run beside a curve, and how much fills without area are widened, in device pixels.
+// In device pixels: how far lines may run beside a curve, how much fills without area are widened, and how far
+// widening and grid fitting can move an edge.
 constexpr double kFlatness = 0.1;
 constexpr double kWidening = 0.25;
+constexpr double kPlay = 2;
 
-bool IsPresent(const PDFDOC::CPaintParameters& paint) { return paint.colorSpace && paint.alpha != 0; }
+constexpr int kMostVerticesWithoutArea = 5;
 
 }  // namespace
 
@@ -25,90 +27,93 @@ void CImageRenderer::PaintPath(CResources& resources, const BSE::CPath& path, co
                                bool evenOddFill, const PDFDOC::CPaintParameters& stroke, double, double,
                                const PDFDOC::CLineParameters& line, bool clip, bool evenOddClip,
                                const PDFDOC::CRenderingParameters& rendering) {
-  if (!path.IsEmpty() && !m_state.clip->IsEmpty()) {
-    if (IsPresent(fill) && m_fill.Update(*this, *m_patterns, fill)) {
-      SetCompositing(resources, rendering, fill.alpha);
-      Fill(path, evenOddFill, !IsPresent(stroke));
-    }
-    if (IsPresent(stroke) && m_stroke.Update(*this, *m_patterns, stroke)) {
-      SetCompositing(resources, rendering, stroke.alpha);
-      REN::CPathVertexSource source(path);
-      // No line is thinner than a pixel.
-      Stroke(source, line, std::max(m_state.pixelSize, line.width));
-    }
+  if (path.IsEmpty() || IsClipEmpty()) return;
+  const bool fills = Prepare(m_fill, fill), strokes = Prepare(m_stroke, stroke);
+  const double width = std::max(m_state.pixelSize, line.width);  // no line is thinner than a pixel
+  // Measuring the path pays only where something is drawn just for it.
+  const bool isCostly = rendering.softMask || (fills && m_fill.IsPattern()) || (strokes && m_stroke.IsPattern());
+  const BSE::CIntRect area =
+      isCostly ? GetPathPixels(path, strokes ? GetStrokeReach(line, width) : 0) : GetClipPixels();
+  if (fills && !area.IsEmpty()) {
+    SetCompositing(resources, rendering, fill.alpha, area);
+    Fill(path, evenOddFill, !strokes, m_fill.GetGenerator(*this, area));
+  }
+  if (strokes && !area.IsEmpty()) {
+    SetCompositing(resources, rendering, stroke.alpha, area);
+    REN::CPathVertexSource source(path);
+    Stroke(source, line, width, m_stroke.GetGenerator(*this, area));
   }
   if (clip) Clip(path, evenOddClip);
 }
 
-// Under the compositing that has been set.
-void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen) {
+BSE::CIntRect CImageRenderer::GetPathPixels(const BSE::CPath& path, double reach) const {
+  BSE::CRect box;
+  path.GetBoundingBox(box, nullptr);
+  box = Grow(box, reach);
+  m_state.matrix.TransformRect(box);
+  return GetVisiblePixels(Grow(box, kPlay), BSE::CMatrix());
+}
+
+bool CImageRenderer::FitsPaths() const {
+  return HasOption(CImageRendererParams::eGridFitting | CImageRendererParams::eGridFittingPolygons);
+}
+
+void CImageRenderer::Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) const {
+  if (FitsPaths()) FitPath(path, fit, HasOption(CImageRendererParams::eGridFittingPolygons), evenOdd);
+}
+
+void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator) {
   REN::CPathVertexSource source(path);
   REN::CVertexTransformer device(&source, m_state.matrix);
-  const EFit fit = GetFit(EFit::eUsual);
-  // Only paths of a few points can lack area, and only those are copied.
-  if ((widen && path.GetVertexCount() <= 5) || fit != EFit::eNone) {
+  if (FitsPaths() || (widen && path.GetVertexCount() <= kMostVerticesWithoutArea)) {
     REN::CInflatePath area(device, widen ? kWidening : 0);
-    Fit(area, fit, evenOdd);
-    FillDevicePath(area, evenOdd, m_fill);
+    Fit(area, EGridFit::eCovered, evenOdd);
+    m_surface->Fill(area, evenOdd, generator);
   } else {
-    FillDevicePath(device, evenOdd, m_fill);
+    m_surface->Fill(device, evenOdd, generator);
   }
 }
 
-void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width) {
+void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width,
+                            EREI::CColGen* generator) {
   REN::CCurveConverter flat(&path, kFlatness * m_state.pixelSize);
   REN::CDashConverter dashes(&flat, m_state.pixelSize);
   if (!line.dash.empty()) {
-    dashes.SetDash(line.dash.data(), static_cast<unsigned>(line.dash.size()), line.dashPhase);
     BSE::CMatrix toUser = m_state.matrix;
-    if (toUser.Invert()) {
-      BSE::CRect visible = m_state.clip->GetBox();
-      toUser.TransformRect(visible);
-      const double reach = width * std::max(1.0, line.miterLimit);
-      visible = BSE::CRect(visible.x1 - reach, visible.y1 - reach, visible.x2 + reach, visible.y2 + reach);
-      dashes.SetVisibleArea(visible);
-    }
+    if (!toUser.Invert()) return;
+    BSE::CRect visible = m_state.clip->GetBox();
+    toUser.TransformRect(visible);
+    dashes.SetDash(line.dash.data(), static_cast<unsigned>(line.dash.size()), line.dashPhase);
+    dashes.SetVisibleArea(Grow(visible, GetStrokeReach(line, width)));
   }
-  REN::CStrokeConverter outline(&dashes, m_state.pixelSize);
+  REN::CStrokeConverter outline(line.dash.empty() ? static_cast<REN::IVertexSource*>(&flat) : &dashes,
+                                m_state.pixelSize);
   outline.SetLineCap(line.cap);
   outline.SetLineJoin(line.join);
   outline.SetLineWidth(width);
   outline.SetMiterLimit(line.miterLimit);
   REN::CVertexTransformer device(&outline, m_state.matrix);
-  const EFit fit = GetFit(line.strokeAdjustment ? EFit::eRounded : EFit::eUsual);
-  if (fit == EFit::eNone) return FillDevicePath(device, false, m_stroke);
-  REN::CPathStream area(device);
-  Fit(area, fit, false);
-  FillDevicePath(area, false, m_stroke);
-}
-
-void CImageRenderer::FillDevicePath(REN::IVertexSource& path, bool evenOdd, const CPaintCache& paint) {
-  BSE::CRect area = m_state.clip->GetBox();
-  if (paint.DependsOnArea()) {
-    // What is painted anew for each area should get no more of it than needed.
-    REN::CPathStream recorded(path);
-    BSE::CRect box;
-    recorded.GetBoundingBox(box, 0, -1);
-    area = area.Intersect(box);
-    if (area.IsEmpty()) return;
-    m_surface->Fill(recorded, evenOdd, paint.GetGenerator(*this, area));
+  if (FitsPaths()) {
+    REN::CPathStream area(device);
+    Fit(area, line.strokeAdjustment ? EGridFit::eEqualSize : EGridFit::eCovered, false);
+    m_surface->Fill(area, false, generator);
   } else {
-    m_surface->Fill(path, evenOdd, paint.GetGenerator(*this, area));
+    m_surface->Fill(device, false, generator);
   }
 }
 
 void CImageRenderer::Clip(const BSE::CPath& path, bool evenOdd) {
-  if (path.IsEmpty()) return;
-  REN::CPathVertexSource source(path);
-  REN::CVertexTransformer device(&source, m_state.matrix);
-  const EFit fit = GetFit(EFit::eUsual);
-  if (fit == EFit::eNone) {
-    m_state.clip = m_state.clip->Intersect(device, evenOdd);
-  } else {
-    REN::CPathStream area(device);
-    Fit(area, fit, evenOdd);
-    m_state.clip = m_state.clip->Intersect(area, evenOdd);
-  }
+  REN::CPathStream area(path);
+  area.Transform(m_state.matrix);
+  Fit(area, EGridFit::eCovered, evenOdd);
+  m_state.clip = m_state.clip->Intersect(area, evenOdd);
+}
+
+void CImageRenderer::ClipToRect(const BSE::CRect& rect) {
+  REN::CPathStream area;
+  area.AddRect(rect);
+  area.Transform(m_state.matrix);
+  m_state.clip = m_state.clip->Intersect(area, false);
 }
 
 }  // namespace PDF

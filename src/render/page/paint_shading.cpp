@@ -1,9 +1,6 @@
 // Shadings: as paint for the clip region, and as patterns.
-#include <cmath>
-
 #include "bse/trace.h"
 #include "pdf/color/color_space.h"
-#include "pdf/document/document.h"
 #include "pdf/document/resources.h"
 #include "pdf/function/function.h"
 #include "pdf/object/values.h"
@@ -23,6 +20,7 @@ enum EShadingType {
   kRadial = 3,
   kFreeTriangles = 4,
   kLatticeTriangles = 5,
+  kCoonsPatches = 6,
   kTensorPatches = 7
 };
 
@@ -39,7 +37,7 @@ DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSp
 class CShadingBuilder {
 public:
   // `area`: what can be seen, in device pixels. `matrix`: shading space to the device.
-  CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area,
+  CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CIntRect& area,
                   const BSE::CMatrix& matrix, bool isPattern);
 
   EREI::CColGenPtr Create();
@@ -53,20 +51,16 @@ private:
   CImageRenderer& m_renderer;
   EREI::CColGenFactory& m_factory;
   const CObjectPtr& m_shading;
-  const BSE::CRect& m_area;
+  const BSE::CIntRect m_area;
   const BSE::CMatrix& m_matrix;
   CColorSpace* m_colorSpace;
   DOC::CColor m_background;
   BSE::CRect m_box;  // empty: no limits
 };
 
-CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CRect& area,
+CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CIntRect& area,
                                  const BSE::CMatrix& matrix, bool isPattern)
-    : m_renderer(renderer),
-      m_factory(renderer.GetSurface().GetFactory()),
-      m_shading(shading),
-      m_area(area),
-      m_matrix(matrix) {
+    : m_renderer(renderer), m_factory(renderer.GetFactory()), m_shading(shading), m_area(area), m_matrix(matrix) {
   m_colorSpace = CColorSpace::Create(renderer.GetDocument().GetDocument(), shading["ColorSpace"]);
   if (!m_colorSpace) m_colorSpace = renderer.GetBlendingColorSpace();
   if (isPattern) m_background = ReadBackground(shading, *m_colorSpace);
@@ -83,7 +77,7 @@ EREI::CColGenPtr CShadingBuilder::Create() {
       return CreateSmooth(type);
     case kFreeTriangles:
     case kLatticeTriangles:
-    case 6:
+    case kCoonsPatches:
     case kTensorPatches:
       return CreateMesh(type);
   }
@@ -102,7 +96,7 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
   return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, std::move(function));
 }
 
-// Colours at 256 steps of the domain.
+// Colours at even steps of the domain.
 bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
   double from = 0, to = 1;
   if (CObjectPtr domain = m_shading["Domain"]) {
@@ -115,8 +109,9 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
       m_renderer.GetDocument().GetColorTransforms().GetTransform(m_colorSpace, m_renderer.GetBlendingColorSpace());
   DOC::CColor color;
   color.SetCount(m_colorSpace->GetNumberOfComponents());
-  for (int i = 0; i < 256; ++i) {
-    const double t = from + (to - from) * i / 255;
+  const int steps = std::size(table.pixels);
+  for (int i = 0; i < steps; ++i) {
+    const double t = from + (to - from) * i / (steps - 1);
     function->Evaluate(&t, color.GetComponents());
     transform->ConvertColor(color, table.pixels[i]);
   }
@@ -145,7 +140,7 @@ EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
   // The mesh is drawn into a raster of its own, so no more of it than can be seen.
   BSE::CMatrix toShading = m_matrix;
   if (!toShading.Invert()) return nullptr;
-  BSE::CRect visible = m_area;
+  BSE::CRect visible = ToRect(m_area);
   toShading.TransformRect(visible);
   if (!m_box.IsEmpty()) visible = visible.Intersect(m_box);
   if (visible.IsEmpty()) return nullptr;
@@ -155,50 +150,39 @@ EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
 
 class CImageRendererShadingPattern : public CRendererPattern {
 public:
-  CImageRendererShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix)
-      : m_shading(pattern["Shading"]), m_matrix(matrix) {
-    if (CObjectPtr own = pattern["Matrix"]) m_matrix.Concat(GetMatrix(own));
-  }
+  CImageRendererShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix)
+      : m_shading(pattern["Shading"]),
+        m_matrix(matrix),
+        m_isMesh(m_shading["ShadingType"]->GetIntegerValue() >= kFreeTriangles) {}
 
-  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect&) override {
-    if (!m_made) {
-      m_made = true;
-      const BSE::CRect everything(0, 0, renderer.GetRaster()->GetWidth(), renderer.GetRaster()->GetHeight());
-      m_generator = CShadingBuilder(renderer, m_shading, everything, m_matrix, true).Create();
-    }
+  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) override {
+    if (m_area.Renew(m_isMesh ? area : renderer.GetBounds(), renderer.GetBounds()))
+      m_generator = CShadingBuilder(renderer, m_shading, m_area.Get(), m_matrix, true).Create();
     return m_generator;
   }
 
 private:
   CObjectPtr m_shading;
   BSE::CMatrix m_matrix;
-  bool m_made = false;
+  bool m_isMesh;  // drawn in advance; the others are computed where they are painted
+  CDrawnArea m_area;
   EREI::CColGenPtr m_generator;
 };
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
-                                                       const BSE::CMatrix& matrix) {
-  return BSE::CObjectPtr<CRendererPattern>(new CImageRendererShadingPattern(renderer, pattern, matrix));
-}
-
-EREI::CColGenPtr CImageRenderer::CreateMidGray() {
-  return m_surface->GetFactory().CreateSolid(DOC::CColor{128 / 255.0},
-                                             m_document.GetDocument()->GetStandardColorSpace(0));
+BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+  return BSE::MakeObject<CImageRendererShadingPattern>(pattern, matrix);
 }
 
 void CImageRenderer::PaintShading(CResources& resources, const CObjectPtr& shading, bool,
                                   const PDFDOC::CRenderingParameters& rendering, double alpha, double) {
-  if (!shading || m_state.clip->IsEmpty()) return;
-  BSE::CObjectPtr<REN::CClipPath> clip = m_state.clip;
-  if (CObjectPtr box = shading["BBox"]) ClipToRect(GetRect(box));
-  if (!m_state.clip->IsEmpty()) {
-    SetCompositing(resources, rendering, alpha);
-    const BSE::CRect& area = m_state.clip->GetBox();
-    m_surface->FillRect(area, CShadingBuilder(*this, shading, area, m_state.matrix, false).Create());
-  }
-  m_state.clip = clip;
+  const CStateScope scope(*this);
+  if (const CObjectPtr box = shading["BBox"]) ClipToRect(GetRect(box));
+  if (!shading || IsClipEmpty()) return;
+  const BSE::CIntRect area = GetClipPixels();
+  SetCompositing(resources, rendering, alpha, area);
+  m_surface->FillRect(ToRect(area), CShadingBuilder(*this, shading, area, m_state.matrix, false).Create());
 }
 
 }  // namespace PDF

@@ -2,42 +2,41 @@
 #include <algorithm>
 #include <cmath>
 
-#include <ft2build.h>
-#include FT_TRUETYPE_TABLES_H
-
 #include "pdf/document/resources.h"
 #include "render/page/params.h"
-#include "render/page/patterns.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
-#include "render/page/renderer_font.h"
-#include "render/page/text_layout.h"
+#include "render/page/stroke_reach.h"
+#include "render/page/text_run.h"
+#include "render/page/type3_glyph.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr int kLargestBitmap = 255;  // pixels per em; larger glyphs are painted as outlines
+// Pixels for each em. Smaller text is not painted, larger text from outlines.
+constexpr double kSmallestText = 0.5;
+constexpr double kLargestBitmapText = 255.5;
 
-FT_Fixed ToFixed(double value) { return static_cast<FT_Fixed>(std::clamp(value, -30000.0, 30000.0) * 0x10000); }
+constexpr double kFarOutside = 1 << 24;  // pixels
+
+// To the precision of the font engine, so that matrices that differ by rounding alone share their glyphs.
+double Coarsen(double value) {
+  constexpr double kSteps = 0x10000;
+  return static_cast<int>(value * kSteps) / kSteps;
+}
+
+// Rounds half up, for values within kFarOutside.
+int RoundToPixel(double value) { return static_cast<int>(value + (kFarOutside + 0.5)) - static_cast<int>(kFarOutside); }
 
 }  // namespace
 
-// How the glyphs of one show operation are drawn. `matrix` leads from the em to the device.
-SGlyphStyle CImageRenderer::GetGlyphStyle(CImageRendererFont& font, const BSE::CMatrix& matrix, double size) const {
-  const CImageRendererParams& params = m_document.GetParams();
-  SGlyphStyle style;
-  style.pixels = static_cast<int>(size + 0.5);
-  style.matrix = {ToFixed(matrix.a / size), ToFixed(matrix.c / size), ToFixed(matrix.b / size),
-                  ToFixed(matrix.d / size)};
-  style.isHinted = !(params.m_options2 & CImageRendererParams::eNoHinting) && style.pixels >= params.m_minHintingSize;
-  style.isGray = m_surface->GetAntiAliasing();
-  if (!style.isGray && style.isHinted) {
-    // Below the size that its designer meant it for, a glyph in black and white cannot be read.
-    const auto* head = static_cast<const TT_Header*>(FT_Get_Sfnt_Table(font.GetFace(), FT_SFNT_HEAD));
-    style.isGray = head && style.pixels < head->Lowest_Rec_PPEM;
-  }
-  return style;
+void CImageRenderer::BeginText(bool) { m_textClipPending = false; }
+
+void CImageRenderer::EndText() {
+  if (m_textClipPending) m_state.clip = m_state.clip->Intersect(m_textClip, false);
+  m_textClipPending = false;
+  m_textClip.Clear();
 }
 
 void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsState& state, const COperand* elements,
@@ -45,70 +44,113 @@ void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsStat
                               const PDFDOC::CTextParameters& text, const PDFDOC::CPaintParameters& fill,
                               const PDFDOC::CPaintParameters& stroke, const PDFDOC::CLineParameters& line, bool clip,
                               const PDFDOC::CRenderingParameters& rendering) {
-  if (!text.font || text.horizontalScaling == 0 || m_state.clip->IsEmpty()) return;
-  CImageRendererFont* font = m_document.GetFont(text.font);
-  if (!font) return;
-  const bool doFill = fill.colorSpace && fill.alpha != 0 && m_fill.Update(*this, *m_patterns, fill);
-  if (font->IsType3()) {
-    if (doFill) ShowType3Text(resources, state, *font, elements, count, textMatrix, text, fill, rendering);
-    return;
+  if (!text.font || text.horizontalScaling == 0 || IsClipEmpty()) return;
+  const bool fills = Prepare(m_fill, fill);
+  // Without anti-aliasing a thin stroke only blots a filled glyph.
+  const bool blots = fills && !m_surface->GetAntiAliasing() && line.width <= 2 * m_state.pixelSize;
+  const bool strokes = !blots && Prepare(m_stroke, stroke);
+  if (!fills && !strokes && !clip) return;
+
+  const CImageRendererFont& font = m_document.GetFonts().Get(text.font);
+  const STextRun run{font, text, elements, count, textMatrix, fills ? &fill : nullptr, strokes ? &stroke : nullptr,
+                     line, clip};
+  if (font.IsType3() && fills) return ShowType3Text(run, resources, state, rendering);
+  if (!font.GetFace()) return;
+  m_textClipPending |= clip;
+
+  const BSE::CMatrix em = BSE::CMatrix(m_state.matrix).Concat(run.GetEmToUser());
+  const double size = std::max({std::fabs(em.a), std::fabs(em.b), std::fabs(em.c), std::fabs(em.d)});
+  if (size < kSmallestText || !std::isfinite(em.a + em.b + em.c + em.d)) return;
+  SetCompositing(resources, rendering, fill.alpha, GetClipPixels());
+  if (!strokes && !clip && size < kLargestBitmapText) {
+    ShowBitmaps(run, GetGlyphStyle(font, em, size));
+  } else {
+    ShowOutlines(run);
   }
-  if (clip) m_textClipPending = true;
-  bool doStroke = stroke.colorSpace && stroke.alpha != 0 && m_stroke.Update(*this, *m_patterns, stroke);
-  if ((!doFill && !doStroke && !clip) || !font->GetFace()) return;
+}
 
-  const BSE::CMatrix matrix = GetTextToDevice(text, textMatrix, m_state.matrix);
-  const double size = std::max({std::fabs(matrix.a), std::fabs(matrix.b), std::fabs(matrix.c), std::fabs(matrix.d)});
-  if (!(size >= 0.5) || !std::isfinite(size)) return;
-  // Without anti-aliasing a thin stroke only blots the glyph.
-  if (doFill && doStroke && !m_surface->GetAntiAliasing() && line.width <= 2 * m_state.pixelSize) doStroke = false;
+SGlyphStyle CImageRenderer::GetGlyphStyle(const CImageRendererFont& font, const BSE::CMatrix& em, double size) const {
+  SGlyphStyle style{font.GetId(),         Coarsen(em.a / size), Coarsen(em.b / size),
+                    Coarsen(em.c / size), Coarsen(em.d / size), RoundToPixel(size)};
+  style.isHinted =
+      !HasOption(CImageRendererParams::eNoHinting) && style.pixels >= m_document.GetParams().m_minHintingSize;
+  // Below the size that its designer meant it for, a glyph in black and white cannot be read.
+  style.isGray = m_surface->GetAntiAliasing() || (!HasOption(CImageRendererParams::eNoHinting) &&
+                                                  style.pixels < font.GetFace()->GetSmallestReadableSize());
+  return style;
+}
 
-  BSE::CMatrix toDevice = m_state.matrix;
-  toDevice.Concat(textMatrix);
-  CTextLayout layout(text);
-  if (doFill || doStroke) SetCompositing(resources, rendering, doFill ? fill.alpha : stroke.alpha);
-
-  if (doFill && !doStroke && !clip && size + 0.5 < kLargestBitmap + 1) {
-    CGlyphSet& glyphs = font->GetGlyphSet(GetGlyphStyle(*font, matrix, size));
-    layout.Walk(elements, count, [&](unsigned code, double x, double y) {
-      const int glyph = font->GetGlyph(code);
-      if (glyph < 0) return;
-      const SGlyphBitmap& drawn = font->GetBitmap(glyphs, glyph, font->IsRotated(code));
-      if (drawn.bitmap) PaintGlyph(drawn, toDevice.Transform(x, y + text.rise));
-    });
-    return;
-  }
-
-  BSE::CMatrix toUser = m_state.matrix;
-  const bool canStroke = doStroke && toUser.Invert();
-  layout.Walk(elements, count, [&](unsigned code, double x, double y) {
-    const int glyph = font->GetGlyph(code);
-    REN::CPathStream* outline = glyph < 0 ? nullptr : font->GetOutline(glyph);
-    if (!outline || outline->IsEmpty()) return;
-    const BSE::CPoint origin = toDevice.Transform(x, y + text.rise);
-    BSE::CMatrix place(matrix.a, matrix.b, matrix.c, matrix.d, origin.x, origin.y);
-    if (font->IsRotated(code)) place.Concat(BSE::CMatrix(0, -1, 1, 0, 0.1, 0.8));
-    REN::CVertexTransformer device(outline, place);
-    if (doFill) {
-      m_surface->SetAlpha(fill.alpha);
-      FillDevicePath(device, false, m_fill);
-    }
-    if (canStroke) {
-      m_surface->SetAlpha(stroke.alpha);
-      REN::CVertexTransformer user(&device, toUser);
-      Stroke(user, line, line.width);
-    }
-    if (clip) m_textClip.Append(device);
+void CImageRenderer::ShowBitmaps(const STextRun& run, const SGlyphStyle& style) {
+  CGlyphCache& cache = m_document.GetFonts().GetGlyphCache();
+  const auto glyphs = cache.GetGlyphs(style);
+  const BSE::CMatrix toDevice = BSE::CMatrix(m_state.matrix).Concat(run.textMatrix);
+  run.ForEachGlyph([&](unsigned code, double x, double y) {
+    const SGlyph& glyph = cache.Get(*glyphs, code, [&] { return run.font.DrawBitmap(code, style); });
+    if (glyph.bitmap) PaintGlyph(glyph, toDevice.Transform(x, y + run.text.rise));
   });
 }
 
-void CImageRenderer::PaintGlyph(const SGlyphBitmap& glyph, const BSE::CPoint& origin) {
-  // Far outside nothing can be seen, and the place would not fit into a number of pixels.
-  if (!(std::fabs(origin.x) < 1e6 && std::fabs(origin.y) < 1e6)) return;
-  const int x = static_cast<int>(std::floor(origin.x + 0.5)) + glyph.x,
-            y = static_cast<int>(std::floor(origin.y + 0.5)) + glyph.y;
-  const BSE::CRect area(x, y, x + glyph.bitmap->GetWidth(), y + glyph.bitmap->GetHeight());
+void CImageRenderer::PaintGlyph(const SGlyph& glyph, const BSE::CPoint& origin) {
+  if (!(std::fabs(origin.x) < kFarOutside && std::fabs(origin.y) < kFarOutside)) return;
+  const int x = RoundToPixel(origin.x) + glyph.x, y = RoundToPixel(origin.y) + glyph.y;
+  BSE::CIntRect area{x, y, x + glyph.bitmap->GetWidth(), y + glyph.bitmap->GetHeight()};
+  if (m_fill.IsPattern()) area = area.Intersect(GetClipPixels());
   m_surface->FillMask(*glyph.bitmap, x, y, m_fill.GetGenerator(*this, area));
+}
+
+void CImageRenderer::ShowOutlines(const STextRun& run) {
+  CGlyphCache& cache = m_document.GetFonts().GetGlyphCache();
+  const auto glyphs = cache.GetGlyphs({run.font.GetId()});
+  run.ForEachGlyph([&](unsigned code, double x, double y) {
+    const SGlyph& glyph = cache.Get(*glyphs, code, [&] { return run.font.GetOutline(code); });
+    if (glyph.outline) PaintOutline(run, *glyph.outline, run.GetEmToUser(x, y));
+  });
+}
+
+void CImageRenderer::PaintOutline(const STextRun& run, const BSE::CPath& outline, const BSE::CMatrix& toUser) {
+  REN::CPathStream path(outline);
+  path.Transform(toUser);
+  const BSE::CIntRect area = GetPathPixels(path, run.stroke ? GetStrokeReach(run.line, run.line.width) : 0);
+  if (area.IsEmpty()) return;
+  REN::CVertexTransformer device(&path, m_state.matrix);
+  if (run.fill) {
+    m_surface->SetAlpha(run.fill->alpha);
+    m_surface->Fill(device, false, m_fill.GetGenerator(*this, area));
+  }
+  if (run.stroke) {
+    m_surface->SetAlpha(run.stroke->alpha);
+    Stroke(path, run.line, run.line.width, m_stroke.GetGenerator(*this, area));
+  }
+  if (run.clips) m_textClip.Append(device);
+}
+
+// A glyph that is a mere shape is drawn once in each size and direction and then painted like any other. One that
+// brings its own colours is interpreted wherever it stands.
+void CImageRenderer::ShowType3Text(const STextRun& run, CResources& resources, const PDFDOC::CGraphicsState& state,
+                                   const PDFDOC::CRenderingParameters& rendering) {
+  const CFont& font = run.font.GetFont();
+  const CObjectPtr own = font["Resources"], names = own ? own : resources.GetObject();
+  const BSE::CMatrix fontMatrix = font.GetFontMatrix();
+  const BSE::CMatrix m = BSE::CMatrix(m_state.matrix).Concat(run.GetEmToUser()).Concat(fontMatrix);
+  if (!m.IsValid()) return;
+  CGlyphCache& cache = m_document.GetFonts().GetGlyphCache();
+  const auto glyphs = cache.GetGlyphs({run.font.GetId(), m.a, m.b, m.c, m.d, 0, m_surface->GetAntiAliasing()});
+
+  bool isPaintSet = false;
+  run.ForEachGlyph([&](unsigned code, double x, double y) {
+    const CType3Glyph procedure(m_document, font, names, code);
+    const SGlyph& glyph = cache.Get(*glyphs, code, [&] { return procedure.Draw({m.a, m.b, m.c, m.d, 0, 0}); });
+    const BSE::CMatrix toUser = run.GetEmToUser(x, y).Concat(fontMatrix);
+    if (glyph.isDirect) {
+      procedure.Paint(*this, toUser, state);
+      isPaintSet = false;
+    } else if (glyph.bitmap) {
+      if (!isPaintSet && Prepare(m_fill, *run.fill))
+        SetCompositing(resources, rendering, run.fill->alpha, GetClipPixels());
+      isPaintSet = true;
+      PaintGlyph(glyph, m_state.matrix.Transform(toUser.e, toUser.f));
+    }
+  });
 }
 
 }  // namespace PDF

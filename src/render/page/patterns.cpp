@@ -1,22 +1,55 @@
 #include "render/page/patterns.h"
 
+#include <algorithm>
+
+#include "pdf/object/values.h"
+#include "pdfdoc/graphics_state.h"
+
 namespace PDF {
 
-CRendererPattern* CImageRendererResources::Find(CImageRenderer& renderer, const CObjectPtr& pattern) {
-  auto [place, isNew] = m_patterns.try_emplace(pattern.Get());
-  SEntry& entry = place->second;  // stays in place when making the pattern adds others
-  if (isNew) {
-    entry.object = pattern;
-    switch (pattern["PatternType"]->GetIntegerValue()) {
-      case 1:
-        entry.pattern = CreateTilingPattern(renderer, pattern, m_matrix);
-        break;
-      case 2:
-        entry.pattern = CreateShadingPattern(renderer, pattern, m_matrix);
-        break;
-    }
+namespace {
+
+// Each may hold a raster as large as the page, and some pages bring a pattern for each of their shapes.
+constexpr size_t kKeptPatterns = 16;
+
+enum EPatternType { kTiling = 1, kShading = 2 };
+
+BSE::CObjectPtr<CRendererPattern> CreatePattern(const CObjectPtr& pattern, BSE::CMatrix matrix) {
+  matrix.Concat(GetMatrix(pattern["Matrix"]));
+  switch (pattern["PatternType"]->GetIntegerValue()) {
+    case kTiling:
+      return CreateTilingPattern(pattern, matrix);
+    case kShading:
+      return CreateShadingPattern(pattern, matrix);
   }
-  return entry.pattern;
+  return nullptr;
+}
+
+}  // namespace
+
+CImageRendererResources::CImageRendererResources(const BSE::CMatrix& space, CImageRendererResources* outer,
+                                                 const PDFDOC::CGraphicsState* inherited)
+    : m_space(space), m_outer(outer) {
+  if (outer && inherited) m_inherited = {inherited->GetFill().pattern, inherited->GetStroke().pattern};
+}
+
+bool CImageRendererResources::IsInherited(const CObjectPtr& pattern) const {
+  return pattern && (pattern.Get() == m_inherited[0].Get() || pattern.Get() == m_inherited[1].Get());
+}
+
+const BSE::CMatrix& CImageRendererResources::GetSpace(const CObjectPtr& pattern) const {
+  return IsInherited(pattern) ? m_outer->GetSpace(pattern) : m_space;
+}
+
+BSE::CObjectPtr<CRendererPattern> CImageRendererResources::Find(const CObjectPtr& pattern) {
+  if (IsInherited(pattern)) return m_outer->Find(pattern);
+  auto found = std::ranges::find(m_recent, pattern.Get(), [](const SEntry& entry) { return entry.object.Get(); });
+  if (found == m_recent.end()) {
+    if (m_recent.size() == kKeptPatterns) m_recent.pop_back();
+    found = m_recent.insert(m_recent.end(), {pattern, CreatePattern(pattern, m_space)});
+  }
+  std::rotate(m_recent.begin(), found, found + 1);
+  return m_recent.front().pattern;
 }
 
 }  // namespace PDF

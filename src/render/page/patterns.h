@@ -4,49 +4,60 @@
 // They are made when something is first painted with them.
 #pragma once
 
-#include <unordered_map>
+#include <array>
+#include <vector>
 
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "pdf/object/object.h"
 #include "render/raster/col_gen_factory.h"
 
+namespace PDFDOC {
+class CGraphicsState;
+}
+
 namespace PDF {
 
 class CImageRenderer;
 
-// A pattern ready to be painted with.
+// A pattern in its place on one renderer's raster.
 class CRendererPattern : public BSE::CObject {
 public:
-  // A colour generator, or for an uncoloured tiling pattern the mask for the colour, that holds for the given area of
-  // the device; null when nothing can be painted.
-  virtual EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) = 0;
+  // A paint that holds within the area; null when nothing can be painted there.
+  virtual EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) = 0;
 
   // Only the shape comes from the pattern, the colour from the content.
   virtual bool IsUncolored() const { return false; }
 };
 
+// The matrix leads from the pattern's own space to the device.
+BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+
 class CImageRendererResources : public BSE::CObject {
 public:
-  // Patterns lie in the space that the matrix maps to the device.
-  explicit CImageRendererResources(const BSE::CMatrix& matrix) : m_matrix(matrix) {}
+  // Patterns lie in the space that the matrix maps to the device. But those that come with an inherited state were
+  // chosen by the outer content, and stay where they lie there.
+  explicit CImageRendererResources(const BSE::CMatrix& space, CImageRendererResources* outer = nullptr,
+                                   const PDFDOC::CGraphicsState* inherited = nullptr);
 
   // Null for anything that is no pattern.
-  CRendererPattern* Find(CImageRenderer& renderer, const CObjectPtr& pattern);
+  BSE::CObjectPtr<CRendererPattern> Find(const CObjectPtr& pattern);
+
+  const BSE::CMatrix& GetSpace(const CObjectPtr& pattern) const;
 
 private:
   struct SEntry {
-    CObjectPtr object;  // keeps the key from being used for something else
+    CObjectPtr object;
     BSE::CObjectPtr<CRendererPattern> pattern;
   };
-  BSE::CMatrix m_matrix;
-  std::unordered_map<const PDF::CObject*, SEntry> m_patterns;
-};
 
-// Makes the resources for a pattern dictionary; null when its type is unknown.
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
-                                                      const BSE::CMatrix& matrix);
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
-                                                       const BSE::CMatrix& matrix);
+  bool IsInherited(const CObjectPtr& pattern) const;
+
+  BSE::CMatrix m_space;
+  BSE::CObjectPtr<CImageRendererResources> m_outer;
+  std::array<CObjectPtr, 2> m_inherited;  // for fill and stroke
+  std::vector<SEntry> m_recent;           // the latest first
+};
 
 }  // namespace PDF

@@ -44,16 +44,7 @@ void FindNearest(const double (&a)[2], const double (&b)[2], double& fromA, doub
 }  // namespace
 
 CColorSpace* CPopupNotePainter::GetColorSpace(const DOC::CColor& color) const {
-  CDocument* document = m_renderer.GetDocument().GetDocument();
-  switch (color.GetCount()) {
-    case 1:
-      return document->GetStandardColorSpace(0);
-    case 3:
-      return document->GetStandardColorSpace(1);
-    case 4:
-      return document->GetStandardColorSpace(2);
-  }
-  return nullptr;
+  return m_renderer.GetDocument().GetDeviceColorSpace(color.GetCount());
 }
 
 void CPopupNotePainter::FillRect(double x, double y, double width, double height, const DOC::CColor& color,

@@ -1,17 +1,19 @@
 // Paints content into one raster: the page, or a raster of its own for a transparency group, a soft mask, a pattern
 // cell or a Type 3 glyph.
 //
-// The interpreter of content streams drives it. Each kind of painting ends in the same way: a shape in device pixels
-// and a colour generator are handed to the drawing surface, which has been told the clip and how to composite.
+// The interpreter of content streams drives it. Each kind of painting (one paint_*.cpp for each) ends in the same way:
+// a shape in device pixels and a colour generator are handed to the drawing surface, which has been told the clip and
+// how to composite.
 #pragma once
 
-#include <array>
-#include <memory>
 #include <vector>
 
 #include "bse/object.h"
 #include "pdfdoc/graphics_operators.h"
+#include "render/page/grid_fit.h"
 #include "render/page/paint_cache.h"
+#include "render/page/soft_mask.h"
+#include "render/page/transfer_table.h"
 #include "render/raster/drawing_surface.h"
 #include "render/raster/vertex_source.h"
 
@@ -22,69 +24,61 @@ class CColorSpace;
 class CImageRendererDocument;
 class CImageRendererFont;
 class CImageRendererResources;
-class CRendererSoftMask;
-struct SGlyphBitmap;
+struct SDecodedImage;
+struct SGlyph;
 struct SGlyphStyle;
+struct STextRun;
 
 class CImageRenderer final : public BSE::CObject, public PDFDOC::IGraphicsOperators {
 public:
-  // How the area to be painted is brought to the raster's pixels.
-  enum class EPlacement {
-    eClamped,       // its lower left pixel becomes (0, 0) unless it lies left of or below the raster behind it: pages,
-                    // groups
-    eUntranslated,  // without the matrix' own translation: glyphs, which are painted in many places
-    eRounded,       // from the nearest whole pixel on: pattern cells
-  };
+  static constexpr int kLargestRaster = 32768;  // pixels along each side
 
+  // What a renderer paints on.
   struct STarget {
     CColorSpace* colorSpace = nullptr;
-    BSE::CRect area;  // in the space that the matrix maps to device pixels
-    BSE::CMatrix matrix;
-    EPlacement placement = EPlacement::eClamped;
-    int width = 0;  // 0: as large as the area
-    int height = 0;
+    // The pixels that the raster stands for, in the device space of whoever wants it. That space is the renderer's user
+    // space to begin with.
+    BSE::CIntRect pixels;
     REN::SGroupKind kind;
-    REN::CTransparentSurface* backdrop = nullptr;  // with kind.hasBackdrop: what lies under the raster,
-    int backdropX = 0;                             // whose first pixel is this one of the backdrop
-    int backdropY = 0;
+    REN::CTransparentSurface* backdrop = nullptr;  // what lies under the pixels, for groups that are not isolated
   };
 
-  // Rasters beyond 32,768 pixels are made smaller, with everything on them. Null when there is no memory for the
-  // raster.
+  // Null when there are no pixels, or no memory for them (which is reported).
   static BSE::CObjectPtr<CImageRenderer> Create(CImageRendererDocument& document, const STarget& target);
   ~CImageRenderer() override;
 
   // Writes the raster as one page. The parameters are adapted to what the codec's format can hold.
   bool WritePage(CCodec* codec);
 
-  // Interprets content with this renderer as its painter; false when a fault in the content ended it early. Nothing
-  // happens beyond the nesting limit.
+  // Interprets content with this renderer as its painter, under the present matrix and clip; both are as before
+  // afterwards. False when a fault ended the content early, and when it was left out because it is nested too deeply.
+  // `initial` is the state that the content inherits, and `matrix` leads from its space to the one of that state.
   bool Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial = nullptr,
                  bool colored = true, const BSE::CMatrix& matrix = BSE::CMatrix());
 
-  // Back to a saved level, whatever the content left open: 0 is the raster itself, 1 the page in its place.
+  // Puts matrix, clip and saved states back when it ends, whatever happened meanwhile.
+  class CStateScope;
+
+  // Back to a saved level: 0 is the raster itself, 1 the page in its place.
   void ResetState(int level);
   void ClipToRect(const BSE::CRect& rect);  // in user space
   bool IsClipEmpty() const { return m_state.clip->IsEmpty(); }
-
-  EREI::CTransparentSurface& GetSurface() { return *m_surface; }
-  REN::CTransparentSurface* GetRaster() const { return m_surface->GetSurface(); }
-  CImageRendererDocument& GetDocument() const { return m_document; }
-  CColorSpace* GetBlendingColorSpace() const { return m_colorSpace; }
-  // From the space of the target's matrix to the raster.
-  const BSE::CMatrix& GetDeviceMatrix() const { return m_deviceMatrix; }
   // User space to device pixels.
   const BSE::CMatrix& GetTransformation() const { return m_state.matrix; }
-  void SetTransformation(const BSE::CMatrix& matrix);
-  const REN::CClipPath& GetClip() const { return *m_state.clip; }
+
+  REN::CTransparentSurface* GetRaster() const { return m_surface->GetSurface(); }
+  BSE::CIntRect GetBounds() const { return {0, 0, GetRaster()->GetWidth(), GetRaster()->GetHeight()}; }
+  EREI::CColGenFactory& GetFactory() const { return m_surface->GetFactory(); }
+  CImageRendererDocument& GetDocument() const { return m_document; }
+  CColorSpace* GetBlendingColorSpace() const { return m_colorSpace; }
 
   // The paint that stands in for patterns and shadings that cannot be painted.
-  EREI::CColGenPtr CreateMidGray();
+  EREI::CColGenPtr CreateMidGray() const;
 
   // 0x10: the content saved more graphics states than there are levels.
   unsigned GetUnsupportedFeatures() const { return m_unsupportedFeatures; }
   void SetBilevelThreshold(unsigned char threshold) { m_bilevelThreshold = threshold; }
-  // While the shape of a glyph is painted, images keep their own resolution.
+  // While the shape of a glyph is painted, images keep their own resolution and their exact place.
   void SetShapeOnly(bool shapeOnly) { m_shapeOnly = shapeOnly; }
 
   // The painter's interface.
@@ -113,73 +107,87 @@ public:
                 const PDFDOC::CLineParameters& line, bool clip, const PDFDOC::CRenderingParameters& rendering) override;
   void EndContent(const PDFDOC::CGraphicsState&) override {}
 
-  // The length of a device pixel in the units of the space that the matrix maps to the device.
-  static double GetPixelSize(const BSE::CMatrix& matrix);
-
 private:
   struct SState {
-    BSE::CMatrix matrix;  // user space to device pixels
-    double pixelSize = 1;
+    BSE::CMatrix matrix;   // user space to device pixels
+    double pixelSize = 1;  // the length of a device pixel in user space
     BSE::CObjectPtr<REN::CClipPath> clip;
   };
 
-  // Rounding of axis-aligned rectangles to whole pixels.
-  enum class EFit { eNone, eUsual, eRounded, eOutward };
+  CImageRenderer(CImageRendererDocument& document, const STarget& target, REN::CTransparentSurface* raster);
 
-  CImageRenderer(CImageRendererDocument& document, const STarget& target, const BSE::CMatrix& matrix, int width,
-                 int height);
+  bool HasOption(unsigned options) const;  // any of these bits of the second option word
+  // The pixels that a box in user space touches within the clip.
+  BSE::CIntRect GetVisiblePixels(BSE::CRect box, const BSE::CMatrix& toDevice) const;
+  BSE::CIntRect GetClipPixels() const { return BSE::CIntRect::Around(m_state.clip->GetBox()); }
+  // Whether there is something to paint with.
+  bool Prepare(CPaintCache& cache, const PDFDOC::CPaintParameters& paint);
+  // Tells the surface how the next fills land on it. They must stay within the area.
+  void SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering, double alpha,
+                      const BSE::CIntRect& area);
 
-  // Tells the surface how the next fills land on it.
-  void SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering, double alpha);
-  const unsigned char* GetTransferTable(const PDFDOC::CRenderingParameters& rendering);
-  // The soft mask of the state for this raster, or null. It stays valid until the next call.
-  const REN::CSoftMask* GetSoftMask(CResources& resources, const PDFDOC::CRenderingParameters& rendering);
-
-  // Grid fitting, which options switch on. The path is rewritten in place.
-  EFit GetFit(EFit wanted) const;
-  bool FitsPolygons() const;
-  void Fit(REN::CPathStream& path, EFit fit, bool evenOdd) const;
-
-  // These paint under the compositing that was set last. Paths are in user space unless they say otherwise.
-  void Fill(const BSE::CPath& path, bool evenOdd, bool widen);
-  void Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width);
-  void FillDevicePath(REN::IVertexSource& path, bool evenOdd, const CPaintCache& paint);
+  // Paths, in user space, under the compositing that was set last (paint_path.cpp).
+  bool FitsPaths() const;
+  void Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) const;
+  BSE::CIntRect GetPathPixels(const BSE::CPath& path, double reach) const;
+  void Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator);
+  void Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width, EREI::CColGen* generator);
   void Clip(const BSE::CPath& path, bool evenOdd);
-  void FillUnitSquare(EREI::CColGen* generator);
 
+  // Images (paint_image.cpp). The matrix takes the unit square to the device.
+  BSE::CMatrix GetImageMatrix() const;
+  SDecodedImage Decode(CImage& image, const BSE::CMatrix& matrix) const;
   unsigned GetImageMode(bool interpolate) const;  // REN::EImageMode flags
+  void FillUnitSquare(const BSE::CMatrix& matrix, EREI::CColGen* generator);
 
-  SGlyphStyle GetGlyphStyle(CImageRendererFont& font, const BSE::CMatrix& matrix, double size) const;
-  void PaintGlyph(const SGlyphBitmap& glyph, const BSE::CPoint& origin);
-  void ShowType3Text(CResources& resources, const PDFDOC::CGraphicsState& state, CImageRendererFont& font,
-                     const COperand* elements, int count, const BSE::CMatrix& textMatrix,
-                     const PDFDOC::CTextParameters& text, const PDFDOC::CPaintParameters& fill,
+  // Forms (paint_form.cpp).
+  bool CanPaintInPlace(const STarget& group, bool isIsolated, bool blends) const;
+  BSE::CObjectPtr<CImageRenderer> DrawGroup(const STarget& target, const CObjectPtr& form, const CObjectPtr& resources,
+                                            const PDFDOC::CGraphicsState& state);
+
+  // Text (paint_text.cpp).
+  SGlyphStyle GetGlyphStyle(const CImageRendererFont& font, const BSE::CMatrix& emToDevice, double size) const;
+  void ShowBitmaps(const STextRun& run, const SGlyphStyle& style);
+  void ShowOutlines(const STextRun& run);
+  void PaintOutline(const STextRun& run, const BSE::CPath& outline, const BSE::CMatrix& toUser);
+  void ShowType3Text(const STextRun& run, CResources& resources, const PDFDOC::CGraphicsState& state,
                      const PDFDOC::CRenderingParameters& rendering);
-  bool IsHiddenStamp(const CObjectPtr& form) const;
+  void PaintGlyph(const SGlyph& glyph, const BSE::CPoint& origin);
 
   CImageRendererDocument& m_document;
   BSE::CObjectPtr<EREI::CTransparentSurface> m_surface;
   CColorSpace* m_colorSpace;
-  BSE::CMatrix m_deviceMatrix;
 
   SState m_state;
   std::vector<SState> m_saved;
   int m_refusedSaves = 0;
 
-  // What the current paints are painted with. A form starts from those of its surroundings.
+  BSE::CObjectPtr<CImageRendererResources> m_patterns;  // of the content that is being painted
   CPaintCache m_fill;
   CPaintCache m_stroke;
-  BSE::CObjectPtr<CImageRendererResources> m_patterns;
-
-  std::unique_ptr<CRendererSoftMask> m_softMask;
-  std::array<CObjectPtr, 4> m_transferFunctions;
-  std::vector<unsigned char> m_transferTable;
+  CSoftMaskCache m_softMasks;
+  CTransferTable m_transfer;
 
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;
   bool m_shapeOnly = false;
   unsigned char m_bilevelThreshold = 181;
   unsigned m_unsupportedFeatures = 0;
+};
+
+class CImageRenderer::CStateScope {
+public:
+  explicit CStateScope(CImageRenderer& renderer);
+  ~CStateScope();
+  CStateScope(const CStateScope&) = delete;
+  CStateScope& operator=(const CStateScope&) = delete;
+
+private:
+  CImageRenderer& m_renderer;
+  SState m_state;
+  size_t m_level;
+  int m_refusedSaves;
+  BSE::CObjectPtr<CImageRendererResources> m_patterns;
 };
 
 }  // namespace PDF

@@ -4,33 +4,25 @@
 // within a bound, and lets go of all of them when the document is detached.
 #pragma once
 
-#include <memory>
-#include <unordered_map>
-#include <vector>
-
-#include <ft2build.h>
-#include FT_FREETYPE_H
+#include <optional>
+#include <unordered_set>
 
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "pdf/object/object.h"
-#include "render/page/image_cache.h"
+#include "render/page/content_nesting.h"
+#include "render/page/image_decoder.h"
+#include "render/page/renderer_fonts.h"
+#include "render/page/tile_cache.h"
 #include "render/page/transparency.h"
 #include "render/raster/color_transform.h"
 
-namespace BSE {
-class IErrorContext;
-}
-
 namespace PDF {
 
+class CColorSpace;
 class CDocument;
-class CFont;
-class CFontFace;
 class CImageRenderer;
-class CImageRendererFont;
 class CImageRendererParams;
-class CInstalledFont;
 class CPage;
 
 class CImageRendererDocument {
@@ -52,25 +44,23 @@ public:
   // without area.
   bool ComputePageGeometry(const CPage& page);
 
+  // What the renderers of the document share.
   CDocument* GetDocument() const { return m_document; }
   CImageRendererParams& GetParams() const { return m_params; }
   BSE::IErrorContext* GetErrorContext() const;
   REN::CColorTransformCache& GetColorTransforms() { return m_colorTransforms; }
+  CRendererFonts& GetFonts() { return m_fonts; }
   CImageCache& GetImages() { return m_images; }
-  FT_Library GetFreeType() const { return m_freeType; }
+  CTileCache& GetTiles() { return m_tiles; }
+  CContentNesting& GetNesting() { return m_nesting; }
 
-  // Null when there is no program for the font at all. Valid until the page is complete.
-  CImageRendererFont* GetFont(CFont* font);
-  // The face of an installed font, shared by all fonts that it replaces; null when it cannot be opened.
-  std::shared_ptr<CFontFace> GetInstalledFace(const BSE::CObjectPtr<CInstalledFont>& font);
-  // Fonts that were made for single fonts of this document live here.
-  std::vector<BSE::CObjectPtr<CInstalledFont>>& GetMadeFonts() { return m_madeFonts; }
-
-  // How deep content lies within other content (see BSE::CNesting).
-  int& GetNesting() { return m_nesting; }
-
-  // Left on form XObjects that hidden stamps consist of.
-  static constexpr int kStampMark = 0x7FFFFFFF;
+  // Gray, RGB or CMYK by the number of components; null for any other number.
+  CColorSpace* GetDeviceColorSpace(int components) const;
+  // The space that a group dictionary names; null for none, and for one in which nothing can be painted.
+  CColorSpace* GetGroupColorSpace(const CObjectPtr& group) const;
+  bool UsesBlendModes(const CObjectPtr& resources) { return m_blendModes.Finds(resources); }
+  // Whether a form belongs to one of the document's stamps, and the parameters hide these.
+  bool IsHiddenStamp(const CObjectPtr& form);
 
 private:
   // A page as it will be seen: its box, the rotation in degrees, and the part of the page that the bitmap shows.
@@ -83,28 +73,21 @@ private:
   };
 
   bool SetUpGeometry(const CPage& page, SPageSetup& setup);
-  BSE::CObjectPtr<CImageRenderer> SetUpPage(const CPage& page, const SPageSetup& setup);
+  void LimitSize(SPageSetup& setup);
+  BSE::CObjectPtr<CImageRenderer> CreatePageRenderer(const CPage& page, const SPageSetup& setup);
+  void PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const;
   void PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup);
-  void MarkStamps();
-  void TrimCaches();
-  void TraceUnsupportedFeatures(unsigned features) const;
 
   CImageRendererParams& m_params;
   CDocument* m_document = nullptr;
-  FT_Library m_freeType = nullptr;
-  std::unordered_map<CFont*, std::unique_ptr<CImageRendererFont>> m_fonts;
-  std::vector<BSE::CObjectPtr<CInstalledFont>> m_madeFonts;
-  struct SInstalledFace {
-    BSE::CObjectPtr<CInstalledFont> font;  // keeps the key from being used for something else
-    std::shared_ptr<CFontFace> face;
-  };
-  std::unordered_map<const CInstalledFont*, SInstalledFace> m_installedFaces;
   REN::CColorTransformCache m_colorTransforms;
+  CRendererFonts m_fonts;
   CImageCache m_images;
-  CTransparencyScan m_transparency;
-  bool m_stampsMarked = false;
-  int m_nesting = 0;
-  unsigned m_pageCounter = 0;
+  CTileCache m_tiles;  // for one page: options and layers may change between pages
+  CTransparencyScan m_blendModes{CTransparencyScan::EQuestion::eBlendModes};
+  CTransparencyScan m_transparency{CTransparencyScan::EQuestion::eTransparency};
+  std::optional<std::unordered_set<int>> m_stamps;  // numbers of their forms, once they have been asked for
+  CContentNesting m_nesting;
 };
 
 }  // namespace PDF

@@ -5,177 +5,161 @@
 #include <memory>
 
 #include "bse/trace.h"
-#include "doc/color.h"
 #include "pdf/color/color_space.h"
-#include "pdf/document/document.h"
 #include "pdf/function/function.h"
 #include "pdf/object/values.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
-#include "render/raster/vertex_source.h"
 
 namespace PDF {
 
 namespace {
 
 constexpr size_t kKeptMasks = 4;
+constexpr int kInks = 4;
 
-bool IsSameMatrix(const BSE::CMatrix& a, const BSE::CMatrix& b) {
-  // A thousandth of a pixel anywhere on a large page; the product of many "cm" is never exact.
-  auto near = [](double x, double y, double tolerance) { return std::fabs(x - y) <= tolerance; };
-  return near(a.a, b.a, 1e-7 * (1 + std::fabs(a.a))) && near(a.b, b.b, 1e-7 * (1 + std::fabs(a.b))) &&
-         near(a.c, b.c, 1e-7 * (1 + std::fabs(a.c))) && near(a.d, b.d, 1e-7 * (1 + std::fabs(a.d))) &&
-         near(a.e, b.e, 1e-3) && near(a.f, b.f, 1e-3);
+// Equal within a hundredth of a pixel anywhere on a large page: the product of many "cm" is never exact.
+bool IsSameMatrix(const BSE::CMatrix& m, const BSE::CMatrix& n) {
+  const double scale = std::fabs(m.a) + std::fabs(m.b) + std::fabs(m.c) + std::fabs(m.d);
+  const double turn = std::fabs(m.a - n.a) + std::fabs(m.b - n.b) + std::fabs(m.c - n.c) + std::fabs(m.d - n.d);
+  return turn <= 1e-7 * scale && std::fabs(m.e - n.e) + std::fabs(m.f - n.f) <= 1e-2;
 }
 
-void Ignore(const char* reason) { BSE::Trace("D", "SoftMask", "Soft mask ignored due to %s", reason); }
+bool Ignore(const char* reason) {
+  BSE::Trace("D", "SoftMask", "Soft mask ignored due to %s", reason);
+  return false;
+}
 
-// Renders the group of a soft-mask dictionary and turns it into a mask.
+// Draws the group of a soft-mask dictionary and turns it into a mask.
 class CSoftMaskBuilder {
 public:
-  CSoftMaskBuilder(CImageRenderer& renderer, const CObjectPtr& dictionary, const CObjectPtr& resources)
+  CSoftMaskBuilder(CImageRenderer& renderer, const CObjectPtr& dictionary)
       : m_renderer(renderer),
         m_document(renderer.GetDocument()),
         m_dictionary(dictionary),
-        m_resources(resources),
-        m_group(dictionary["G"]) {}
+        m_group(dictionary["G"]),
+        m_isLuminosity(EqualsName(dictionary["S"], "Luminosity")) {}
 
-  // Null when there is no usable mask. The mask is right within the area (device pixels).
-  BSE::CObjectPtr<REN::CSoftMask> Build(BSE::CMatrix matrix, const BSE::CRect& area);
+  // Null when there is no usable mask.
+  BSE::CObjectPtr<REN::CSoftMask> Build(BSE::CMatrix matrix, const CObjectPtr& resources, const BSE::CIntRect& area);
 
 private:
-  bool FindColorSpace();
-  void SetBackdrop(CImageRenderer& painter);
-  double ApplyTransfer(double value) const;
+  bool ReadEntries();
+  void ReadBackdrop();
+  unsigned char GetOutsideValue() const;
+  void TakeValues(const CImageRenderer& painter, const BSE::CIntRect& pixels, REN::CSoftMask& mask) const;
 
   CImageRenderer& m_renderer;
   CImageRendererDocument& m_document;
   const CObjectPtr& m_dictionary;
-  const CObjectPtr& m_resources;
-  CObjectPtr m_group;
-  bool m_isLuminosity = false;
+  const CObjectPtr m_group;
+  const bool m_isLuminosity;
   CColorSpace* m_colorSpace = nullptr;
   std::unique_ptr<CFunction> m_transfer;
-  double m_backdrop[4] = {};   // light, for the group's components
-  double m_backdropValue = 0;  // of the mask outside the group
+  double m_backdrop[kInks] = {};  // for the group's components; 1 is light, also for inks
 };
 
-bool CSoftMaskBuilder::FindColorSpace() {
-  m_colorSpace = m_document.GetDocument()->GetStandardColorSpace(0);
-  CObjectPtr space = m_group["Group"]["CS"];
-  if (CColorSpace* own = space ? CColorSpace::Create(m_document.GetDocument(), space) : nullptr) {
-    const int components = own->GetNumberOfComponents();
-    if (components == 1 || components == 3 || components == 4) m_colorSpace = own;
-  } else if (m_isLuminosity) {
-    return false;
-  }
+bool CSoftMaskBuilder::ReadEntries() {
+  if (!m_dictionary->IsDictionary()) return false;
+  if (!m_isLuminosity && !EqualsName(m_dictionary["S"], "Alpha")) return Ignore("missing Luminosity or Alpha entry");
+  if (!m_group->IsStream()) return Ignore("missing group object");
+  if (m_isLuminosity && !m_group["Group"]["CS"]) return Ignore("missing color space");
+  if (m_isLuminosity) m_colorSpace = m_document.GetGroupColorSpace(m_group["Group"]);
+  if (!m_colorSpace) m_colorSpace = m_document.GetDeviceColorSpace(1);
+  if (const CObjectPtr transfer = m_dictionary["TR"]; transfer->IsDictionary())
+    m_transfer = CFunction::Create(transfer);
+  if (m_transfer && m_transfer->GetInputCount() != 1) m_transfer = nullptr;
+  if (m_isLuminosity) ReadBackdrop();
   return true;
 }
 
-double CSoftMaskBuilder::ApplyTransfer(double value) const {
-  if (!m_transfer) return value;
-  double out[CFunction::kMaxOutputs] = {};
-  m_transfer->Evaluate(&value, out);
-  return std::clamp(out[0], 0.0, 1.0);
-}
-
 // Luminosity is taken from the group over its backdrop colour: black unless the dictionary has another one.
-void CSoftMaskBuilder::SetBackdrop(CImageRenderer& painter) {
-  const int components = painter.GetRaster()->GetComponentCount();
-  CObjectPtr color = m_dictionary["BC"];
-  const bool given = color->IsArray() && color->GetSize() == components;
+void CSoftMaskBuilder::ReadBackdrop() {
+  const int components = m_colorSpace->GetNumberOfComponents();
+  const CObjectPtr color = m_dictionary["BC"];
+  if (!color->IsArray() || color->GetSize() != components) return;
   for (int i = 0; i < components; ++i) {
-    double value = given ? color[i]->GetRealValue() : components == 4 ? 1 : 0;
-    m_backdrop[i] = std::clamp(components == 4 ? 1 - value : value, 0.0, 1.0);
+    const double value = std::clamp(color[i]->GetRealValue(), 0.0, 1.0);
+    m_backdrop[i] = components == kInks ? 1 - value : value;
   }
-  m_backdropValue = m_backdrop[0];
-  if (components >= 3) m_backdropValue = 0.299 * m_backdrop[0] + 0.587 * m_backdrop[1] + 0.114 * m_backdrop[2];
-  if (components == 4) m_backdropValue *= m_backdrop[3];
-  painter.GetRaster()->Fill(REN::SColor(m_backdrop, components));
 }
 
-BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, const BSE::CRect& area) {
-  if (!m_dictionary->IsDictionary()) return nullptr;
-  m_isLuminosity = EqualsName(m_dictionary["S"], "Luminosity");
-  if (!m_isLuminosity && !EqualsName(m_dictionary["S"], "Alpha"))
-    return Ignore("missing Luminosity or Alpha entry"), nullptr;
-  if (!m_group->IsStream()) return Ignore("missing group object"), nullptr;
-  if (!FindColorSpace()) return Ignore("missing color space"), nullptr;
-  CObjectPtr transfer = m_dictionary["TR"];
-  if (transfer && !EqualsName(transfer, "Identity")) m_transfer = CFunction::Create(transfer);
-  if (m_transfer && m_transfer->GetInputCount() != 1) m_transfer = nullptr;
+unsigned char CSoftMaskBuilder::GetOutsideValue() const {
+  const int components = m_colorSpace->GetNumberOfComponents();
+  double value =
+      components == 1 ? m_backdrop[0] : 0.299 * m_backdrop[0] + 0.587 * m_backdrop[1] + 0.114 * m_backdrop[2];
+  if (components == kInks) value *= m_backdrop[3];
+  double transferred[CFunction::kMaxOutputs] = {value};
+  if (m_transfer) m_transfer->Evaluate(&value, transferred);
+  return REN::SColor(transferred, 1).value[0];
+}
 
-  matrix.Concat(GetMatrix(m_group["Matrix"]));
+void CSoftMaskBuilder::TakeValues(const CImageRenderer& painter, const BSE::CIntRect& pixels,
+                                  REN::CSoftMask& mask) const {
+  EREI::CColGenFactory& factory = m_renderer.GetFactory();
+  const REN::CSpanInterpolator map(BSE::CMatrix(1, 0, 0, 1, -pixels.x1, -pixels.y1), BSE::CMatrix());
+  const EREI::CColGenPtr values = m_isLuminosity
+                                      ? factory.CreateLuminosity(painter.GetRaster(), map, m_transfer.get(), m_backdrop)
+                                      : factory.CreateAlpha(painter.GetRaster(), map, m_transfer.get());
+  REN::CPathStream path;
+  path.AddRect(ToRect(pixels));
+  mask.Draw(path, false, values->GetGenerator());
+}
+
+BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, const CObjectPtr& resources,
+                                                        const BSE::CIntRect& area) {
+  const CContentNesting::CInProgress isFirst(m_document.GetNesting(), m_group.Get());
+  if (!isFirst || !ReadEntries()) return nullptr;
+  const BSE::CIntRect bounds = m_renderer.GetBounds();
+  auto mask = BSE::MakeObject<REN::CSoftMask>(bounds.GetWidth(), bounds.GetHeight(), GetOutsideValue());
+
   const BSE::CRect box = GetRect(m_group["BBox"]);
-  BSE::CRect visible = area;
-  BSE::CMatrix toGroup = matrix;
-  visible = toGroup.Invert() ? (toGroup.TransformRect(visible), visible.Intersect(box)) : BSE::CRect();
-
+  BSE::CRect device = box;
+  matrix.Concat(GetMatrix(m_group["Matrix"])).TransformRect(device);
   CImageRenderer::STarget target;
   target.colorSpace = m_colorSpace;
-  target.area = visible.IsEmpty() ? BSE::CRect(0, 0, 1, 1) : visible;
-  target.matrix = visible.IsEmpty() ? BSE::CMatrix() : matrix;
-  BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(m_document, target);
+  target.pixels = BSE::CIntRect::Around(device).Intersect(area);
+  const CStreamPtr content = m_group->OnGetDecodedStream();
+  if (target.pixels.IsEmpty() || !BSE::IsValidStream(content.Get())) return mask;
+
+  const BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(m_document, target);
   if (!painter) return nullptr;
-  if (m_isLuminosity) SetBackdrop(*painter);
-
-  const REN::CTransparentSurface& raster = *m_renderer.GetRaster();
-  const double outside = ApplyTransfer(m_backdropValue);
-  auto mask = BSE::MakeObject<REN::CSoftMask>(raster.GetWidth(), raster.GetHeight(),
-                                              static_cast<unsigned char>(255 * outside + 0.5));
-  CStreamPtr content = m_group->OnGetDecodedStream();
-  if (visible.IsEmpty() || !content) return mask;
-
-  painter->SaveGraphicsState();
+  painter->ConcatMatrix(matrix);
   painter->ClipToRect(box);
-  CObjectPtr own = m_group["Resources"];
-  painter->Interpret(content, own ? own : m_resources);
-  painter->ResetState(0);
-
-  EREI::CColGenFactory& factory = m_renderer.GetSurface().GetFactory();
-  const REN::CSpanInterpolator map(painter->GetDeviceMatrix(), matrix);
-  EREI::CColGenPtr generator = m_isLuminosity
-                                   ? factory.CreateLuminosity(painter->GetRaster(), map, m_transfer.get(), m_backdrop)
-                                   : factory.CreateAlpha(painter->GetRaster(), map, m_transfer.get());
-  BSE::CPath path;
-  path.AddRect(visible);
-  REN::CPathVertexSource source(path);
-  REN::CVertexTransformer device(&source, matrix);
-  mask->Draw(device, false, generator->GetGenerator());
+  const CObjectPtr own = m_group["Resources"];
+  if (!painter->Interpret(content, own ? own : resources)) {
+    Ignore("error in content stream");
+    return nullptr;
+  }
+  TakeValues(*painter, target.pixels, *mask);
   return mask;
 }
 
 }  // namespace
 
-const REN::CSoftMask* CRendererSoftMask::Get(CImageRenderer& renderer, const CObjectPtr& dictionary,
-                                             const BSE::CMatrix& fromMask, const CObjectPtr& resources) {
-  BSE::CMatrix toMask = fromMask, matrix = renderer.GetTransformation();
-  if (toMask.Invert()) matrix.Concat(toMask);
-  const BSE::CRect needed = renderer.GetClip().GetBox();
-  const BSE::CRect everything(0, 0, renderer.GetRaster()->GetWidth(), renderer.GetRaster()->GetHeight());
-
-  auto entry = std::find_if(m_entries.begin(), m_entries.end(), [&](const SEntry& e) {
-    return e.dictionary.Get() == dictionary.Get() && IsSameMatrix(e.matrix, matrix);
+CSoftMaskCache::SEntry& CSoftMaskCache::FindOrAdd(const CObjectPtr& dictionary, const BSE::CMatrix& matrix) {
+  auto found = std::ranges::find_if(m_recent, [&](const SEntry& entry) {
+    return entry.dictionary.Get() == dictionary.Get() && IsSameMatrix(entry.matrix, matrix);
   });
-  const bool isKnown = entry != m_entries.end();
-  if (isKnown) {
-    std::rotate(entry, entry + 1, m_entries.end());
-    const SEntry& latest = m_entries.back();
-    if (needed.Intersect(latest.area) == needed) return latest.mask;
-    m_entries.pop_back();
+  if (found == m_recent.end()) {
+    if (m_recent.size() == kKeptMasks) m_recent.pop_back();
+    found = m_recent.insert(m_recent.end(), {dictionary, matrix, {}, nullptr});
   }
+  std::rotate(m_recent.begin(), found, found + 1);
+  return m_recent.front();
+}
 
-  // A mask that is used under several clips is worth making whole.
-  SEntry made{dictionary, matrix, isKnown ? everything : needed, nullptr};
-  CObjectPtr group = dictionary["G"];
-  // A group whose content is masked by itself is painted without the mask.
-  if (!group->IsLocked()) {
-    CObjectLock inProgress(group);
-    made.mask = CSoftMaskBuilder(renderer, dictionary, resources).Build(matrix, made.area);
+const REN::CSoftMask* CSoftMaskCache::Get(CImageRenderer& renderer, const PDFDOC::CRenderingParameters& rendering,
+                                          const CObjectPtr& resources, const BSE::CIntRect& area) {
+  // The mask stays where it was set, whatever has been concatenated since.
+  BSE::CMatrix since = rendering.softMaskMatrix, matrix = renderer.GetTransformation();
+  if (since.Invert()) matrix.Concat(since);
+  SEntry& entry = FindOrAdd(rendering.softMask, matrix);
+  if (entry.area.Renew(area, renderer.GetBounds())) {
+    entry.mask = nullptr;
+    entry.mask = CSoftMaskBuilder(renderer, entry.dictionary).Build(matrix, resources, entry.area.Get());
   }
-  if (m_entries.size() >= kKeptMasks) m_entries.erase(m_entries.begin());
-  m_entries.push_back(std::move(made));
-  return m_entries.back().mask;
+  return entry.mask;
 }
 
 }  // namespace PDF

@@ -5,28 +5,35 @@
 
 #include "bse/geometry.h"
 #include "pdf/object/object.h"
+#include "render/page/drawn_area.h"
 #include "render/raster/soft_mask.h"
+
+namespace PDFDOC {
+struct CRenderingParameters;
+}
 
 namespace PDF {
 
 class CImageRenderer;
 
-class CRendererSoftMask {
+class CSoftMaskCache {
 public:
-  // The mask for what the renderer paints next: null when the dictionary makes no usable mask, and everything is then
-  // painted without one. `fromMask` leads from the user space in which the mask was set to the present one. The result
-  // stays valid until the next call.
-  const REN::CSoftMask* Get(CImageRenderer& renderer, const CObjectPtr& dictionary, const BSE::CMatrix& fromMask,
-                            const CObjectPtr& resources);
+  // The state's mask, right within the area and valid until the next call. Null when its dictionary makes no usable
+  // mask: everything is then painted without one. The resources serve a mask that has none.
+  const REN::CSoftMask* Get(CImageRenderer& renderer, const PDFDOC::CRenderingParameters& rendering,
+                            const CObjectPtr& resources, const BSE::CIntRect& area);
 
 private:
   struct SEntry {
     CObjectPtr dictionary;
-    BSE::CMatrix matrix;  // the mask's user space to the device
-    BSE::CRect area;      // the mask is right within it
+    BSE::CMatrix matrix;  // from the space in which the mask was set to the device
+    CDrawnArea area;
     BSE::CObjectPtr<REN::CSoftMask> mask;
   };
-  std::vector<SEntry> m_entries;  // the latest at the end
+
+  SEntry& FindOrAdd(const CObjectPtr& dictionary, const BSE::CMatrix& matrix);
+
+  std::vector<SEntry> m_recent;  // the latest first
 };
 
 }  // namespace PDF

@@ -18,7 +18,6 @@ public:
     m_isVertical = m_isComposite && m_encoding && m_encoding->GetWMode() != 0;
   }
 
-  bool IsVertical() const { return m_isVertical; }
   // Where the next glyph would stand, in text space before the text matrix.
   double GetX() const { return m_x; }
   double GetY() const { return m_y; }
@@ -92,13 +91,5 @@ private:
   double m_x = 0;
   double m_y = 0;
 };
-
-// Glyph space (one unit is one em) to the device for text at the start of its line.
-inline BSE::CMatrix GetTextToDevice(const PDFDOC::CTextParameters& text, const BSE::CMatrix& textMatrix,
-                                    const BSE::CMatrix& device) {
-  BSE::CMatrix matrix = device;
-  matrix.Concat(textMatrix);
-  return matrix.Concat(BSE::CMatrix(text.fontSize * text.horizontalScaling, 0, 0, text.fontSize, 0, text.rise));
-}
 
 }  // namespace PDF

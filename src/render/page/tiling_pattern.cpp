@@ -1,195 +1,204 @@
 // Tiling patterns.
 //
-// A small cell is drawn once into a raster that is then repeated. Large cells, and cells whose content blends with what
-// lies under it, are drawn anew for each area that is painted.
+// One period of a small pattern is drawn into a raster that is then repeated. Large cells, and cells whose content
+// blends with what lies under it, are drawn one by one over the area that is painted.
 #include <algorithm>
 #include <cmath>
 
 #include "bse/trace.h"
 #include "pdf/color/color_space.h"
-#include "pdf/document/document.h"
 #include "pdf/object/values.h"
 #include "render/page/bbox_computer.h"
 #include "render/page/patterns.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
+#include "render/page/stroke_reach.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr double kLargestCell = 300000;  // device pixels
-constexpr int kMostCells = 20000;        // in one area
-constexpr int kMostCopies = 21;          // of overlapping cells along each axis of a raster
+constexpr double kLargestTile = 300000;  // device pixels
+constexpr double kMostCells = 20000;     // on one raster
+// Overlapping cells may paint this many pixels, and beyond that cover a raster this many times.
+constexpr double kFreePixels = 1 << 28;
+constexpr double kMostLayers = 16;
+constexpr int kUncolored = 2;
 
-// Cells [first, last] along one axis that reach into a range.
+// The cells that reach into a range along one axis.
 struct SCellRange {
-  double first, last;
   SCellRange(double boxLow, double boxHigh, double low, double high, double step)
-      : first(std::ceil((low - boxHigh) / step)), last(std::floor((high - boxLow) / step)) {}
-  double GetCount() const { return last - first + 1; }
+      : first(std::floor((low - boxHigh) / step + kTouch) + 1),
+        count(std::ceil((high - boxLow) / step - kTouch) - first) {}
+
+  static constexpr double kTouch = 1e-6;  // cells that merely touch the range are left out
+  double first, count;
 };
+
+double GetPixelCount(BSE::CRect box, const BSE::CMatrix& toDevice) {
+  return std::fabs(toDevice.GetDeterminant()) * box.GetWidth() * box.GetHeight();
+}
 
 class CImageRendererTilingPattern : public CRendererPattern {
 public:
-  CImageRendererTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+  CImageRendererTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix)
+      : m_pattern(pattern),
+        m_resources(pattern["Resources"]),
+        m_matrix(matrix),
+        m_box(GetRect(pattern["BBox"])),
+        m_xStep(std::fabs(pattern["XStep"]->GetRealValue())),
+        m_yStep(std::fabs(pattern["YStep"]->GetRealValue())),
+        m_isUncolored(pattern["PaintType"]->GetIntegerValue() == kUncolored) {}
 
-  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) override;
-  bool IsUncolored() const override { return m_uncolored; }
+  EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) override;
+  bool IsUncolored() const override { return m_isUncolored; }
 
 private:
-  bool HasBlendModes() const;
-  double GetDeviceArea(const BSE::CRect& box) const;
-  bool DrawCell(CImageRenderer& renderer);
-  EREI::CColGenPtr DrawArea(CImageRenderer& renderer, const BSE::CRect& area);
-  void DrawCopy(CImageRenderer& painter, const BSE::CMatrix& toRaster, double dx, double dy) const;
-  CColorSpace* GetCellColorSpace(CImageRenderer& renderer) const;
+  void Prepare(CImageRenderer& renderer);
+  void ShrinkToContent(CImageRendererDocument& document);
+  BSE::CRect GetTile() const;
+  EREI::CColGenPtr RepeatTile(CImageRenderer& renderer) const;
+  EREI::CColGenPtr DrawArea(CImageRenderer& renderer, const BSE::CIntRect& area) const;
+  CImageRenderer::STarget GetTarget(CImageRenderer& renderer, const BSE::CIntRect& pixels) const;
+  BSE::CObjectPtr<REN::CTransparentSurface> DrawCells(CImageRenderer& renderer, const CImageRenderer::STarget& target,
+                                                      const BSE::CMatrix& toPixels) const;
 
-  CObjectPtr m_pattern;
-  BSE::CMatrix m_matrix;  // pattern space to the device
+  const CObjectPtr m_pattern;
+  const CObjectPtr m_resources;
+  const BSE::CMatrix m_matrix;  // pattern space to the device
   BSE::CRect m_box;
-  double m_xStep;
-  double m_yStep;
-  bool m_uncolored;
+  const double m_xStep, m_yStep;
+  const bool m_isUncolored;
+  bool m_isPrepared = false;
   bool m_blends = false;
-  bool m_prepared = false;
+  CDrawnArea m_area;
   EREI::CColGenPtr m_generator;
+  bool m_holdsEverywhere = false;  // else the generator is good for m_area alone
 };
 
-CImageRendererTilingPattern::CImageRendererTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
-                                                         const BSE::CMatrix& matrix)
-    : m_pattern(pattern),
-      m_matrix(matrix),
-      m_box(GetRect(pattern["BBox"])),
-      m_xStep(std::fabs(pattern["XStep"]->GetRealValue())),
-      m_yStep(std::fabs(pattern["YStep"]->GetRealValue())),
-      m_uncolored(pattern["PaintType"]->GetIntegerValue() == 2) {
-  if (CObjectPtr own = pattern["Matrix"]) m_matrix.Concat(GetMatrix(own));
+EREI::CColGenPtr ReplaceByGray(const CImageRenderer& renderer) {
+  BSE::Trace("D", "TilingPattern", "Pattern replaced by solid gray color");
+  return renderer.CreateMidGray();
 }
 
-// Whether a graphics state of the cell blends: it then has to be drawn on what lies under it.
-bool CImageRendererTilingPattern::HasBlendModes() const {
-  CObjectPtr states = m_pattern["Resources"]["ExtGState"];
-  for (int i = states->GetBegin(); i != states->GetEnd(); i = states->GetNext(i)) {
-    CObjectPtr mode = states->GetValue(i)["BM"];
-    if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
-    if (mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible")) return true;
+EREI::CColGenPtr CImageRendererTilingPattern::GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) {
+  if (m_holdsEverywhere) return m_generator;
+  const CContentNesting::CInProgress isFirst(renderer.GetDocument().GetNesting(), m_pattern.Get());
+  if (!isFirst) return nullptr;
+  if (!m_isPrepared) Prepare(renderer);
+  if (m_holdsEverywhere) return m_generator;
+  // What lies under a blending pattern changes from fill to fill.
+  if (!m_blends && !m_area.Renew(area, renderer.GetBounds())) return m_generator;
+  m_generator = DrawArea(renderer, m_blends ? area : m_area.Get());
+  if (!m_generator) m_generator = RepeatTile(renderer);
+  if (!m_generator) m_generator = ReplaceByGray(renderer);
+  return m_generator;
+}
+
+// Makes the paint if one serves for all areas.
+void CImageRendererTilingPattern::Prepare(CImageRenderer& renderer) {
+  m_isPrepared = m_holdsEverywhere = true;
+  if (!(m_xStep > 0 && m_yStep > 0)) {
+    m_generator = ReplaceByGray(renderer);
+    return;
   }
-  return false;
+  if (!m_matrix.IsValid()) return;
+  if (GetPixelCount(m_box, m_matrix) > kLargestTile) ShrinkToContent(renderer.GetDocument());
+  if (m_box.IsEmpty()) return;
+  m_blends = !m_isUncolored && renderer.GetDocument().UsesBlendModes(m_resources);
+  if (!m_blends) m_generator = RepeatTile(renderer);
+  m_holdsEverywhere = m_generator;
 }
 
-double CImageRendererTilingPattern::GetDeviceArea(const BSE::CRect& box) const {
-  BSE::CRect device = box;
-  m_matrix.TransformRect(device);
-  return device.GetWidth() * device.GetHeight();
+// Many cells are much larger than what they show.
+void CImageRendererTilingPattern::ShrinkToContent(CImageRendererDocument& document) {
+  CBBoxComputer extent(document);
+  if (!extent.Measure(m_pattern->OnGetDecodedStream(), m_resources, !m_isUncolored)) return;
+  const double pixel = 1 / std::min(std::hypot(m_matrix.a, m_matrix.b), std::hypot(m_matrix.c, m_matrix.d));
+  m_box = extent.PaintsNothing() ? BSE::CRect() : m_box.Intersect(Grow(extent.GetBox(), pixel));
 }
 
-CColorSpace* CImageRendererTilingPattern::GetCellColorSpace(CImageRenderer& renderer) const {
-  return m_uncolored ? renderer.GetDocument().GetDocument()->GetStandardColorSpace(0)
-                     : renderer.GetBlendingColorSpace();
+// The part of pattern space that is repeated: a whole period, or without its gaps when these make it too large.
+BSE::CRect CImageRendererTilingPattern::GetTile() const {
+  const BSE::CRect period(m_box.x1, m_box.y1, m_box.x1 + m_xStep, m_box.y1 + m_yStep);
+  return GetPixelCount(period, m_matrix) <= kLargestTile ? period : period.Intersect(m_box);
 }
 
-EREI::CColGenPtr CImageRendererTilingPattern::GetGenerator(CImageRenderer& renderer, const BSE::CRect& area) {
-  if (m_generator) return m_generator;
-  // A pattern that is being drawn cannot be part of itself.
-  if (m_pattern->IsLocked() || m_box.IsEmpty()) return nullptr;
-  CObjectLock inProgress(m_pattern);
+// Null when the tile is too large, or overlapped by too many cells.
+EREI::CColGenPtr CImageRendererTilingPattern::RepeatTile(CImageRenderer& renderer) const {
+  // The tile stands upright on whole pixels, so it has no seams however the pattern is turned. Its size is rounded
+  // down: when it is repeated a row may then be shown twice, but no hairline is ever left out.
+  const BSE::CRect tile = GetTile();
+  const auto countPixels = [](double extent) { return std::max(std::floor(extent + 0.01), 1.0); };
+  const double width = countPixels(tile.GetWidth() * std::hypot(m_matrix.a, m_matrix.b));
+  const double height = countPixels(tile.GetHeight() * std::hypot(m_matrix.c, m_matrix.d));
+  if (tile.IsEmpty() || !(width * height <= kLargestTile) || std::max(width, height) > CImageRenderer::kLargestRaster)
+    return nullptr;
+  BSE::CMatrix toPixels(width / tile.GetWidth(), 0, 0, height / tile.GetHeight(), 0, 0);
+  toPixels.Translate(-tile.x1, -tile.y1);
 
-  if (!m_prepared) {
-    m_prepared = true;
-    if (!(m_xStep > 0 && m_yStep > 0)) {
-      BSE::Trace("D", "TilingPattern", "Pattern replaced by solid gray color");
-      return m_generator = renderer.CreateMidGray();
-    }
-    m_blends = HasBlendModes();
-    if (!m_blends && DrawCell(renderer)) return m_generator;
-  }
-  return DrawArea(renderer, area);
+  const CImageRenderer::STarget target = GetTarget(renderer, {0, 0, int(width), int(height)});
+  CTileCache& cache = renderer.GetDocument().GetTiles();
+  const STileKey key{m_pattern.Get(), target.colorSpace, toPixels.a, toPixels.d, toPixels.e, toPixels.f};
+  const STile* known = cache.Find(key);
+  const auto raster = known ? known->raster : DrawCells(renderer, target, toPixels);
+  if (!raster) return nullptr;
+  cache.Add(key, {m_pattern, raster}, size_t(width * height) * (raster->GetComponentCount() + 1));
+  const REN::SPatternMap map(toPixels, m_matrix, tile, m_xStep, m_yStep);
+  return renderer.GetFactory().CreatePatternImage(raster, map, 0);
 }
 
-void CImageRendererTilingPattern::DrawCopy(CImageRenderer& painter, const BSE::CMatrix& toRaster, double dx,
-                                           double dy) const {
-  painter.ResetState(0);
-  BSE::CMatrix matrix = toRaster;
-  painter.SaveGraphicsState();
-  painter.SetTransformation(matrix.Translate(dx, dy));
-  painter.ClipToRect(m_box);
-  if (!painter.IsClipEmpty())
-    painter.Interpret(m_pattern->OnGetDecodedStream(), m_pattern["Resources"], nullptr, !m_uncolored);
-  painter.ResetState(0);
+// Null when there are too many cells.
+EREI::CColGenPtr CImageRendererTilingPattern::DrawArea(CImageRenderer& renderer, const BSE::CIntRect& area) const {
+  CImageRenderer::STarget target = GetTarget(renderer, area);
+  if (m_blends) target.backdrop = renderer.GetRaster();
+  const auto raster = DrawCells(renderer, target, m_matrix);
+  return raster ? renderer.GetFactory().CreateXObject(raster, area.x1, area.y1) : nullptr;
 }
 
-// False when the cell is better drawn for each area.
-bool CImageRendererTilingPattern::DrawCell(CImageRenderer& renderer) {
-  BSE::CRect box = m_box;
-  if (GetDeviceArea(box) > kLargestCell) {
-    // Many cells are much larger than what they show.
-    CBBoxComputer extent(renderer.GetDocument());
-    if (!extent.Measure(m_pattern->OnGetDecodedStream(), m_pattern["Resources"], !m_uncolored)) return false;
-    box = box.Intersect(extent.GetBox());
-    if (box.IsEmpty() || GetDeviceArea(box) >= kLargestCell) return false;
-  }
-  const double columns = std::ceil(box.GetWidth() / m_xStep - 1e-6), rows = std::ceil(box.GetHeight() / m_yStep - 1e-6);
-  if (columns > kMostCopies / 2 || rows > kMostCopies / 2) return false;
-
+CImageRenderer::STarget CImageRendererTilingPattern::GetTarget(CImageRenderer& renderer,
+                                                               const BSE::CIntRect& pixels) const {
   CImageRenderer::STarget target;
-  target.colorSpace = GetCellColorSpace(renderer);
-  target.area = box;
-  target.matrix = m_matrix;
-  target.placement = CImageRenderer::EPlacement::eRounded;
-  BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(renderer.GetDocument(), target);
-  if (!painter) return false;
-
-  // Neighbours that overlap the cell are part of it.
-  const int nx = static_cast<int>(columns) - 1, ny = static_cast<int>(rows) - 1;
-  for (int y = -ny; y <= ny; ++y)
-    for (int x = -nx; x <= nx; ++x) DrawCopy(*painter, painter->GetDeviceMatrix(), x * m_xStep, y * m_yStep);
-
-  const REN::SPatternMap map(painter->GetDeviceMatrix(), m_matrix, box, m_xStep, m_yStep);
-  EREI::CColGenFactory& factory = renderer.GetSurface().GetFactory();
-  m_generator = m_uncolored ? factory.CreateUncoloredPatternImage(painter->GetRaster(), map, REN::ImageReady)
-                            : factory.CreatePatternImage(painter->GetRaster(), map, REN::ImageReady);
-  return true;
+  target.colorSpace = m_isUncolored ? renderer.GetDocument().GetDeviceColorSpace(1) : renderer.GetBlendingColorSpace();
+  target.pixels = pixels;
+  return target;
 }
 
-EREI::CColGenPtr CImageRendererTilingPattern::DrawArea(CImageRenderer& renderer, const BSE::CRect& area) {
-  const BSE::CIntRect pixels = BSE::CIntRect::Around(area.Intersect(renderer.GetClip().GetBox()));
-  BSE::CMatrix toPattern = m_matrix;
-  if (pixels.IsEmpty() || !toPattern.Invert()) return nullptr;
-  const BSE::CRect device(pixels.x1, pixels.y1, pixels.x2, pixels.y2);
-  BSE::CRect visible = device;
+// All cells that reach into the target's pixels. Null when they are too many.
+BSE::CObjectPtr<REN::CTransparentSurface> CImageRendererTilingPattern::DrawCells(CImageRenderer& renderer,
+                                                                                 const CImageRenderer::STarget& target,
+                                                                                 const BSE::CMatrix& toPixels) const {
+  BSE::CRect visible = ToRect(target.pixels);
+  const double pixels = visible.GetWidth() * visible.GetHeight();
+  BSE::CMatrix toPattern = toPixels;
+  if (!toPattern.Invert()) return nullptr;
   toPattern.TransformRect(visible);
   const SCellRange columns(m_box.x1, m_box.x2, visible.x1, visible.x2, m_xStep);
   const SCellRange rows(m_box.y1, m_box.y2, visible.y1, visible.y2, m_yStep);
-  if (!(columns.GetCount() * rows.GetCount() <= kMostCells)) {
-    BSE::Trace("D", "TilingPattern", "Pattern replaced by solid gray color");
-    return renderer.CreateMidGray();
-  }
+  const double cells = std::max(columns.count, 1.0) * std::max(rows.count, 1.0);
+  const double painted = cells * std::min(GetPixelCount(m_box, toPixels), pixels);
+  if (!(cells <= kMostCells && painted <= kFreePixels + kMostLayers * pixels)) return nullptr;
 
-  CImageRenderer::STarget target;
-  target.colorSpace = GetCellColorSpace(renderer);
-  target.area = device;
-  if (m_blends && !m_uncolored) {
-    target.kind.hasBackdrop = true;
-    target.backdrop = renderer.GetRaster();
-    target.backdropX = pixels.x1;
-    target.backdropY = pixels.y1;
-  }
-  BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(renderer.GetDocument(), target);
+  const BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(renderer.GetDocument(), target);
   if (!painter) return nullptr;
-  BSE::CMatrix toRaster = painter->GetDeviceMatrix();
-  toRaster.Concat(m_matrix);
-  for (double y = rows.first; y <= rows.last; ++y)
-    for (double x = columns.first; x <= columns.last; ++x) DrawCopy(*painter, toRaster, x * m_xStep, y * m_yStep);
-  if (target.kind.hasBackdrop) painter->GetRaster()->RemoveBackdrop();
-  return renderer.GetSurface().GetFactory().CreateXObject(painter->GetRaster(), pixels.x1, pixels.y1);
+  painter->ConcatMatrix(toPixels);
+  for (int y = 0; y < rows.count; ++y) {
+    for (int x = 0; x < columns.count; ++x) {
+      const CImageRenderer::CStateScope scope(*painter);
+      painter->ConcatMatrix(BSE::CMatrix(1, 0, 0, 1, (columns.first + x) * m_xStep, (rows.first + y) * m_yStep));
+      painter->ClipToRect(m_box);
+      if (!painter->IsClipEmpty())
+        painter->Interpret(m_pattern->OnGetDecodedStream(), m_resources, nullptr, !m_isUncolored);
+    }
+  }
+  if (target.backdrop) painter->GetRaster()->RemoveBackdrop();
+  return BSE::CObjectPtr<REN::CTransparentSurface>(painter->GetRaster());
 }
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(CImageRenderer& renderer, const CObjectPtr& pattern,
-                                                      const BSE::CMatrix& matrix) {
-  return BSE::CObjectPtr<CRendererPattern>(new CImageRendererTilingPattern(renderer, pattern, matrix));
+BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+  return BSE::MakeObject<CImageRendererTilingPattern>(pattern, matrix);
 }
 
 }  // namespace PDF

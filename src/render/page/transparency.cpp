@@ -1,66 +1,95 @@
 #include "render/page/transparency.h"
 
-#include <algorithm>
-
-#include "bse/limits.h"
+#include <unordered_set>
+#include <vector>
 
 namespace PDF {
 
 namespace {
 
-using ENeed = CTransparencyScan::ENeed;
-
-// The greatest need among the values of a dictionary.
-template <class Ask>
-void AskAll(const CObjectPtr& dictionary, ENeed& need, Ask&& ask) {
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && need != CTransparencyScan::eBlending;
-       i = dictionary->GetNext(i))
-    need = std::max(need, ask(dictionary->GetValue(i)));
+template <class Test>
+bool AnyValue(const CObjectPtr& dictionary, Test&& test) {
+  if (!dictionary->IsDictionary()) return false;
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+    if (test(dictionary->GetValue(i))) return true;
+  return false;
 }
 
-ENeed GetNeedOfState(const CObjectPtr& state) {
-  CObjectPtr mode = state["BM"];
-  if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
-  if (mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible")) return CTransparencyScan::eBlending;
-  for (const char* key : {"ca", "CA"}) {
-    CObjectPtr alpha = state[key];
-    if (alpha && alpha->GetRealValue() < 1) return CTransparencyScan::eTransparent;
-  }
-  CObjectPtr softMask = state["SMask"];
-  return softMask && !EqualsName(softMask, "None") ? CTransparencyScan::eTransparent : CTransparencyScan::eOpaque;
+bool IsTranslucent(const CObjectPtr& alpha) { return alpha && alpha->GetRealValue() < 1; }
+
+bool SetsTransparency(const CObjectPtr& state) {
+  const CObjectPtr softMask = state["SMask"];
+  return SetsBlendMode(state) || IsTranslucent(state["ca"]) || IsTranslucent(state["CA"]) ||
+         (softMask && !EqualsName(softMask, "None"));
+}
+
+bool IsMaskedImage(const CObjectPtr& object) {
+  return object["Mask"] || object["SMask"] || object["SMaskInData"]->GetIntegerValue() != 0;
 }
 
 }  // namespace
 
-CTransparencyScan::ENeed CTransparencyScan::Scan(const CObjectPtr& object) {
-  BSE::CNesting level(m_depth);
-  CObjectPtr resources = object["Resources"];
-  if (!level || !resources) return eOpaque;
-  ENeed need = resources["Shading"] ? eTransparent : eOpaque;
-  AskAll(resources["ExtGState"], need, GetNeedOfState);
-  AskAll(resources["Pattern"], need, [this](const CObjectPtr& pattern) {
-    return pattern["PaintType"]->GetIntegerValue() == 1 ? ScanObject(pattern) : eOpaque;
-  });
-  AskAll(resources["XObject"], need, [this](const CObjectPtr& object) { return ScanObject(object); });
-  return need;
+bool SetsBlendMode(const CObjectPtr& state) {
+  CObjectPtr mode = state["BM"];
+  if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
+  return mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible");
 }
 
-// Numbered objects are scanned once. One that is still being scanned further up answers no: the outcome is decided
-// there.
-CTransparencyScan::ENeed CTransparencyScan::ScanObject(const CObjectPtr& object) {
-  const int number = object->GetObjNumber();
-  if (number > 0) {
-    auto [known, isNew] = m_answers.try_emplace(number, eOpaque);
-    if (!isNew) return known->second;
+// Visits all that resources lead to, without recursion: chains may be long and may bite their own tails.
+class CTransparencyScan::CWalk {
+public:
+  explicit CWalk(CTransparencyScan& scan)
+      : m_answers(scan.m_answers), m_anyTransparency(scan.m_question == EQuestion::eTransparency) {}
+
+  bool Run(const CObjectPtr& root) {
+    m_pending.push_back(root);
+    while (!m_pending.empty()) {
+      const CObjectPtr resources = m_pending.back();
+      m_pending.pop_back();
+      if (Visit(resources, &CWalk::TestResources)) return true;
+    }
+    // Only now is it known that nothing of what was seen leads to a find.
+    for (int number : m_seen) m_answers.emplace(number, false);
+    return false;
   }
-  ENeed need = eOpaque;
-  if (object["BBox"]) {
-    need = Scan(object);
-  } else if (object["Mask"] || object["SMask"] || object["SMaskInData"]->GetIntegerValue() != 0) {
-    need = eTransparent;
+
+private:
+  bool Visit(const CObjectPtr& object, bool (CWalk::*test)(const CObjectPtr&)) {
+    if (!object->IsIndirect()) return object && (this->*test)(object);
+    const int number = object->GetObjNumber();
+    if (const auto known = m_answers.find(number); known != m_answers.end()) return known->second;
+    if (!m_seen.insert(number).second || !(this->*test)(object)) return false;
+    return m_answers[number] = true;
   }
-  if (number > 0) m_answers[number] = need;
-  return need;
+
+  bool TestResources(const CObjectPtr& resources) {
+    return (m_anyTransparency && resources["Shading"]) || Visit(resources["ExtGState"], &CWalk::TestStates) ||
+           Visit(resources["Pattern"], &CWalk::TestObjects) || Visit(resources["XObject"], &CWalk::TestObjects);
+  }
+
+  bool TestStates(const CObjectPtr& states) {
+    return AnyValue(states, m_anyTransparency ? SetsTransparency : SetsBlendMode);
+  }
+
+  bool TestObjects(const CObjectPtr& objects) {
+    return AnyValue(objects, [this](const CObjectPtr& object) { return Visit(object, &CWalk::TestObject); });
+  }
+
+  bool TestObject(const CObjectPtr& object) {
+    if (CObjectPtr resources = object["Resources"]) m_pending.push_back(std::move(resources));
+    return m_anyTransparency && IsMaskedImage(object);
+  }
+
+  std::unordered_map<int, bool>& m_answers;
+  const bool m_anyTransparency;
+  std::unordered_set<int> m_seen;
+  std::vector<CObjectPtr> m_pending;
+};
+
+bool CTransparencyScan::Finds(const CObjectPtr& resources) {
+  const bool found = CWalk(*this).Run(resources);
+  if (resources->IsIndirect()) m_answers[resources->GetObjNumber()] = found;
+  return found;
 }
 
 }  // namespace PDF

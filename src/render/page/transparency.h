@@ -1,4 +1,4 @@
-// Finds out in advance what kind of surface content needs.
+// Finds out from its resources, before content is painted, what kind of surface it needs.
 #pragma once
 
 #include <unordered_map>
@@ -7,24 +7,29 @@
 
 namespace PDF {
 
+// Whether a graphics state parameter dictionary sets a blend mode that looks at what lies under the paint.
+bool SetsBlendMode(const CObjectPtr& state);
+
 class CTransparencyScan {
 public:
-  enum ENeed : char {
-    eOpaque,       // everything covers what lies under it
-    eTransparent,  // opacity, masks, shadings: something shows through, and paper may as well lie under it
-    eBlending,     // blend modes: it matters whether something was painted before, or only paper is there
+  enum class EQuestion {
+    eBlendModes,    // it then matters what the content is painted on
+    eTransparency,  // blend modes, opacity, masks, shadings
   };
 
-  // For the resources of a page, form or pattern. Answers are kept for the objects that resources share.
-  ENeed Scan(const CObjectPtr& object);
+  explicit CTransparencyScan(EQuestion question) : m_question(question) {}
+
+  // Looks into the forms and patterns of the resources, too, at any depth. What several resources share is looked at
+  // once.
+  bool Finds(const CObjectPtr& resources);
 
   void Clear() { m_answers.clear(); }
 
 private:
-  ENeed ScanObject(const CObjectPtr& object);
+  class CWalk;
 
-  std::unordered_map<int, ENeed> m_answers;  // by object number
-  int m_depth = 0;
+  EQuestion m_question;
+  std::unordered_map<int, bool> m_answers;  // by object number
 };
 
 }  // namespace PDF

@@ -1,0 +1,193 @@
+#include "render/page/image_decoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "bse/trace.h"
+#include "image/image.h"
+#include "pdf/color/color_space.h"
+#include "render/page/renderer_document.h"
+#include "render/page/row_reducer.h"
+#include "render/page/sample_unpacker.h"
+
+namespace PDF {
+
+namespace {
+
+using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
+
+constexpr unsigned char kFull = 255;
+constexpr size_t kReadBytes = 64 << 10;
+
+// Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`.
+template <class Row>
+void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char blank, Row&& row) {
+  if (!samples.Rewind()) return;
+  const size_t rowsAtOnce = std::clamp<size_t>(kReadBytes / rowSize, 1, height);
+  std::vector<unsigned char> buffer(rowsAtOnce * rowSize);
+  for (size_t left = height; left > 0; left -= std::min(left, rowsAtOnce)) {
+    const size_t wanted = std::min(left, rowsAtOnce) * rowSize, read = samples.ReadBlock(buffer.data(), wanted);
+    std::fill(buffer.begin() + read, buffer.begin() + wanted, blank);
+    for (size_t start = 0; start < read; start += rowSize) row(&buffer[start]);
+    if (read < wanted) return;
+  }
+}
+
+// The sample that makes white, or as near as one value for all components comes.
+unsigned char GetPaperSample(const CColorSpace& space) {
+  const bool isInk = space.GetFamily() == DOC::kSeparation || space.GetFamily() == DOC::kDeviceN;
+  return isInk || space.GetNumberOfComponents() == 4 ? 0 : kFull;
+}
+
+// Takes out the colour that an image was blended with in advance.
+void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurface& colors) {
+  const int n = colors.GetComponentCount();
+  if (matte.GetCount() != n) return;
+  if (mask.GetWidth() != colors.GetWidth() || mask.GetHeight() != colors.GetHeight())
+    return BSE::Trace("D", "PaintInlineImage", "Width / Heigth mismatch with matte");
+  for (int c = 0; c < n; ++c) {
+    const int base = DOC::ToByte(matte[c]);
+    for (int y = 0; y < colors.GetHeight(); ++y) {
+      unsigned char* sample = colors.GetRow(y) + c;
+      const unsigned char* alpha = mask.GetRow(y);
+      for (int x = 0; x < colors.GetWidth(); ++x, sample += n)
+        *sample = alpha[x] == 0 ? kFull : std::clamp<int>(base + (*sample - base) * kFull / alpha[x], 0, kFull);
+    }
+  }
+}
+
+class CImageDecoder {
+public:
+  CImageDecoder(CImageRendererDocument& document, const SImageLimits& limits)
+      : m_document(document), m_limits(limits) {}
+
+  SDecodedImage Decode(CImage& image);
+
+private:
+  CSurfacePtr CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const;
+  void ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey);
+  void ReadAlphaChannel(const CImage& image, BSE::IStream& alpha);
+  void ReadMask(CImage& mask, bool isStencil);
+  void ReadWithMask(CImage& image);
+
+  CImageRendererDocument& m_document;
+  const SImageLimits m_limits;
+  SDecodedImage m_result;
+};
+
+// Null for an image without pixels, and when there is no memory.
+CSurfacePtr CImageDecoder::CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const {
+  int width = std::min(image.GetWidth(), m_limits.width), height = std::min(image.GetHeight(), m_limits.height);
+  if (width < 1 || height < 1) return nullptr;
+  if (const double excess = std::sqrt(double(width) * height / m_limits.pixels); excess > 1) {
+    width = std::max(static_cast<int>(width / excess), 1);
+    height = std::clamp<int64_t>(m_limits.pixels / width, 1, height);
+  }
+  auto raster = BSE::MakeObject<REN::CSurface>(&m_document.GetColorTransforms(), colorSpace, width, height, components);
+  return raster->HasPixels() ? raster : nullptr;
+}
+
+// With a colour key the mask comes from the same pass over the samples.
+void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey) {
+  if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImage", "Missing sample stream");
+  CColorSpace* space = image.GetColorSpace();
+  if (!space) return;
+  CSampleUnpacker unpacker(image, space, false);
+  if (!unpacker.IsValid()) return;
+  if (space->GetFamily() == DOC::kIndexed) space = space->GetBaseColorSpace();
+  m_result.colors = CreateRaster(image, space, unpacker.GetComponents());
+  if (!m_result.colors) return;
+  const int width = image.GetWidth(), height = image.GetHeight();
+  CRowReducer colors(width, height, *m_result.colors);
+
+  std::optional<CRowReducer> mask;
+  std::vector<int64_t> ranges;
+  if (colorKey && (m_result.mask = CreateRaster(image, nullptr, 1))) {
+    mask.emplace(width, height, *m_result.mask);
+    for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::kMaxComponents); ++i)
+      ranges.push_back(colorKey[i]->GetIntegerValue());
+  }
+  std::vector<unsigned char> keyed(mask ? width : 0);
+  ReadRows(*samples, unpacker.GetSourceRowSize(), height, GetPaperSample(*space), [&](const unsigned char* row) {
+    colors.AddRow(unpacker.Unpack(row));
+    if (!mask) return;
+    unpacker.UnpackColorKey(row, ranges, keyed.data());
+    mask->AddRow(keyed.data());
+  });
+  colors.Finish(GetPaperSample(*space));
+  if (mask) mask->Finish(0);
+}
+
+// One byte for each pixel, whatever the image says of its colours.
+void CImageDecoder::ReadAlphaChannel(const CImage& image, BSE::IStream& alpha) {
+  m_result.mask = CreateRaster(image, nullptr, 1);
+  if (!m_result.mask) return;
+  CRowReducer reducer(image.GetWidth(), image.GetHeight(), *m_result.mask);
+  ReadRows(alpha, image.GetWidth(), image.GetHeight(), 0, [&](const unsigned char* row) { reducer.AddRow(row); });
+  reducer.Finish(0);
+  m_result.interpolatesMask = image.GetInterpolate();
+}
+
+// A stencil paints where its samples are 0; the samples of other masks are opacities.
+void CImageDecoder::ReadMask(CImage& mask, bool isStencil) {
+  BSE::IStream* samples = mask.GetSampleStream();
+  if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImageMask", "Missing sample stream");
+  if (const CColorSpace* space = mask.GetColorSpace(); space && space->GetNumberOfComponents() != 1) return;
+  CSampleUnpacker unpacker(mask, nullptr, isStencil);
+  if (!unpacker.IsValid() || !(m_result.mask = CreateRaster(mask, nullptr, 1))) return;
+  CRowReducer reducer(mask.GetWidth(), mask.GetHeight(), *m_result.mask);
+  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? kFull : 0,
+           [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
+  reducer.Finish(0);
+  m_result.interpolatesMask = mask.GetInterpolate();
+}
+
+void CImageDecoder::ReadWithMask(CImage& image) {
+  CImage mask = image.GetSMask();
+  const bool isSoftMask = mask->IsStream();
+  const CObjectPtr other = isSoftMask ? CObjectPtr() : image.GetMask();
+  ReadColors(image, image.GetSampleStream(), other->IsArray() ? other : CObjectPtr());
+  if (other->IsStream()) mask = CImage(other);
+  if (m_result.colors && mask->IsStream()) {
+    ReadMask(mask, !isSoftMask && (mask.GetImageMask() || mask.GetBitsPerComponent() == 1));
+    if (DOC::CColor matte; m_result.mask && mask.GetMatte(matte)) RemoveMatte(matte, *m_result.mask, *m_result.colors);
+  }
+  m_result.overridesSoftMask = m_result.mask;
+}
+
+SDecodedImage CImageDecoder::Decode(CImage& image) {
+  if (image.GetImageMask()) {
+    ReadMask(image, true);
+  } else if (BSE::CObjectPtr<BSE::IStream> colors, alpha; image.GetSMaskInData(colors, alpha)) {
+    ReadColors(image, colors, nullptr);
+    if (m_result.colors) ReadAlphaChannel(image, *alpha);
+  } else {
+    ReadWithMask(image);
+  }
+  return m_result;
+}
+
+// Limits beyond the size of an image and its mask make no difference, and should not make another entry in the cache.
+void TightenLimits(const CImage& image, SImageLimits& limits) {
+  const CImage softMask = image.GetSMask(), mask(image.GetMask());
+  limits.width = std::min(limits.width, std::max({image.GetWidth(), softMask.GetWidth(), mask.GetWidth()}));
+  limits.height = std::min(limits.height, std::max({image.GetHeight(), softMask.GetHeight(), mask.GetHeight()}));
+  limits.pixels = std::min(limits.pixels, int64_t(limits.width) * limits.height);
+}
+
+size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCount() : 0; }
+
+}  // namespace
+
+SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits) {
+  if (!image->IsIndirect()) return CImageDecoder(document, limits).Decode(image);
+  TightenLimits(image, limits);
+  const std::pair key(image->GetObjNumber(), limits);
+  if (const SDecodedImage* known = document.GetImages().Find(key)) return *known;
+  const SDecodedImage decoded = CImageDecoder(document, limits).Decode(image);
+  document.GetImages().Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));
+  return decoded;
+}
+
+}  // namespace PDF

@@ -1,0 +1,38 @@
+// Reads images, with their masks, into rasters of 8-bit samples that are no larger than they are seen.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+
+#include "bse/object.h"
+#include "render/page/recent_cache.h"
+#include "render/raster/surface.h"
+
+namespace PDF {
+
+class CImage;
+class CImageRendererDocument;
+
+// An image as it is painted.
+struct SDecodedImage {
+  BSE::CObjectPtr<REN::CSurface> colors;  // null for stencils
+  BSE::CObjectPtr<REN::CSurface> mask;    // how much of each pixel is painted; null: all
+  bool interpolatesMask = false;
+  bool overridesSoftMask = false;  // it names a mask, which takes the place of the one in the graphics state
+};
+
+// How many pixels of an image are of use.
+struct SImageLimits {
+  int width, height;
+  int64_t pixels;
+  auto operator<=>(const SImageLimits&) const = default;
+};
+
+// Letterheads and backgrounds stand on page after page. The key is the number of the image and its limits.
+using CImageCache = CRecentCache<std::pair<int, SImageLimits>, SDecodedImage>;
+
+// For an image or a stencil, from the document's cache when it is there. Neither raster is set when there is nothing to
+// paint.
+SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits);
+
+}  // namespace PDF

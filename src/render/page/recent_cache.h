@@ -1,0 +1,55 @@
+// Values that are expensive to make, kept within a number of bytes: those that were not asked for longest go first.
+#pragma once
+
+#include <cstddef>
+#include <list>
+#include <map>
+
+namespace PDF {
+
+template <class Key, class Value>
+class CRecentCache {
+public:
+  explicit CRecentCache(size_t mostBytes) : m_mostBytes(mostBytes) {}
+
+  // Null when the value is not there. Valid until the next Add.
+  const Value* Find(const Key& key) {
+    const auto found = m_places.find(key);
+    if (found == m_places.end()) return nullptr;
+    m_entries.splice(m_entries.begin(), m_entries, found->second);
+    return &found->second->value;
+  }
+
+  // A value that would push out most of the others is not kept.
+  void Add(const Key& key, const Value& value, size_t bytes) {
+    bytes += kEntryBytes;
+    if (bytes > m_mostBytes / 2 || m_places.contains(key)) return;
+    m_entries.push_front({key, value, bytes});
+    m_places.emplace(key, m_entries.begin());
+    for (m_bytes += bytes; m_bytes > m_mostBytes; m_entries.pop_back()) {
+      m_bytes -= m_entries.back().bytes;
+      m_places.erase(m_entries.back().key);
+    }
+  }
+
+  void Clear() {
+    m_places.clear();
+    m_entries.clear();
+    m_bytes = 0;
+  }
+
+private:
+  static constexpr size_t kEntryBytes = 512;  // what even the smallest value costs
+
+  struct SEntry {
+    Key key;
+    Value value;
+    size_t bytes;
+  };
+  std::list<SEntry> m_entries;  // the latest first
+  std::map<Key, typename std::list<SEntry>::iterator> m_places;
+  size_t m_bytes = 0;
+  size_t m_mostBytes;
+};
+
+}  // namespace PDF

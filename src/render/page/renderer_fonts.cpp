@@ -1,0 +1,59 @@
+#include "render/page/renderer_fonts.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "font/font.h"
+#include "font/font_cache.h"
+#include "font/program/truetype_collection.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr size_t kKeptFonts = 64;
+
+std::shared_ptr<CFontFace> OpenFace(CFontEngine& engine, const CInstalledFont& font) {
+  const FONT::CFontData program = font.Path.empty() ? font.Program : FONT::CFontData::Read(font.OpenStream(nullptr));
+  int member = 0;
+  if (CTrueTypeCollection::IsCollection(program.GetBytes())) {
+    const CTrueTypeCollection collection(program);
+    if (const CTrueTypeCollection::SEntry* face = collection.FindFace(font.Name)) member = face->index;
+  }
+  return CFontFace::Open(engine, program, member);
+}
+
+}  // namespace
+
+const CImageRendererFont& CRendererFonts::Get(CFont* font) {
+  SFont& entry = m_fonts[font];
+  entry.lastUse = ++m_uses;
+  if (!entry.font) entry.font = std::make_unique<CImageRendererFont>(*this, font, m_uses);
+  return *entry.font;
+}
+
+std::shared_ptr<CFontFace> CRendererFonts::GetInstalledFace(const CInstalledFontPtr& font) {
+  SInstalledFace& known = m_installedFaces[font.Get()];
+  if (!known.font) known = {font, OpenFace(m_engine, *font)};
+  return known.face;
+}
+
+void CRendererFonts::Trim(CDocument* document) {
+  if (m_fonts.size() > kKeptFonts) {
+    std::vector<uint64_t> uses;
+    for (const auto& [key, entry] : m_fonts) uses.push_back(entry.lastUse);
+    std::ranges::nth_element(uses, uses.begin() + kKeptFonts, std::greater());
+    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[kKeptFonts]; });
+    std::erase_if(m_installedFaces, [](const auto& entry) { return entry.second.face.use_count() <= 1; });
+  }
+  CFontCache::Get(document)->Trim(kKeptFonts);
+}
+
+void CRendererFonts::Clear() {
+  m_glyphs.Clear();
+  m_fonts.clear();
+  m_installedFaces.clear();
+}
+
+}  // namespace PDF
