@@ -1,0 +1,7 @@
+// There is no JPEG 2000 decoder yet, but the library cannot be loaded without the type of its filter. The decoder
+// replaces this whole file.
+#include "bse/filters/jpx_filter.h"
+
+class JPX::CDecoder {};
+
+BSE::CJPXDecodeFilter::~CJPXDecodeFilter() = default;
