@@ -130,8 +130,8 @@ EREI::CColGenPtr CImageRendererTilingPattern::RepeatTile(CImageRenderer& rendere
   // down: when it is repeated a row may then be shown twice, but no hairline is ever left out.
   const BSE::CRect tile = GetTile();
   const auto countPixels = [](double extent) { return std::max(std::floor(extent + 0.01), 1.0); };
-  const double width = countPixels(tile.GetWidth() * std::hypot(m_matrix.a, m_matrix.b));
-  const double height = countPixels(tile.GetHeight() * std::hypot(m_matrix.c, m_matrix.d));
+  const double xScale = std::hypot(m_matrix.a, m_matrix.b), yScale = std::hypot(m_matrix.c, m_matrix.d);
+  const double width = countPixels(tile.GetWidth() * xScale), height = countPixels(tile.GetHeight() * yScale);
   if (tile.IsEmpty() || !(width * height <= kLargestTile) || std::max(width, height) > CImageRenderer::kLargestRaster)
     return nullptr;
   BSE::CMatrix toPixels(width / tile.GetWidth(), 0, 0, height / tile.GetHeight(), 0, 0);
@@ -144,6 +144,8 @@ EREI::CColGenPtr CImageRendererTilingPattern::RepeatTile(CImageRenderer& rendere
   const auto raster = known ? known->raster : DrawCells(renderer, target, toPixels);
   if (!raster) return nullptr;
   cache.Add(key, {m_pattern, raster}, size_t(width * height) * (raster->GetComponentCount() + 1));
+  // An upright tile is shown pixel for pixel, so that all copies look alike: only its last row is ever shown twice.
+  if (m_matrix.IsAxisAligned()) toPixels = BSE::CMatrix(xScale, 0, 0, yScale, 0, 0).Translate(-tile.x1, -tile.y1);
   const REN::SPatternMap map(toPixels, m_matrix, tile, m_xStep, m_yStep);
   return renderer.GetFactory().CreatePatternImage(raster, map, 0);
 }
