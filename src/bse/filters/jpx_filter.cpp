@@ -5,3 +5,5 @@
 class JPX::CDecoder {};
 
 BSE::CJPXDecodeFilter::~CJPXDecodeFilter() = default;
+
+void BSE::CJPXDecodeFilter::SetChannels(unsigned count) { m_channels = count; }
