@@ -7,3 +7,7 @@ class JPX::CDecoder {};
 BSE::CJPXDecodeFilter::~CJPXDecodeFilter() = default;
 
 void BSE::CJPXDecodeFilter::SetChannels(unsigned count) { m_channels = count; }
+int64_t BSE::CJPXDecodeFilter::GetLength() { return 0; }
+bool BSE::CJPXDecodeFilter::Rewind() { return false; }
+size_t BSE::CJPXDecodeFilter::GetBufferSize() { return 0; }
+size_t BSE::CJPXDecodeFilter::Read(unsigned char*, size_t) { return 0; }
