@@ -1,5 +1,6 @@
 #include "interactive/annotations/annotation.h"
 
+#include "interactive/annotations/border.h"
 #include "pdf/document/document.h"
 #include "pdf/document/semantic_page.h"
 #include "pdf/file/file.h"
@@ -17,20 +18,24 @@ DOC::CColor ReadColor(const CObjectPtr& array) {
 
 CAnnotation::~CAnnotation() {
   if (m_object->GetSemanticObject() == static_cast<BSE::IObject*>(this)) m_object->SetSemanticObject(nullptr);
+  m_object->Unload();  // notes and their pop-ups, fields and their widgets hold each other in memory
 }
 
 bool CAnnotation::Load(const CObjectPtr& dictionary, CPage_new* page) {
   if (!CSemanticObject::Load(dictionary)) return false;
-  m_pPage = page;
+  SetPage(page);
   m_object->SetSemanticObject(this);
   SetAppearanceState(m_object["AS"]->GetName());
   m_bNeedsUpdate = false;
   return true;
 }
 
+CPage_new* CAnnotation::GetPage() const { return CPage(m_page).GetSemanticPage(); }
+void CAnnotation::SetPage(CPage_new* page) { m_page = page ? page->GetObject() : nullptr; }
+int CAnnotation::GetPageRotation() const { return CPage(m_page).GetRotate(); }
+
 CDocument* CAnnotation::GetDocument() const {
-  if (m_pPage && m_pPage->GetDocument()) return m_pPage->GetDocument();
-  CFile* file = m_object->GetFile();
+  CFile* file = (m_page ? m_page : m_object)->GetFile();
   return file ? file->GetDocument() : nullptr;
 }
 
@@ -41,16 +46,23 @@ DOC::CColor CAnnotation::GetColor() const {
   return color->IsReal() ? DOC::CColor{color->GetRealValue()} : ReadColor(color);
 }
 
-BSE::CDate CAnnotation::GetModDate() const { return PDF::GetDate(m_object["M"]); }
+BSE::CObjectPtr<CBaseAnnotBorder> CAnnotation::GetBorder() const { return CBaseAnnotBorder::Create(m_object); }
 
-void CAnnotation::SetAppearanceState(const char* name) {
-  m_bHasState = name;
-  m_State = name;
+BSE::CDate CAnnotation::GetModDate() const { return GetDate(m_object["M"]); }
+
+int CAnnotation::GetStructParent() const {
+  CObjectPtr parent = m_object["StructParent"];
+  return parent->IsNumber() ? static_cast<int>(parent->GetIntegerValue()) : -1;
+}
+
+CAnnotation::EHighlightMode CAnnotation::GetHighlightMode() const {
+  constexpr const char* Modes[] = {"N", "I", "O", "P", "T"};
+  return EHighlightMode(FindName(m_object["H"], Modes, Invert));
 }
 
 bool CAnnotation::IsVisible(bool printing) const {
   const int flags = GetFlags();
-  if (flags & Hidden || (flags & Invisible && m_nSubtype == Other)) return false;
+  if (flags & Hidden || (flags & Invisible && m_subtype == Other)) return false;
   if (printing ? !(flags & Print) : (flags & (NoView | ToggleNoView)) == NoView) return false;
   CObjectPtr layer = m_object["OC"];
   CDocument* document = GetDocument();

@@ -1,59 +1,56 @@
 // Which class stands for which subtype, and the one annotation object of each dictionary.
+#include <cstring>
+
 #include "bse/trace.h"
-#include "interactive/annotations/annotation.h"
+#include "interactive/annotations/markup_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 
 namespace PDF {
 
 namespace {
 
-using TMaker = CAnnotation* (*)(int subtype);
-
 template <class T>
-CAnnotation* Make(int subtype) {
+CAnnotation* Make(CAnnotation::ESubtype subtype) {
   return new T(subtype);
 }
 
 constexpr struct {
   const char* name;
-  TMaker make;
+  CAnnotation::ESubtype subtype;
+  CAnnotation* (*make)(CAnnotation::ESubtype);
 } Subtypes[] = {
-    // In the order of CAnnotation::ESubtype, from 1.
-    {"Text", Make<CMarkupAnnotation>},
-    {"Link", Make<CGenericAnnotation>},
-    {"FreeText", Make<CMarkupAnnotation>},
-    {"Line", Make<CMarkupAnnotation>},
-    {"Square", Make<CMarkupAnnotation>},
-    {"Circle", Make<CMarkupAnnotation>},
-    {"Polygon", Make<CMarkupAnnotation>},
-    {"PolyLine", Make<CMarkupAnnotation>},
-    {"Highlight", Make<CMarkupAnnotation>},
-    {"Underline", Make<CMarkupAnnotation>},
-    {"Squiggly", Make<CMarkupAnnotation>},
-    {"StrikeOut", Make<CMarkupAnnotation>},
-    {"Stamp", Make<CMarkupAnnotation>},
-    {"Caret", Make<CMarkupAnnotation>},
-    {"Ink", Make<CMarkupAnnotation>},
-    {"Popup", [](int) -> CAnnotation* { return new CPopupAnnotation; }},
-    {"FileAttachment", Make<CMarkupAnnotation>},
-    {"Sound", Make<CMarkupAnnotation>},
-    {"Movie", Make<CGenericAnnotation>},
-    {"Widget", [](int) -> CAnnotation* { return new CWidgetAnnotation; }},
-    {"Screen", Make<CGenericAnnotation>},
-    {"PrinterMark", Make<CGenericAnnotation>},
-    {"TrapNet", Make<CGenericAnnotation>},
-    {"Watermark", Make<CGenericAnnotation>},
-    {"3D", Make<CGenericAnnotation>},
+    {"Widget", CAnnotation::Widget, Make<CWidgetAnnotation>},
+    {"Link", CAnnotation::Link, Make<CGenericAnnotation>},
+    {"Popup", CAnnotation::Popup, Make<CPopupAnnotation>},
+    {"Highlight", CAnnotation::Highlight, Make<CGenericMarkupAnnotation>},
+    {"Text", CAnnotation::Text, Make<CGenericMarkupAnnotation>},
+    {"Polygon", CAnnotation::Polygon, Make<CGenericMarkupAnnotation>},
+    {"PolyLine", CAnnotation::PolyLine, Make<CGenericMarkupAnnotation>},
+    {"FreeText", CAnnotation::FreeText, Make<CGenericMarkupAnnotation>},
+    {"FileAttachment", CAnnotation::FileAttachment, Make<CGenericMarkupAnnotation>},
+    {"Line", CAnnotation::Line, Make<CGenericMarkupAnnotation>},
+    {"Square", CAnnotation::Square, Make<CGenericMarkupAnnotation>},
+    {"Circle", CAnnotation::Circle, Make<CGenericMarkupAnnotation>},
+    {"Underline", CAnnotation::Underline, Make<CGenericMarkupAnnotation>},
+    {"Squiggly", CAnnotation::Squiggly, Make<CGenericMarkupAnnotation>},
+    {"StrikeOut", CAnnotation::StrikeOut, Make<CGenericMarkupAnnotation>},
+    {"Stamp", CAnnotation::Stamp, Make<CGenericMarkupAnnotation>},
+    {"Ink", CAnnotation::Ink, Make<CGenericMarkupAnnotation>},
+    {"Caret", CAnnotation::Caret, Make<CGenericMarkupAnnotation>},
+    {"Sound", CAnnotation::Sound, Make<CGenericMarkupAnnotation>},
+    {"Movie", CAnnotation::Movie, Make<CGenericAnnotation>},
+    {"Screen", CAnnotation::Screen, Make<CGenericAnnotation>},
+    {"PrinterMark", CAnnotation::PrinterMark, Make<CGenericAnnotation>},
+    {"TrapNet", CAnnotation::TrapNet, Make<CGenericAnnotation>},
+    {"Watermark", CAnnotation::Watermark, Make<CGenericAnnotation>},
+    {"3D", CAnnotation::ThreeD, Make<CGenericAnnotation>},
 };
 
 }  // namespace
 
 BSE::CObjectPtr<CAnnotation> CAnnotation::CreateBySubtype(const char* name) {
-  int number = 0;
-  for (const auto& subtype : Subtypes) {
-    ++number;
-    if (!strcmp(subtype.name, name)) return subtype.make(number);
-  }
+  for (const auto& entry : Subtypes)
+    if (strcmp(entry.name, name) == 0) return entry.make(entry.subtype);
   BSE::Trace("I", "PDF Annotation", "Annotation type \"%s\".", name);
   return new CGenericAnnotation(Other);
 }

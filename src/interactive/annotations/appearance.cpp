@@ -1,11 +1,18 @@
 // Which form shows an annotation, and where on the page it goes.
+#include <algorithm>
+
 #include "interactive/annotations/annotation.h"
-#include "pdf/document/semantic_page.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
 
 namespace {
+
+constexpr const char* KindKeys[] = {"N", "R", "D"};
+
+bool IsForm(const CObjectPtr& object) { return object->IsStream() && object["BBox"]->IsArray(); }
+
+std::optional<std::string> ToState(const char* name) { return name ? std::optional<std::string>(name) : std::nullopt; }
 
 // Turns the content back within its own box.
 void CounterRotate(BSE::CMatrix& matrix, int rotation, double width, double height) {
@@ -27,11 +34,28 @@ void CounterRotate(BSE::CMatrix& matrix, int rotation, double width, double heig
 
 }  // namespace
 
+void CAnnotation::SetAppearanceState(const char* name) { m_state = ToState(name); }
+
 CObjectPtr CAnnotation::GetAppearance(EAppearance kind, const char* state) const {
-  constexpr const char* Keys[] = {"N", "R", "D"};
-  CObjectPtr appearance = m_object["AP"][Keys[kind]];
-  if (!appearance->IsStream()) appearance = state ? appearance[state] : nullptr;
-  return appearance->IsStream() && appearance["BBox"]->IsArray() ? appearance : nullptr;
+  for (const SMadeAppearance& made : m_made)
+    if (made.kind == kind && (!made.state || made.state == ToState(state))) return made.form;
+  CObjectPtr appearance = m_object["AP"][KindKeys[kind]];
+  if (!appearance->IsStream()) appearance = appearance[state];
+  return IsForm(appearance) ? appearance : nullptr;
+}
+
+bool CAnnotation::HasAppearanceState(const char* state) const {
+  return std::ranges::any_of(KindKeys, [&](const char* key) {
+    CObjectPtr states = m_object["AP"][key];
+    return !states->IsStream() && IsForm(states[state]);
+  });
+}
+
+void CAnnotation::SetAppearance(EAppearance kind, const char* state, const CObjectPtr& form) {
+  std::erase_if(m_made, [&](const SMadeAppearance& made) {
+    return made.kind == kind && (!state || !made.state || made.state == state);
+  });
+  m_made.push_back({kind, ToState(state), form});
 }
 
 BSE::CRect CAnnotation::GetDrawRect(const BSE::CRect& rect, int rotation, int flags) {
@@ -66,8 +90,7 @@ void CAnnotation::GetAppearancePlacement(BSE::CMatrix& form, BSE::CMatrix& place
 
 void CAnnotation::GetAppearanceTransform(BSE::CMatrix& form, BSE::CMatrix& placement, EAppearance kind,
                                          const char* state, BSE::CRect& drawn) const {
-  const int rotation = m_pPage ? m_pPage->GetRotate() : 0;
-  GetAppearancePlacement(form, placement, drawn, GetAppearance(kind, state), GetRect(), rotation, GetFlags());
+  GetAppearancePlacement(form, placement, drawn, GetAppearance(kind, state), GetRect(), GetPageRotation(), GetFlags());
 }
 
 }  // namespace PDF

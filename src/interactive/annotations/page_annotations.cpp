@@ -9,8 +9,10 @@ void CPage_new::LoadAnnotations() {
   if (m_bAnnotationsLoaded) return;
   m_bAnnotationsLoaded = true;
   for (int i = 0; i < m_annots->GetSize(); ++i)
-    if (BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::Create(m_annots[i], this))
+    if (BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::Create(m_annots[i], this)) {
+      annotation->SetPage(this);  // several pages may list it
       m_annotations.push_back(annotation);
+    }
 }
 
 int CPage_new::GetAnnotationCount() {

@@ -5,7 +5,8 @@
 
 namespace PDF {
 
-CObjectPtr FindInheritableFieldEntry(const CObjectPtr& field, const char* key, const CObjectPtr& fallback) {
+CObjectPtr CWidgetAnnotation::FindInheritableFieldEntry(const CObjectPtr& field, const char* key,
+                                                        const CObjectPtr& fallback) {
   constexpr int MostLevels = 1000;
   CObjectPtr node = field;
   for (int level = 0; node; ++level, node = node["Parent"]) {
@@ -39,16 +40,10 @@ void CWidgetAnnotation::ChooseRadioState() {
 
 // The value decides when there is no state, or one that has no appearance.
 void CWidgetAnnotation::ChooseCheckBoxState() {
-  auto exists = [this](const char* state) {
-    CObjectPtr appearance = m_object["AP"];
-    for (const char* key : {"N", "R", "D"})
-      if (!appearance[key]->IsStream() && appearance[key][state]->IsStream()) return true;
-    return false;
-  };
   const char* state = GetAppearanceState();
-  if (state && exists(state)) return;
+  if (state && HasAppearanceState(state)) return;
   CObjectPtr value = GetInheritedFieldEntry("V");
-  if (value->IsName() && (!state || exists(value->GetName()))) SetAppearanceState(value->GetName());
+  if (value->IsName() && (!state || HasAppearanceState(value->GetName()))) SetAppearanceState(value->GetName());
 }
 
 CObjectPtr CWidgetAnnotation::GetForm() const {
@@ -57,11 +52,14 @@ CObjectPtr CWidgetAnnotation::GetForm() const {
 }
 
 CWidgetAnnotation::EFieldType CWidgetAnnotation::GetFieldType() const {
-  CObjectPtr type = GetInheritedFieldEntry("FT", GetForm());
-  constexpr const char* Names[] = {"Btn", "Tx", "Ch", "Sig"};
-  int index = 0;
-  while (index < NoField && !EqualsName(type, Names[index])) ++index;
-  return EFieldType(index);
+  constexpr const char* Types[] = {"Btn", "Tx", "Ch", "Sig"};
+  return EFieldType(FindName(GetInheritedFieldEntry("FT", GetForm()), Types, NoField));
+}
+
+CObjectPtr CWidgetAnnotation::GetFieldEntry(const char* key) const {
+  if (CObjectPtr own = m_object[key]) return own;
+  CObjectPtr parent = m_object["Parent"];
+  return parent["Kids"] ? parent[key] : nullptr;
 }
 
 int CWidgetAnnotation::GetFieldFlags() const { return int(GetInheritedFieldEntry("Ff", GetForm())->GetIntegerValue()); }

@@ -3,22 +3,24 @@
 #pragma once
 
 #include "interactive/annotations/annotation.h"
+#include "interactive/annotations/border.h"
 
 namespace PDF {
-
-// The entry of a field or of the nearest one above it that has it, else that of `fallback`. Both may be null.
-CObjectPtr FindInheritableFieldEntry(const CObjectPtr& field, const char* key, const CObjectPtr& fallback = nullptr);
 
 class CWidgetAnnotation : public CAnnotation {
 public:
   enum EFieldType { Button, TextField, Choice, Signature, NoField };
   enum EFieldFlag { Required = 2, Radio = 1 << 15, Pushbutton = 1 << 16 };
 
-  CWidgetAnnotation() : CAnnotation(Widget) {}
+  explicit CWidgetAnnotation(ESubtype subtype = Widget) : CAnnotation(subtype) {}
 
   using CAnnotation::Load;
   // Also settles which state a check box or radio button shows when the file leaves that open.
   bool Load(const CObjectPtr& dictionary, CPage_new* page) override;
+
+  // The entry of a field or of the nearest one above it that has it, else that of `fallback`. Both may be null.
+  static CObjectPtr FindInheritableFieldEntry(const CObjectPtr& field, const char* key,
+                                              const CObjectPtr& fallback = nullptr);
 
   EFieldType GetFieldType() const;
   bool IsTextOrChoiceField() const { return GetFieldType() == TextField || GetFieldType() == Choice; }
@@ -26,6 +28,10 @@ public:
   CObjectPtr GetInheritedFieldEntry(const char* key, const CObjectPtr& fallback = nullptr) const {
     return FindInheritableFieldEntry(m_object, key, fallback);
   }
+  // The widget's own entry, else that of the field whose kid it is.
+  CObjectPtr GetFieldEntry(const char* key) const;
+  CObjectPtr GetAdditionalActions() const { return m_object["AA"]; }
+  CAppearanceCharacts GetAppearanceCharacteristics() const { return m_object["MK"]; }
 
 private:
   CObjectPtr GetForm() const;  // the document's form; null without one

@@ -81,20 +81,18 @@ public:
 
   std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_nKeyLength); }
   const char* GetName() const override { return m_nKeyLength == 16 ? "AESV2" : "AESV3"; }
-  int64_t GetEncryptedLength(int64_t length) const override { return (length & ~int64_t(15)) + 32; }
+  int64_t GetEncryptedLength(int64_t length) const override { return (length / AESBlockSize + 2) * AESBlockSize; }
   int BeginEncrypt(CSecurityHandler& handler) override { return Begin(handler, true); }
   int BeginDecrypt(CSecurityHandler& handler) override { return Begin(handler, false); }
   void SetEncryptKey(const unsigned char* key, int length) override { SetKey(key, length, true); }
   void SetDecryptKey(const unsigned char* key, int length) override { SetKey(key, length, false); }
   bool Reset() override { return true; }  // the initialisation vector starts anew
   void GenerateIV(unsigned char* output) override {
-    BSE::GetRandomBytes(output, 16);
+    BSE::GetRandomBytes(output, AESBlockSize);
     SetIV(output);
   }
   void SetIV(const unsigned char* input) override {
-    const EVP_CIPHER* cipher = m_nKeyLength == 16 ? EVP_aes_128_cbc() : EVP_aes_256_cbc();
-    m_bReady = EVP_CipherInit_ex(m_context, cipher, nullptr, m_key, input, m_bEncrypt) == 1;
-    EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
+    m_bReady = m_bReady && EVP_CipherInit_ex(m_context, nullptr, nullptr, nullptr, input, -1) == 1;
   }
   size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
     return Update(input, output, length);
@@ -103,31 +101,34 @@ public:
     return Update(input, output, length);
   }
   size_t EncryptFinal(const unsigned char* input, unsigned char* output, size_t length) override {
-    unsigned char block[16];
-    memset(block, static_cast<int>(16 - length), 16);
+    unsigned char block[AESBlockSize];
+    memset(block, static_cast<int>(AESBlockSize - length), AESBlockSize);
     if (length) memcpy(block, input, length);
-    return Update(block, output, 16);
+    return Update(block, output, AESBlockSize);
   }
   size_t DecryptFinal(const unsigned char* input, unsigned char* output) override {
-    size_t length = Update(input, output, 16);
-    unsigned char padding = length ? output[15] : 0;
-    return padding <= 16 ? length - padding : length;
+    size_t length = Update(input, output, AESBlockSize);
+    unsigned char padding = length ? output[AESBlockSize - 1] : 0;
+    return padding <= AESBlockSize ? length - padding : length;
   }
 
 private:
   int Begin(CSecurityHandler& handler, bool encrypt) {
     unsigned char key[32];
     SetKey(key, handler.GetObjectKey(true, key), encrypt);
-    return 16;
+    return AESBlockSize;
   }
   void SetKey(const unsigned char* key, int length, bool encrypt) {
-    memcpy(m_key, key, std::min(length, m_nKeyLength));
-    m_bEncrypt = encrypt;
-    static constexpr unsigned char Zero[16] = {};
-    SetIV(Zero);
+    unsigned char padded[32] = {};
+    static constexpr unsigned char NoIV[AESBlockSize] = {};
+    memcpy(padded, key, std::min(length, m_nKeyLength));
+    // Naming the cipher means a search for it, so that is done once.
+    const EVP_CIPHER* cipher = m_bReady ? nullptr : m_nKeyLength == 16 ? EVP_aes_128_cbc() : EVP_aes_256_cbc();
+    m_bReady = EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
+    EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
   size_t Update(const unsigned char* input, unsigned char* output, size_t length) {
-    length &= ~size_t(15);
+    length -= length % AESBlockSize;
     size_t done = 0;
     while (m_bReady && done < length) {
       int written = 0, part = static_cast<int>(std::min<size_t>(length - done, 1 << 30));
@@ -138,8 +139,7 @@ private:
   }
 
   int m_nKeyLength;
-  unsigned char m_key[32] = {};
-  bool m_bEncrypt = false, m_bReady = false;
+  bool m_bReady = false;
   EVP_CIPHER_CTX* m_context;
 };
 

@@ -2,11 +2,14 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 
 namespace PDF {
 
 class CSecurityHandler;
+
+inline constexpr int AESBlockSize = 16;
 
 class CCryptAlgorithm {
 public:

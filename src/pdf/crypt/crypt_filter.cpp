@@ -16,39 +16,35 @@ CDecryptFilter::CDecryptFilter(BSE::IStream* source, const CCryptAlgorithm& algo
 
 bool CDecryptFilter::Rewind() {
   m_algorithm->Reset();
-  m_nHeld = m_nBegin = m_nEnd = 0;
+  m_nBegin = m_nEnd = 0;
   m_bStarted = m_bLast = false;
   return CDecodeFilter::Rewind();
 }
 
+// The data begins with the initialisation vector.
+bool CDecryptFilter::Start() {
+  m_bStarted = true;
+  int64_t length = m_stream->GetLength();
+  size_t chunk = length < 0 ? ChunkSize : std::min<size_t>(ChunkSize, (length / AESBlockSize + 1) * AESBlockSize);
+  m_buffer.resize(AESBlockSize + chunk);
+  unsigned char iv[AESBlockSize];
+  m_bLast = m_stream->ReadBlock(iv, AESBlockSize) != AESBlockSize;
+  if (!m_bLast) m_algorithm->SetIV(iv);
+  return !m_bLast;
+}
+
 bool CDecryptFilter::Refill() {
-  if (m_bLast) return false;
-  if (!m_encrypted) {
-    m_encrypted.reset(new unsigned char[ChunkSize + 16]);
-    m_plain.reset(new unsigned char[ChunkSize + 16]);
-  }
-  if (!m_bStarted) {
-    m_bStarted = true;
-    unsigned char iv[16];
-    if (m_stream->ReadBlock(iv, 16) != 16) {
-      m_bLast = true;
-      return false;
-    }
-    m_algorithm->SetIV(iv);
-  }
-  size_t read = m_stream->ReadBlock(m_encrypted.get() + m_nHeld, ChunkSize);
-  size_t size = m_nHeld + read;
-  m_bLast = read < ChunkSize;
-  m_nBegin = m_nEnd = m_nHeld = 0;
-  if (size < 16) return false;
-  size_t last = (size & ~size_t(15)) - 16;
-  m_nEnd = m_algorithm->DecryptUpdate(m_encrypted.get(), m_plain.get(), last);
-  if (m_bLast) {
-    m_nEnd += m_algorithm->DecryptFinal(m_encrypted.get() + last, m_plain.get() + m_nEnd);
-  } else {
-    memcpy(m_encrypted.get(), m_encrypted.get() + last, 16);
-    m_nHeld = 16;
-  }
+  if (m_bLast || (!m_bStarted && !Start())) return false;
+  unsigned char* data = m_buffer.data();
+  size_t held = m_nEnd > 0 ? AESBlockSize : 0, wanted = m_buffer.size() - held;
+  memmove(data, data + m_nEnd, held);
+  size_t read = m_stream->ReadBlock(data + held, wanted), blocks = (held + read) / AESBlockSize;
+  m_bLast = read < wanted;
+  m_nBegin = m_nEnd = 0;
+  if (blocks == 0) return false;
+  size_t last = (blocks - 1) * AESBlockSize;
+  m_nEnd = m_algorithm->DecryptUpdate(data, data, last);
+  if (m_bLast) m_nEnd += m_algorithm->DecryptFinal(data + last, data + last);
   return m_nEnd > 0;
 }
 
@@ -61,7 +57,7 @@ size_t CDecryptFilter::Read(unsigned char* buffer, size_t count) {
   } else {
     while (done < count && (m_nBegin < m_nEnd || Refill())) {
       size_t part = std::min(count - done, m_nEnd - m_nBegin);
-      memcpy(buffer + done, m_plain.get() + m_nBegin, part);
+      memcpy(buffer + done, m_buffer.data() + m_nBegin, part);
       m_nBegin += part;
       done += part;
     }
@@ -83,9 +79,9 @@ CEncryptFilter::~CEncryptFilter() { Finish(); }
 bool CEncryptFilter::Start() {
   if (m_bStarted || m_nBlockSize == 0) return true;
   m_bStarted = true;
-  unsigned char iv[16];
+  unsigned char iv[AESBlockSize];
   m_algorithm->GenerateIV(iv);
-  return m_stream->WriteAll(iv, 16);
+  return m_stream->WriteAll(iv, AESBlockSize);
 }
 
 size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
@@ -93,14 +89,16 @@ size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
   unsigned char chunk[ChunkSize];
   size_t done = 0;
   while (done < count) {
-    if (m_nBlockSize && (m_nRest > 0 || count - done < 16)) {
-      size_t part = std::min(16 - m_nRest, count - done);
+    if (m_nBlockSize && (m_nRest > 0 || count - done < AESBlockSize)) {
+      size_t part = std::min(AESBlockSize - m_nRest, count - done);
       memcpy(m_rest + m_nRest, buffer + done, part);
       m_nRest += part;
       done += part;
-      if (m_nRest < 16) break;
+      if (m_nRest < AESBlockSize) break;
       m_nRest = 0;
-      if (m_algorithm->EncryptUpdate(m_rest, chunk, 16) != 16 || !m_stream->WriteAll(chunk, 16)) break;
+      if (m_algorithm->EncryptUpdate(m_rest, chunk, AESBlockSize) != AESBlockSize ||
+          !m_stream->WriteAll(chunk, AESBlockSize))
+        break;
       continue;
     }
     size_t part = m_algorithm->EncryptUpdate(buffer + done, chunk, std::min(count - done, ChunkSize));
@@ -113,9 +111,9 @@ size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
 
 bool CEncryptFilter::OnFinish() {
   if (m_nBlockSize == 0) return true;
-  unsigned char block[16];
-  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_nRest) == 16 &&
-         m_stream->WriteAll(block, 16);
+  unsigned char block[AESBlockSize];
+  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_nRest) == AESBlockSize &&
+         m_stream->WriteAll(block, AESBlockSize);
 }
 
 }  // namespace PDF

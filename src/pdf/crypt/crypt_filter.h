@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "bse/stream/filter.h"
 #include "pdf/crypt/crypt_algorithm.h"
@@ -22,13 +23,14 @@ public:
 
 private:
   static constexpr size_t ChunkSize = 65536;
+  bool Start();
   bool Refill();
 
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
   int m_nBlockSize;
-  std::unique_ptr<unsigned char[]> m_encrypted, m_plain;
-  size_t m_nHeld = 0;               // the last block read: only the end of the data tells whether it has padding
-  size_t m_nBegin = 0, m_nEnd = 0;  // what is left of m_plain
+  // Decrypted up to m_nEnd. The block behind that waits: only the end of the data tells whether it has padding.
+  std::vector<unsigned char> m_buffer;
+  size_t m_nBegin = 0, m_nEnd = 0;
   bool m_bStarted = false, m_bLast = false;
 };
 
@@ -48,7 +50,7 @@ private:
 
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
   int m_nBlockSize;
-  unsigned char m_rest[16];  // too little for a block so far
+  unsigned char m_rest[AESBlockSize];  // too little for a block so far
   size_t m_nRest = 0;
   bool m_bStarted = false;
 };

@@ -7,6 +7,7 @@
 #include "bse/trace.h"
 #include "pdf/crypt/crypt_filter.h"
 #include "pdf/crypt/standard_security_handler.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/error.h"
 
@@ -15,13 +16,13 @@ namespace PDF {
 std::unique_ptr<CSecurityHandler> CSecurityHandler::Create(CFile* file) {
   const CObjectPtr& encrypt = file->GetEncrypt();
   if (!encrypt) return nullptr;
-  unsigned problem = 0x80410118;
+  unsigned problem = Code::ProprietaryHandler;
   if (EqualsName(encrypt["Filter"], "Standard")) {
     auto handler = std::make_unique<CStandardSecurityHandler>(file);
     if (handler->IsValid()) return handler;
   } else {
     for (const char* publicKey : {"adbe.pkcs7.s3", "adbe.pkcs7.s4", "adbe.pkcs7.s5"})
-      if (EqualsName(encrypt["SubFilter"], publicKey)) problem = 0x80410119;
+      if (EqualsName(encrypt["SubFilter"], publicKey)) problem = Code::UnknownAlgorithm;
   }
   file->Report(new CError(problem));
   return nullptr;
@@ -87,9 +88,9 @@ CString CSecurityHandler::DecryptString(const CString& input) {
   size_t length = m_stringAlgorithm->DecryptUpdate(input.GetData() + block, output.GetData(), output.GetLength());
   if (block) {
     size_t padding = length ? output.GetData()[length - 1] : 0;
-    if (padding > 16) {
+    if (padding > AESBlockSize) {
       BSE::Trace("E", "PDF Security Handler", "Error in AES decrypt of string");
-      padding = 16;
+      padding = AESBlockSize;
     }
     length -= padding;
   }

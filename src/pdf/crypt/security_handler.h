@@ -21,7 +21,7 @@ public:
   // Tries a password as the user's and as the owner's. Strings and streams are decrypted once it has been accepted.
   virtual bool Authenticate(const CTextString& password) = 0;
   virtual bool IsValid() const;
-  bool IsAuthenticated() const { return m_bAuthenticated && !m_nSuspended; }
+  bool IsAuthenticated() const { return m_bAuthenticated; }
 
   // Strings and streams have a key for each object.
   void SetObject(int number, int generation);
@@ -39,22 +39,6 @@ public:
   const unsigned char* GetFileKey() const { return m_key; }
   int GetKeyLength() const { return m_nKeyLength; }
 
-  // Strings within object streams are not encrypted on their own.
-  class CSuspension {
-  public:
-    explicit CSuspension(CSecurityHandler* handler) : m_pHandler(handler) {
-      if (m_pHandler) ++m_pHandler->m_nSuspended;
-    }
-    ~CSuspension() {
-      if (m_pHandler) --m_pHandler->m_nSuspended;
-    }
-    CSuspension(const CSuspension&) = delete;
-    CSuspension& operator=(const CSuspension&) = delete;
-
-  private:
-    CSecurityHandler* m_pHandler;
-  };
-
 protected:
   unsigned char m_key[32] = {};
   int m_nKeyLength = 5;  // bytes
@@ -64,7 +48,6 @@ protected:
 
 private:
   int m_nObjNumber = 0, m_nGenNumber = 0;
-  int m_nSuspended = 0;
 };
 
 }  // namespace PDF

@@ -1,8 +1,7 @@
 #include "pdf/crypt/standard_security_handler.h"
 
-#include <openssl/evp.h>
-
 #include <cstring>
+#include <numeric>
 #include <vector>
 
 #include "bse/convert.h"
@@ -12,6 +11,9 @@
 namespace PDF {
 
 namespace {
+
+constexpr int PermissionBits = 0xF3C;
+constexpr size_t LongestPassword = 127;  // bytes, from revision 5 on
 
 // Fills up passwords that are shorter.
 constexpr char Padding[] =
@@ -40,45 +42,36 @@ std::unique_ptr<CCryptAlgorithm> GetAlgorithm(const CObjectPtr& encrypt, const c
   return method->IsName() ? CCryptAlgorithm::Create(method->GetName()) : nullptr;
 }
 
+// The hash that the sum of the first block chooses. Returns its length.
+int HashByChoice(const std::vector<unsigned char>& data, unsigned char hash[64]) {
+  auto compute = [&](auto&& function) {
+    function.Compute(data.data(), data.size(), hash);
+    return function.GetDigestSize();
+  };
+  int choice = std::accumulate(data.begin(), data.begin() + AESBlockSize, 0) % 3;
+  return choice == 0   ? compute(BSE::CHashSHA256())
+         : choice == 1 ? compute(BSE::CHashSHA384())
+                       : compute(BSE::CHashSHA512());
+}
+
 // The stronger hash of revision 6: 64 rounds or more of AES over ever new keys.
 void Harden(unsigned char hash[32], std::string_view password, std::string_view userKey) {
-  unsigned char k[64];
+  constexpr int Copies = 64, LeastRounds = 64;
+  unsigned char key[64];
   int length = 32;
-  memcpy(k, hash, 32);
-  std::vector<unsigned char> input, output;
-  EVP_CIPHER_CTX* context = EVP_CIPHER_CTX_new();
-  for (int round = 0;;) {
-    size_t unit = password.size() + length + userKey.size();
-    input.resize(64 * unit);
-    output.resize(64 * unit + 16);
-    memcpy(input.data(), password.data(), password.size());
-    memcpy(input.data() + password.size(), k, length);
-    memcpy(input.data() + password.size() + length, userKey.data(), userKey.size());
-    for (size_t done = unit; done < input.size(); done *= 2) memcpy(input.data() + done, input.data(), done);
-
-    int written = 0;
-    EVP_EncryptInit_ex(context, EVP_aes_128_cbc(), nullptr, k, k + 16);
-    EVP_CIPHER_CTX_set_padding(context, 0);
-    EVP_EncryptUpdate(context, output.data(), &written, input.data(), static_cast<int>(input.size()));
-
-    int sum = 0;
-    for (int i = 0; i < 16; ++i) sum += output[i];
-    switch (sum % 3) {
-      case 0:
-        BSE::CHashSHA256().Compute(output.data(), input.size(), k);
-        break;
-      case 1:
-        BSE::CHashSHA384().Compute(output.data(), input.size(), k);
-        break;
-      case 2:
-        BSE::CHashSHA512().Compute(output.data(), input.size(), k);
-        break;
-    }
-    length = 32 + 16 * (sum % 3);
-    if (++round >= 64 && output[input.size() - 1] <= round - 32) break;
+  memcpy(key, hash, length);
+  auto aes = CCryptAlgorithm::Create("AESV2");
+  std::vector<unsigned char> data;
+  for (int round = 0; round < LeastRounds || data.back() > round - 32; ++round) {
+    std::string unit = std::string(password).append(reinterpret_cast<char*>(key), length).append(userKey);
+    data.clear();
+    for (int i = 0; i < Copies; ++i) data.insert(data.end(), unit.begin(), unit.end());
+    aes->SetEncryptKey(key, AESBlockSize);
+    aes->SetIV(key + AESBlockSize);
+    aes->EncryptUpdate(data.data(), data.data(), data.size());
+    length = HashByChoice(data, key);
   }
-  EVP_CIPHER_CTX_free(context);
-  memcpy(hash, k, 32);
+  memcpy(hash, key, 32);
 }
 
 std::string ToMultiByte(const CTextString& password) {
@@ -105,13 +98,14 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   m_o = encrypt["O"]->GetStringValue();
   m_u = encrypt["U"]->GetStringValue();
   m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());
-  m_nPermissions = m_nP & 0xF3C;
+  m_nPermissions = m_nP & PermissionBits;
   if (CObjectPtr metadata = m_nR >= 4 ? encrypt["EncryptMetadata"] : CObjectPtr())
     m_bEncryptMetadata = metadata->GetBooleanValue();
   if (m_nR >= 5) {
     m_oe = encrypt["OE"]->GetStringValue();
     m_ue = encrypt["UE"]->GetStringValue();
     m_perms = encrypt["Perms"]->GetStringValue();
+    m_perms.SetLength(AESBlockSize);
   }
 }
 
@@ -120,9 +114,9 @@ bool CStandardSecurityHandler::IsValid() const {
                   : m_nV <= 3 ? m_nR == 3
                   : m_nV == 4 ? m_nR == 4
                               : m_nV != 5 || m_nR == 5 || m_nR == 6;
-  bool strings = m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 &&
-                                m_ue.GetLength() >= 32 && m_perms.GetLength() >= 16
-                          : m_o.GetLength() >= 32 && m_u.GetLength() >= 32;
+  bool strings =
+      m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 && m_ue.GetLength() >= 32
+               : m_o.GetLength() >= 32 && m_u.GetLength() >= 32;
   return revision && strings && CSecurityHandler::IsValid();
 }
 
@@ -203,7 +197,7 @@ void CStandardSecurityHandler::Hash256(std::string_view password, std::string_vi
 }
 
 bool CStandardSecurityHandler::TryPassword256(std::string password) {
-  if (password.size() > 127) password.resize(127);
+  if (password.size() > LongestPassword) password.resize(LongestPassword);
   std::string_view u = m_u.GetView().substr(0, 48), o = m_o.GetView().substr(0, 48);
   unsigned char hash[32];
   Hash256(password, o.substr(32, 8), u, hash);

@@ -6,6 +6,7 @@
 #include "pdf/document/name_tree.h"
 #include "pdf/document/page_tree.h"
 #include "pdf/document/semantic_page.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
@@ -31,13 +32,18 @@ CDocument::~CDocument() { CDocument::Close(); }
 bool CDocument::Open(BSE::IStream* input, const CTextString& password, bool keepSource) {
   Close();
   if (!m_pFile->Open(input, keepSource)) return false;
-  m_pFile->SetDocument(this);
-  m_catalog = m_pFile->GetRoot();
-  if (!m_pFile->Authenticate(password) || !OpenWrapped(password, keepSource)) {
+  if (!Authenticate(password) || !OpenWrapped(password, keepSource)) {
     Close();
     return false;
   }
   Complete(keepSource);
+  return true;
+}
+
+// A damaged file may find its catalog only when it can be decrypted.
+bool CDocument::Authenticate(const CTextString& password) {
+  if (!m_pFile->Authenticate(password)) return false;
+  m_catalog = m_pFile->GetRoot();
   return true;
 }
 
@@ -52,7 +58,7 @@ static CObjectPtr GetEmbeddedFileStream(const CObjectPtr& specification) {
 // A collection may name a document to show first, and a wrapper holds the one document that it is about.
 bool CDocument::OpenWrapped(const CTextString& password, bool keepSource) {
   CObjectPtr collection = m_catalog["Collection"];
-  if (!collection) return true;
+  if (!collection->IsDictionary()) return true;
   const char* view = collection["View"]->GetName();
   bool hidden = view && *view == 'H', required = false;
   m_bCollection = !hidden;
@@ -76,17 +82,16 @@ bool CDocument::OpenPayload(const CObjectPtr& embedded, const CTextString& passw
   auto file = std::make_unique<CFile>(m_pFile);
   file->SetConformance(m_pFile->GetConformance().GetCode(), m_pFile->IsValidating());
   CStreamPtr data(new BSE::CTempFileStream), source = embedded->OnGetDecodedStream();
-  if (!data->IsValid() || !data->CopyFrom(source, BSE::CopyAll) || !file->Open(data, keepSource)) {
-    if (required) m_pFile->Report(new CError(0x8041011D));
+  if (!source || !data->IsValid() || !data->CopyFrom(source, BSE::CopyAll) || !file->Open(data, keepSource)) {
+    if (required) m_pFile->Report(new CError(Code::UnknownPayload));
     return !required;
   }
   m_payload = data;
   m_payloadFile = std::move(file);
   m_pFile = m_payloadFile.get();
   m_pFile->SetDocument(this);
-  m_catalog = m_pFile->GetRoot();
   m_bCollection = false;
-  return m_pFile->Authenticate(password);
+  return Authenticate(password);
 }
 
 void CDocument::Complete(bool keepSource) {
@@ -119,7 +124,7 @@ void CDocument::ReleaseContents() {
   m_standardColorSpaces.fill(nullptr);
   for (CObjectCache& cache : m_caches) cache.clear();
   m_held.clear();
-  for (auto& page : m_pages) page->DetachDocument();
+  for (auto& [number, page] : m_pages) page->DetachDocument();
   m_semanticObjects.clear();
   m_pages.clear();
   m_pageTree.reset();

@@ -29,9 +29,7 @@ class CColorSpace;
 class CDocument;
 class CFile;
 class CFont;
-class CMetadata;
 class CPage_new;
-class CSemanticObject;
 
 class CDocumentEventListener : public BSE::CEventListener<CDocumentEventListener> {
 public:
@@ -47,7 +45,6 @@ public:
   // Closes what was open. The password may be the user's or the owner's. keepSource: so that changes can be appended.
   // The initial document of a collection is opened in its place, unless SetUnwrap(false) was called.
   bool Open(BSE::IStream* input, const CTextString& password, bool keepSource = false);
-  bool Open(BSE::IStream* input, BSE::IStream* fdf, const CTextString& password, bool keepSource = false);
   virtual bool Close();
   virtual bool Commit();  // writes changes, if there are any
   bool PrepareSave();
@@ -87,7 +84,7 @@ public:
   bool RegisterSemanticObject(int number, BSE::IObject* object);
   void UnregisterSemanticObject(int number);
 
-  // The version the document has or must have; PDF/A counts when the metadata says so.
+  // The version the document has or must have.
   const CConformance& GetVersion();
   int GetConformanceCode() { return GetVersion().GetCode(); }
   void SetVersion(int code);
@@ -130,15 +127,15 @@ public:
   bool IsDynamicXFA() const;
   CObjectPtr GetMetadataStream() const { return m_catalog["Metadata"]; }
   CObjectPtr CreateFormXObject(const BSE::CRect& box);
-  CObjectPtr GetNamedDestination(const char* name);
 
 private:
+  bool Authenticate(const CTextString& password);
   bool OpenWrapped(const CTextString& password, bool keepSource);
   bool OpenPayload(const CObjectPtr& embeddedFile, const CTextString& password, bool keepSource, bool required);
   void Complete(bool keepSource);
   void ReleaseContents();
   void VersionChanged();
-  CPage_new* MakeSemanticPage(const CObjectPtr& page, int number);
+  void MakeSemanticPage(const CObjectPtr& page, int number);
   BSE::IObject* FindCachedObject(ECache cache, std::string_view key) const;
 
   using CObjectCache = std::unordered_map<std::string, BSE::CObjectPtr<BSE::IObject>>;
@@ -149,7 +146,7 @@ private:
   CStreamPtr m_payload;
   CObjectPtr m_catalog;
   std::unique_ptr<CBTree> m_pageTree;
-  std::vector<BSE::CObjectPtr<CPage_new>> m_pages;
+  std::unordered_map<int, BSE::CObjectPtr<CPage_new>> m_pages;  // by object number
   std::unordered_map<int, BSE::IObject*> m_semanticObjects;
   COptionalContent m_optionalContent;
   std::array<CObjectCache, CacheCount> m_caches;

@@ -9,19 +9,20 @@ int CDocument::GetPageCount() { return m_pageTree ? m_pageTree->GetPageCount() :
 
 CPage CDocument::GetPage(int number) {
   CObjectPtr page = m_pageTree ? m_pageTree->GetPage(number) : nullptr;
-  if (page && !dynamic_cast<CPage_new*>(FindSemanticObject(page->GetObjNumber()))) MakeSemanticPage(page, number);
+  MakeSemanticPage(page, number);
   return page;
 }
 
-CPage_new* CDocument::MakeSemanticPage(const CObjectPtr& page, int number) {
-  BSE::CObjectPtr<CPage_new> semantic(new CPage_new);
+void CDocument::MakeSemanticPage(const CObjectPtr& page, int number) {
+  if (!page->IsIndirect()) return;
+  BSE::CObjectPtr<CPage_new>& semantic = m_pages[page->GetObjNumber()];
+  if (semantic) return;
+  semantic = new CPage_new;
   semantic->Load(page, this);
   semantic->SetPageNumber(number);
-  m_pages.push_back(semantic);
-  return semantic;
 }
 
-void CDocument::ForgetPage(CPage_new* page) { std::erase(m_pages, page); }
+void CDocument::ForgetPage(CPage_new* page) { m_pages.erase(page->GetObject()->GetObjNumber()); }
 
 int CDocument::GetPageNumber(const CPage& page) { return m_pageTree ? m_pageTree->GetPageNumber(page) : 0; }
 
@@ -50,14 +51,14 @@ bool CDocument::AddPage(const CObjectPtr& page) {
 CPage CDocument::CreatePage() {
   CObjectPtr page = m_pageTree->NewPageObject();
   m_bModified = true;
-  MakeSemanticPage(page, static_cast<int>(m_pages.size()) + 1);
+  MakeSemanticPage(page, GetPageCount() + 1);
   return page;
 }
 
 CPage CDocument::CreateCopiedPage(const CPage& source) {
   CObjectPtr page = m_pageTree->NewPageObject(source);
   m_bModified = true;
-  if (!FindSemanticObject(page->GetObjNumber())) MakeSemanticPage(page, static_cast<int>(m_pages.size()) + 1);
+  MakeSemanticPage(page, GetPageCount() + 1);
   return page;
 }
 

@@ -1,5 +1,7 @@
 #include "pdf/document/name_tree.h"
 
+#include <unordered_set>
+
 #include "bse/limits.h"
 
 namespace PDF {
@@ -9,17 +11,16 @@ namespace {
 // Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a
 // leaf.
 template <class Covers, class Search>
-CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, int depth = 0) {
-  if (!node->IsDictionary() || depth > BSE::MaxNesting) return nullptr;
+CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search,
+                std::unordered_set<const CObject*>&& visited = {}, int depth = 0) {
+  if (!node->IsDictionary() || depth > BSE::MaxNesting || !visited.insert(node).second) return nullptr;
   CObjectPtr limits = node["Limits"];
   if (limits->IsArray() && limits->GetSize() == 2 && !covers(limits[0], limits[1])) return nullptr;
   CObjectPtr leaf = node[leafKey];
   if (leaf->IsArray()) return search(leaf);
   CObjectPtr kids = node["Kids"];
-  if (!kids->IsArray() || node->IsLocked()) return nullptr;  // within itself
-  CObjectLock lock(node);
   for (int i = 0, size = kids->GetSize(); i < size; ++i)
-    if (CObjectPtr found = Find(kids[i], leafKey, covers, search, depth + 1)) return found;
+    if (CObjectPtr found = Find(kids[i], leafKey, covers, search, std::move(visited), depth + 1)) return found;
   return nullptr;
 }
 

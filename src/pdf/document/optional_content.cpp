@@ -43,8 +43,7 @@ void COptionalContent::Load(const CObjectPtr& properties) {
   }
 
   CObjectPtr configuration = properties["D"];
-  size_t position = 0;
-  ReadOrder(configuration["Order"], position, 0, 0);
+  ArrangeByOrder(configuration["Order"]);
 
   const char* base = configuration["BaseState"]->GetName();
   for (auto& group : m_groups)
@@ -62,31 +61,51 @@ void COptionalContent::Load(const CObjectPtr& properties) {
   }
 }
 
-// Brings the list into the order in which it is to be shown: what has been placed stands before `position`.
-void COptionalContent::ReadOrder(const CObjectPtr& order, size_t& position, int level, int depth) {
-  if (depth > BSE::MaxNesting) return;
+// Lists what "Order" mentions. A group takes its first place; each array counts once, for they may hold each other.
+void COptionalContent::ReadOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
+                                 std::unordered_set<const CObject*>& entered) {
+  if (!order->IsArray() || level > BSE::MaxNesting || !entered.insert(order).second) return;
   for (int i = 0, size = order->GetSize(); i < size; ++i) {
     CObjectPtr element = order[i];
-    if (!element) continue;
-    if (element->IsArray()) {
-      if (element->IsLocked()) continue;  // within itself
-      CObjectLock lock(element);
-      ReadOrder(element, position, level + 1, depth + 1);
-    } else if (element->IsDictionary()) {
-      COCG* group = Find(element);
-      if (!group || group->m_nLevel >= 0) continue;  // its first place counts
-      auto found =
-          std::find_if(m_groups.begin() + position, m_groups.end(), [&](auto& entry) { return entry.get() == group; });
-      if (found == m_groups.end()) continue;
-      std::swap(*found, m_groups[position++]);
-      group->m_nLevel = level;
-    } else if (element->IsString()) {
-      auto label = m_groups.insert(m_groups.begin() + position++, std::make_unique<COCG>(element));
-      (*label)->m_nLevel = level;
-    } else {
+    COCG* entry = nullptr;
+    if (element->IsArray())
+      ReadOrder(element, level + 1, listed, entered);
+    else if (element->IsDictionary())
+      entry = Find(element);
+    else if (element->IsString())
+      entry = m_groups.emplace_back(std::make_unique<COCG>(element)).get();
+    else if (element)
       BSE::Trace("E", "PDF OCG", "Invalid object of type %d in OCG order.", int(element->GetType()));
-    }
+    if (!entry || entry->m_nLevel >= 0) continue;
+    entry->m_nLevel = level;
+    listed.push_back(entry);
   }
+}
+
+// Each listed group changes places with the entry that stands where it belongs, and each label is put in between. The
+// groups that are not listed end up behind, in the order that this leaves them in.
+void COptionalContent::ArrangeByOrder(const CObjectPtr& order) {
+  size_t groupCount = m_groups.size();
+  std::vector<COCG*> listed;
+  std::unordered_set<const CObject*> entered;
+  ReadOrder(order, 0, listed, entered);
+
+  std::unordered_map<const COCG*, size_t> places;
+  for (size_t i = 0; i < m_groups.size(); ++i) places[m_groups[i].get()] = i;
+  std::vector<std::unique_ptr<COCG>> arranged;
+  size_t next = 0;
+  for (const COCG* entry : listed) {
+    size_t place = places[entry];
+    arranged.push_back(std::move(m_groups[place]));
+    if (place >= groupCount) continue;  // a label
+    if (place != next) {
+      places[m_groups[next].get()] = place;
+      m_groups[place] = std::move(m_groups[next]);
+    }
+    ++next;
+  }
+  std::move(m_groups.begin() + next, m_groups.begin() + groupCount, std::back_inserter(arranged));
+  m_groups = std::move(arranged);
 }
 
 bool COptionalContent::IsVisible(const CObjectPtr& object) const {

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf/object/object.h"
@@ -51,7 +52,9 @@ public:
   void ApplyUsage(const CObjectPtr& configuration, EEvent event);
 
 private:
-  void ReadOrder(const CObjectPtr& order, size_t& position, int level, int depth);
+  void ArrangeByOrder(const CObjectPtr& order);
+  void ReadOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
+                 std::unordered_set<const CObject*>& entered);
   COCG* Find(const CObjectPtr& object) const;
   template <class Function>
   void ForEach(const CObjectPtr& array, Function function);

@@ -1,7 +1,10 @@
 #include "pdf/document/page.h"
 
 #include <algorithm>
+#include <unordered_set>
 
+#include "bse/date.h"
+#include "bse/limits.h"
 #include "bse/stream/compound_stream.h"
 #include "pdf/document/document.h"
 #include "pdf/document/semantic_page.h"
@@ -12,9 +15,8 @@
 namespace PDF {
 
 CObjectPtr GetInheritedAttribute(const CObjectPtr& start, const char* key) {
-  static constexpr int MaxDepth = 500;  // a chain of parents may lead back to itself
   CObjectPtr node = start;
-  for (int depth = 0; node && depth < MaxDepth; ++depth) {
+  for (int depth = 0; node && depth <= MaxObjectNesting; ++depth) {  // parents may form a ring
     if (CObjectPtr value = node[key]) return value;
     node = node["Parent"];
   }
@@ -32,7 +34,7 @@ static bool IsBox(const CObjectPtr& object) { return object->IsArray() && object
 
 bool CPage::GetMediaBox(BSE::CRect& box) const {
   CObjectPtr media = GetInheritedAttribute("MediaBox");
-  box = IsBox(media) ? GetRect(media) : BSE::CRect(0, 0, 612, 792);
+  box = IsBox(media) ? GetRect(media) : GetDefaultMediaBox();
   return true;
 }
 
@@ -151,19 +153,27 @@ void CPage::SetThumb(const CObjectPtr& thumb) { (*this)->AddEntry("Thumb", thumb
 
 // Content.
 
-static CStreamPtr OpenContents(const CObjectPtr& contents, int depth) {
-  if (!contents->IsArray()) return contents->IsDictionary() ? contents->OnGetDecodedStream() : nullptr;
-  if (contents->IsLocked() || depth > 8) return nullptr;  // within itself
-  CObjectLock lock(contents);
-  BSE::CObjectPtr<BSE::CCompoundStream> all(new BSE::CCompoundStream(" "));
-  for (int i = 0; i < contents->GetSize(); ++i)
-    if (CStreamPtr part = OpenContents(contents[i], depth + 1)) all->AddStream(part, -1);
-  return all.Get();
+// An array within the array counts once: a few that hold each other many times would never end.
+static void AddContents(const CObjectPtr& array, BSE::CCompoundStream& all, std::unordered_set<const CObject*>& entered,
+                        int depth) {
+  if (depth > BSE::MaxNesting || !entered.insert(array).second) return;
+  for (int i = 0; i < array->GetSize(); ++i) {
+    CObjectPtr element = array[i];
+    if (element->IsArray())
+      AddContents(element, all, entered, depth + 1);
+    else if (CStreamPtr part = element->IsStream() ? element->OnGetDecodedStream() : nullptr)
+      all.AddStream(part, -1);
+  }
 }
 
 CStreamPtr CPage::GetContents() const {
-  if (!m_contents) m_contents = OpenContents(GetContentsObject(), 0);
-  return m_contents;
+  if (m_contents) return m_contents;
+  CObjectPtr contents = GetContentsObject();
+  if (!contents->IsArray()) return m_contents = contents->OnGetDecodedStream();
+  auto all = BSE::MakeObject<BSE::CCompoundStream>(" ");
+  std::unordered_set<const CObject*> entered;
+  AddContents(contents, *all, entered, 0);
+  return m_contents = all.Get();
 }
 
 bool CPage::AppendContents(BSE::IStream* data) {
@@ -210,6 +220,19 @@ bool CPage::PrependContents(BSE::IStream* data) {
 
 CObjectPtr CPage::GetPieceInfoPrivate(const char* application) const {
   return Get("PieceInfo")[application]["Private"];
+}
+
+void CPage::SetPieceInfoPrivate(const char* application, const CObjectPtr& data) {
+  CFile* file = (*this)->GetFile();
+  if (!file) return;
+  if (!Get("PieceInfo")) (*this)->AddEntry("PieceInfo", new CDictionaryObject);
+  CObjectPtr pieces = Get("PieceInfo");
+  if (!pieces[application]) pieces->AddEntry(application, file->CreateObject());
+  BSE::CDate now;
+  now.SetFromTime();
+  pieces[application]->AddEntry("LastModified", CreateDateString(now));
+  pieces[application]->AddEntry("Private", data);
+  (*this)->SetDirty(true);
 }
 
 bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {

@@ -10,7 +10,6 @@ namespace PDF {
 
 class CAnnotation;
 class CDocument;
-class CGraphics;
 class CPage_new;
 
 // The value of the key on a node or its nearest ancestor; null when there is none.
@@ -24,6 +23,7 @@ public:
 
   CObjectPtr GetInheritedAttribute(const char* key) const { return PDF::GetInheritedAttribute(*this, key); }
 
+  static BSE::CRect GetDefaultMediaBox() { return {0, 0, 612, 792}; }
   // In points, always true. A crop box is cut to the media box and may then be inside out; the others are as written.
   bool GetMediaBox(BSE::CRect& box) const;
   bool GetCropBox(BSE::CRect& box) const;
@@ -58,7 +58,6 @@ public:
   CObjectPtr GetContentsObject() const { return Get("Contents"); }
   bool AppendContents(BSE::IStream* data);
   bool PrependContents(BSE::IStream* data);
-  CGraphics* CreateGraphics(CDocument* document);
 
   CObjectPtr GetPieceInfoPrivate(const char* application) const;
   void SetPieceInfoPrivate(const char* application, const CObjectPtr& data);
@@ -70,8 +69,6 @@ public:
   int GetPageNumber() const;  // from 1; 0 when it is not known
   int GetAnnotationCount() const;
   CAnnotation* GetAnnotation(int index) const;
-  bool AddAnnotation(CAnnotation* annotation);
-  bool RemoveAnnotation(CAnnotation* annotation);
 
   // Frees what the page keeps in memory. Call it when a page has been dealt with: documents may have many.
   void Unload();

@@ -25,6 +25,7 @@ public:
   int GetPageCount();
   CObjectPtr GetPage(int number);             // from 1; null when there is no such page
   int GetPageNumber(const CObjectPtr& page);  // 0 when it is no page of this tree
+  bool BuildPageIndex();                      // reads all pages; GetPageNumber does so on first use
 
   CObjectPtr NewPageObject();
   CObjectPtr NewPageObject(const CObjectPtr& source);  // stands for a page of another file
@@ -35,19 +36,18 @@ private:
   // A node on the way to a page. `starts` holds the first page of each kid, as far as they are known.
   struct SLevel {
     CObjectPtr node, kids;
-    int first, count;
+    int first, end;  // the numbers of its pages
     std::vector<int> starts;
   };
 
   CObjectPtr GetRoot() const;
-  bool EnterNode(const CObjectPtr& node, const CObjectPtr& parent, int first);
   CObjectPtr FindPage(int number);
+  bool EnterNode(const CObjectPtr& node, int first, int end);
+  static CObjectPtr GuessPage(const SLevel& level, int number);
   int FindKid(SLevel& level, int number);
-  int CountPages(const CObjectPtr& kid);
+  int Repair();  // returns the number of pages
   int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
                  int depth);
-  void Repair();
-  void BuildPageIndex();
 
   CObjectPtr InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level);
   CObjectPtr NewNode(const CObjectPtr& parent);
@@ -58,10 +58,9 @@ private:
   int m_nCount = -1;  // of all pages; -1 while not known
   bool m_bRepaired = false;
   std::vector<SLevel> m_path;
-  int m_nDirectStart = 0;                        // first page of the kid that FindKid has found
-  std::unordered_set<const CObject*> m_entered;  // nodes whose parent has been settled
-  std::unordered_map<int, int> m_index;          // page numbers by object number, made when first asked for
-  int m_nDepth = 1;                              // of the nodes that get new pages
+  std::unordered_map<const CObject*, int> m_firstPages;  // of the nodes entered: tells when one is listed twice
+  std::unordered_map<int, int> m_index;                  // page numbers by object number, made when first asked for
+  int m_nDepth = 1;                                      // of the nodes that get new pages
 };
 
 }  // namespace PDF

@@ -30,7 +30,8 @@ CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
 
 int CBTree::AddPage(const CObjectPtr& page) {
   int count = GetPageCount();
-  if (!GetInheritedAttribute(page, "MediaBox")) page->AddEntry("MediaBox", CreateRectArray({0, 0, 612, 792}));
+  if (!GetInheritedAttribute(page, "MediaBox"))
+    page->AddEntry("MediaBox", CreateRectArray(CPage::GetDefaultMediaBox()));
   if (!GetInheritedAttribute(page, "Resources")) page->AddEntry("Resources", new CDictionaryObject);
   CObjectPtr catalog = m_pFile->GetRoot();
   if (InsertPage(GetRoot(), page, 1)) {  // the root is full: it becomes the first kid of a new one

@@ -1,7 +1,8 @@
 // The document's own object for a page, which holds its annotations. There is one for each page that was handed out.
 #pragma once
 
-#include "bse/array.h"
+#include <vector>
+
 #include "bse/geometry.h"
 #include "pdf/object/semantic_object.h"
 
@@ -30,11 +31,9 @@ public:
   int GetRotate() const;
   int TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse) const;
 
-  // Made from the page's "Annots" on first use; entries that are no annotations are dropped.
+  // Made from the page's "Annots" on first use; entries that are no annotations are left out.
   int GetAnnotationCount();
   CAnnotation* GetAnnotation(int index);
-  bool AddAnnotation(CAnnotation* annotation);
-  bool RemoveAnnotation(CAnnotation* annotation);
 
 private:
   void LoadAnnotations();
@@ -42,7 +41,7 @@ private:
   CDocument* m_pDocument = nullptr;
   int m_nPageNumber = 0;
   CObjectPtr m_annots;
-  std::vector<BSE::CObjectPtr<BSE::IObject>> m_annotations;  // element i was made from element i of the array
+  std::vector<BSE::CObjectPtr<BSE::IObject>> m_annotations;
   bool m_bAnnotationsLoaded = false;
 };
 

@@ -2,12 +2,12 @@
 // in the low byte, 0 when nothing is asked for.
 #pragma once
 
-#include <string>
-
 namespace PDF {
 
 class CConformance {
 public:
+  static constexpr int Pdf15 = 0x1500, Pdf16 = 0x1600, Pdf20 = 0x2000;
+
   CConformance(int code = 0) { Set(code); }
   void Set(int code);
   // A version or level that does not exist gives 0.
@@ -17,6 +17,7 @@ public:
   int GetCode() const { return m_nCode; }
   bool IsSet() const { return m_nCode != 0; }
   bool IsPdfA() const { return m_nPart != 0; }
+  bool HasOldLimits() const { return IsSet() && m_nCode < Pdf16; }  // on the sizes of strings, arrays, dictionaries
   int GetPart() const { return m_nPart; }
   int GetLevel() const { return m_nLevel; }          // 1 b, 2 u, 3 a
   void GetPdfVersion(int& major, int& minor) const;  // 0.0 for an unknown code

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "bse/error_handler.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/error.h"
 #include "pdf/object/indirect_object.h"
@@ -27,6 +27,7 @@ void CXRefTable::Clear() {
   m_blocks.clear();
   m_nSize = 0;
   m_bObject0Free = false;
+  m_bEmpty = true;
   // Values first: objects may hold each other in rings.
   for (auto& block : blocks)
     for (int i = 0; block && block->objects && i < BlockSize; ++i)
@@ -41,40 +42,39 @@ CXRefTable::SBlock& CXRefTable::GetOrCreateBlock(int number) {
   return *m_blocks[index];
 }
 
-CXRefTable::SEntry CXRefTable::Lookup(int number) const {
+CXRefTable::SBlock* CXRefTable::FindBlock(int number) const {
   size_t index = size_t(number) / BlockSize;
-  if (number < 0 || number >= m_nSize) return {};
-  if (index >= m_blocks.size() || !m_blocks[index]) return {Free, 0, 0};
-  const SBlock& block = *m_blocks[index];
-  int i = number % BlockSize;
-  return {block.type[i], block.field1[i], block.field2[i]};
+  return index < m_blocks.size() ? m_blocks[index].get() : nullptr;
 }
 
-CIndirectObject* CXRefTable::FindObject(int number) const {
-  size_t index = size_t(number) / BlockSize;
-  if (number < 0 || index >= m_blocks.size() || !m_blocks[index] || !m_blocks[index]->objects) return nullptr;
-  return m_blocks[index]->objects[number % BlockSize];
+CXRefTable::SEntry CXRefTable::Lookup(int number) const {
+  const SBlock* block = FindBlock(number);
+  if (!block) return {};
+  int i = number % BlockSize;
+  return {block->type[i], block->field1[i], block->field2[i]};
 }
 
 CObjectPtr CXRefTable::GetObject(int number, int generation) {
   SEntry entry = Lookup(number);
-  if (entry.type != InUse && entry.type != Compressed) return nullptr;
-  if (entry.type == InUse && int(entry.field2) != generation) {
-    BSE::CErrorHandler* handler = m_pOwner->GetErrorHandler();
-    if (handler && handler->GetThreshold() == 0) {
-      auto* error = new CError(0x00410116);
-      error->SetProperty("n1", generation);
-      error->SetProperty("n2", entry.field2);
-      BSE::ReportError(m_pOwner, error);
-    }
+  if (!entry.Exists()) return nullptr;
+  if (entry.type == InUse && int(entry.field2) != generation && m_pOwner->TakesAllMessages()) {
+    auto* error = new CError(Code::WrongGeneration);
+    error->SetProperty("n1", generation);
+    error->SetProperty("n2", entry.field2);
+    m_pOwner->Report(error);
   }
-  SBlock& block = *m_blocks[number / BlockSize];
+  return GetPlaceholder(number);
+}
+
+CObjectPtr CXRefTable::GetPlaceholder(int number) {
+  SBlock& block = GetOrCreateBlock(number);
   if (!block.objects) block.objects = std::make_unique<SBlock::Object[]>(BlockSize);
   SBlock::Object& object = block.objects[number % BlockSize];
   if (!object) {
+    SEntry entry = Lookup(number);
     bool inUse = entry.type == InUse;
     object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_pOwner, inUse ? int64_t(entry.field1) : 0,
-                                 inUse ? NoObjectStream : 0);
+                                 entry.type == Compressed ? 0 : NoObjectStream);
   }
   return object.Get();
 }
@@ -84,32 +84,30 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
   SBlock& block = GetOrCreateBlock(number);
   int i = number % BlockSize;
   bool compressed = objectStream >= 0;
+  generation = compressed ? 0 : std::min<unsigned>(generation, MaxGeneration);
   block.type[i] = compressed ? Compressed : InUse;
   block.field1[i] = compressed ? objectStream : offset;
   block.field2[i] = compressed ? index : generation;
+  m_bEmpty = false;
 
   CIndirectObject* object = block.objects ? block.objects[i].Get() : nullptr;
   if (!object) return;
   int64_t position = compressed ? 0 : int64_t(offset);
-  if (compressed || object->m_nPosition != position) {
-    object->Unload();
-    object->m_nPosition = position;
-  }
+  if (compressed || object->m_nPosition != position) object->Unload();
+  object->m_nPosition = position;
+  object->m_nGeneration = static_cast<int>(generation);
 }
 
 void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
-  if (number == 0) m_bObject0Free = true;
   if (number < 0 || number > MaxNumber) return;
-  if (Lookup(number).type == Missing &&
-      (size_t(number / BlockSize) >= m_blocks.size() || !m_blocks[number / BlockSize])) {
-    m_nSize = number + 1;  // long stretches of free numbers need no memory
-    return;
-  }
-  SBlock& block = GetOrCreateBlock(number);
+  if (number == 0) m_bObject0Free = true;
+  m_nSize = std::max(m_nSize, number + 1);
+  SBlock* block = FindBlock(number);
+  if (!block) return;  // long stretches of free numbers need no memory
   int i = number % BlockSize;
-  block.type[i] = Free;
-  block.field1[i] = nextFree;
-  block.field2[i] = generation;
+  if (block->type[i] != Free) block->type[i] = Deleted;
+  block->field1[i] = nextFree;
+  block->field2[i] = generation;
 }
 
 bool CXRefTable::SetIndex(int number, unsigned index) {
@@ -134,35 +132,15 @@ void CXRefTable::FreeObject(int number) {
   SBlock& block = GetOrCreateBlock(number);
   int i = number % BlockSize;
   if (block.objects) block.objects[i] = nullptr;
-  block.type[i] = Free;
-  block.field1[i] = 65535;
+  block.type[i] = Deleted;
+  block.field1[i] = MaxGeneration;
   block.field2[i] = 0;
 }
 
-template <class Function>
-void CXRefTable::ForEachObject(Function function) {
-  for (size_t b = 0; b < m_blocks.size(); ++b)
-    for (int i = 0; m_blocks[b] && m_blocks[b]->objects && i < BlockSize; ++i)
-      if (CObjectPtr object = m_blocks[b]->objects[i].Get()) function(m_blocks[b]->objects[i]);
-}
-
-bool CXRefTable::RemoveUnplaced() {
-  bool removed = false, empty = true;
-  for (auto& block : m_blocks)
-    for (int i = 0; block && i < BlockSize; ++i) {
-      if (block->type[i] == InUse && int64_t(block->field1[i]) < 0) {
-        block->type[i] = Missing;
-        removed = true;
-      } else if (block->type[i] == InUse || block->type[i] == Compressed) {
-        empty = false;
-      }
-    }
-  if (removed) UnloadAll();
-  return empty;
-}
-
 void CXRefTable::UnloadAll() {
-  ForEachObject([](CIndirectObject* object) { object->Unload(); });
+  for (auto& block : m_blocks)
+    for (int i = 0; block && block->objects && i < BlockSize; ++i)
+      if (block->objects[i]) block->objects[i]->Unload();
 }
 
 }  // namespace PDF

@@ -12,14 +12,19 @@ class CIndirectObject;
 
 class CXRefTable {
 public:
-  enum EType : unsigned char { Missing, Free, InUse, Compressed };
+  // Free: never in use, as far as the file says. Deleted: in use until an update freed it.
+  enum EType : unsigned char { Free, InUse, Compressed, Deleted };
   struct SEntry {
-    EType type = Missing;
+    bool Exists() const { return type == InUse || type == Compressed; }
+    bool operator==(const SEntry&) const = default;
+
+    EType type = Free;
     uint64_t field1 = 0;  // offset; number of the object stream; next free number
     unsigned field2 = 0;  // generation; index in the object stream; generation
   };
   // Numbers from files above this are ignored: nobody has that many objects.
   static constexpr int MaxNumber = 8388607;
+  static constexpr int MaxGeneration = 65535;
 
   explicit CXRefTable(CFile* owner);
   ~CXRefTable();
@@ -33,8 +38,8 @@ public:
 
   // The object of that number, null when it is free or missing. A wrong generation is only reported.
   CObjectPtr GetObject(int number, int generation);
-  // The same, but only if somebody has asked for it before.
-  CIndirectObject* FindObject(int number) const;
+  // The object of a number (1 to MaxNumber) whose entry may not be known yet. It reads as null until there is one.
+  CObjectPtr GetPlaceholder(int number);
 
   // objectStream < 0: in use at `offset`. Else compressed at `index` of that object stream.
   void SetEntry(int number, unsigned generation, uint64_t offset, int objectStream = -1, unsigned index = 0);
@@ -44,8 +49,7 @@ public:
   int GetIndex(int number) const;
   void FreeObject(int number);  // removes an object for good
 
-  // Drops the objects that were only referred to so far. True when none remains in the table.
-  bool RemoveUnplaced();
+  bool IsEmpty() const { return m_bEmpty; }  // no object was ever entered
   // Makes objects be read again when they are next needed; changed and locked ones stay.
   void UnloadAll();
 
@@ -53,14 +57,14 @@ private:
   static constexpr int BlockSize = 256;
   struct SBlock;
 
+  SBlock* FindBlock(int number) const;
   SBlock& GetOrCreateBlock(int number);
-  template <class Function>
-  void ForEachObject(Function function);
 
   CFile* m_pOwner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;
   int m_nSize = 0;
   bool m_bObject0Free = false;
+  bool m_bEmpty = true;
 };
 
 }  // namespace PDF

@@ -5,10 +5,13 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "bse/error_handler.h"
 #include "bse/random.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/trace.h"
 #include "pdf/crypt/security_handler.h"
+#include "pdf/file/error_codes.h"
+#include "pdf/file/object_search.h"
 #include "pdf/file/object_stream.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/direct_object.h"
@@ -17,8 +20,7 @@
 
 namespace PDF {
 
-CFile::CFile(BSE::IErrorContext* parent)
-    : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this), m_found(this) {}
+CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this) {}
 
 CFile::~CFile() { CFile::Close(); }
 
@@ -29,20 +31,20 @@ bool CFile::Close() {
   if (!m_input) return false;
   bool written = WriteChanges();
 
-  m_bOpened = m_bRepaired = false;
+  m_bOpened = m_bReadingSections = m_bSeveralSubsections = false;
+  m_damage = Sound;
   m_root = m_info = m_encrypt = m_trailer = m_linearization = nullptr;
   m_recentStreams.clear();
   m_objectStreams.clear();
   m_parser.reset();
   m_table.Clear();
-  m_found.Clear();
+  m_found.reset();
   m_revisionEnds.clear();
   for (CString& id : m_id) id.Clear();
   m_securityHandler.reset();
   m_input = m_source = nullptr;
   m_xrefKind = XRefNone;
   m_nStartXRef = m_nHeaderOffset = 0;
-  m_bHasXRefStream = m_bSeveralSubsections = false;
   // Whoever still holds an object of this file finds it empty, also when the file is opened again.
   m_link->m_pFile = nullptr;
   m_link = new CFileLink(this);
@@ -52,6 +54,11 @@ bool CFile::Close() {
 void CFile::OnReport(BSE::IError* error) {
   auto* contextError = dynamic_cast<BSE::CContextError*>(error);
   if (contextError && GetFileName()) contextError->SetProperty("File", GetFileName());
+}
+
+bool CFile::TakesAllMessages() {
+  BSE::CErrorHandler* handler = GetErrorHandler();
+  return handler && handler->GetThreshold() == 0;
 }
 
 void CFile::ReportCode(unsigned code, int objectNumber) { Report(new CError(code, objectNumber)); }
@@ -65,7 +72,7 @@ bool CFile::UpgradeVersion(int major, int minor) {
   CConformance version;
   version.SetVersion(major, minor);
   if (!version.IsSet()) return false;
-  bool higher = major > m_nMajor || (major == m_nMajor && minor > m_nMinor);
+  bool higher = std::pair(major, minor) > std::pair(m_nMajor, m_nMinor);
   if (m_bOpened && higher) {  // its header stays as it is
     char text[24];
     snprintf(text, sizeof text, "%u.%u", major, minor);
@@ -92,7 +99,7 @@ CObjectPtr CFile::CreateObject(int number, int generation, unsigned group) {
   m_table.SetEntry(number, generation, uint64_t(-1));
   CObjectPtr object = GetObject(number, generation);
   if (!object) {
-    ReportCode(0x8041010B);
+    ReportCode(Code::BadXRef);
     return nullptr;
   }
   object->SetObjectStreamGroup(group);
@@ -112,6 +119,7 @@ CObjectPtr CFile::GetObjectByPath(const CObjectPtr& start, const char* path) {
       // Keys may hold "/" and "[" themselves: the shortest one that is there counts.
       CObjectPtr next;
       const char* end = path + 1;
+      if (!*end) return nullptr;
       do {
         end += strcspn(end + 1, "/[") + 1;
         next = object[std::string(path + 1, end).c_str()];

@@ -2,11 +2,12 @@
 //
 // Opening reads the cross references only; objects come when they are asked for. A damaged file is searched from end to
 // end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load,
-// file_objects, file_save.
+// file_save.
 #pragma once
 
 #include <array>
 #include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -23,11 +24,11 @@ namespace PDF {
 
 class CDocument;
 class CFile;
-class CGenerator;
 class CIndirectObject;
 class CObjectStream;
 class CParser;
 class CSecurityHandler;
+struct SFoundObjects;
 
 class CFileEventListener : public BSE::CEventListener<CFileEventListener> {
 public:
@@ -119,10 +120,12 @@ public:
   int64_t GetHeaderOffset() const { return m_nHeaderOffset; }
   enum EXRefKind { XRefNone, XRefTable, XRefStream, XRefHybrid };
   EXRefKind GetXRefKind() const { return m_xrefKind; }
-  bool WasRepaired() const { return m_bRepaired; }
+  bool HasBinaryComment() const { return m_bBinaryComment; }
+  bool HasSeveralSubsections() const { return m_bSeveralSubsections; }  // in the table that was written first
+  bool WasRepaired() const { return m_found != nullptr; }               // whether it had to be searched
   CFileLink* GetLink() const { return m_link; }
 
-  // Saving.
+  // Saving. Files can only be read so far.
   bool Create(const CStreamPtr& output, const CString& id, bool writeDirectly, bool useXRefStreams);
   bool SetSecurityHandler(std::unique_ptr<CSecurityHandler> handler);
   bool WriteObject(CIndirectObject* object, bool withReferences);
@@ -130,6 +133,7 @@ public:
   void SetLinearizationOptions(bool linearize, bool disableAutomatically);
 
   void OnReport(BSE::IError* error) override;  // adds "File"
+  bool TakesAllMessages();                     // the least of them are only made when somebody wants them
 
 protected:
   bool SetInputStream(BSE::IStream* stream, bool duplicate);
@@ -141,33 +145,38 @@ private:
   friend class CObjectStream;
 
   struct SSection;
-  struct SFindings;
   struct SSource;
 
   // file_open
+  bool ReadCrossReferences();
   void ProbeLinearization();
   bool WalkSections(std::vector<SSection>& sections);
+  bool IsPlausibleTrailer(const CObjectPtr& trailer) const;
+  void NoteXRefKind(bool isStream, bool isHybrid);
+  void TakeTrailer(const CObjectPtr& trailer);
+  void TakeID(const CObjectPtr& trailer);
+  void TakeIDs(const std::vector<SSection>& sections);
   bool ReadSections(const std::vector<SSection>& sections);
-  void TakeTrailer(const CObjectPtr& trailer, bool first);
-  bool HasRoot() const;
-  bool RepairIfNeeded(bool complete);
-  void CompleteOpening();
+  void ValidateXRefStream(const SSection& section, std::span<const SSection> newer);
+  bool CanDecrypt() const;  // or needs not
+  bool IsUsableRoot(const CObjectPtr& root) const;
   void UpdateVersion();
 
   // file_repair
-  bool RecoverXRefTable(bool keep, bool needRoot);
-  void FindObjects(bool keep, bool needRoot, SFindings& findings);
-  void RecordFoundObject(int number, int generation, int64_t position, bool keep, std::vector<bool>& checked);
-  bool IsEntryRight(int number, const CXRefTable::SEntry& entry);
-  void ReplaceTrailer(const CObjectPtr& trailer);
-  void IndexObjectStreams();
-  bool HasUsableRoot() const;
-  void FindRoot(const SFindings& findings);
+  SFoundObjects& GetFoundObjects();
+  bool RecoverXRefTable(bool keep);
   bool RecoverObject(int number);
+  bool AdoptFoundObject(int number);
+  void AdoptFoundObjects();
+  CObjectPtr ReadFoundStream(int number, const char* type);
+  void IndexObjectStreams();
+  std::vector<CObjectPtr> ReadFoundTrailers();
+  bool ChooseRoot(const std::vector<CObjectPtr>& named);
+  CObjectPtr FindCatalog();
 
   // file_load
   bool LoadObject(CIndirectObject* object);
-  bool LoadCompressedObject(CIndirectObject* object, int objectStream);
+  bool ReadObject(CIndirectObject* object);
   CObjectStream* GetObjectStream(int number);
   void UseObjectStream(CObjectStream* stream);
   void ReleaseLater(CObjectPtr&& value);
@@ -180,9 +189,9 @@ private:
   BSE::CObjectPtr<CFileLink> m_link;
   CDocument* m_pDocument = nullptr;
 
-  CXRefTable m_table;               // what the file says
-  CXRefTable m_found;               // what a full search found where the file is wrong
-  std::vector<int> m_foundStreams;  // object streams that the search met and nobody has looked into
+  CXRefTable m_table;
+  std::unique_ptr<SFoundObjects> m_found;                     // null until the file has been searched
+  enum EDamage { Sound, Damaged, Rebuilt } m_damage = Sound;  // of the cross references as a whole
   CObjectPtr m_trailer, m_root, m_encrypt, m_info, m_linearization;
   std::array<CString, 2> m_id;
   std::unique_ptr<CSecurityHandler> m_securityHandler;
@@ -195,14 +204,12 @@ private:
   EXRefKind m_xrefKind = XRefNone;
   std::vector<int64_t> m_revisionEnds;
   bool m_bBinaryComment = true;
-  bool m_bHasXRefStream = false;
   bool m_bSeveralSubsections = false;
   bool m_bOpened = false;
-  bool m_bRepaired = false;
-  unsigned m_nXRefState = 1;  // changes with the cross references, so that failed objects are tried again
+  bool m_bReadingSections = false;  // entries that are missing may still come
+  unsigned m_nXRefState = 1;        // changes with the cross references, so that failed objects are tried again
 
   // Object streams by number, the last ones used first; only those few keep their decoded data.
-  static constexpr size_t RecentStreams = 10;
   std::unordered_map<int, std::unique_ptr<CObjectStream>> m_objectStreams;
   std::vector<CObjectStream*> m_recentStreams;
 

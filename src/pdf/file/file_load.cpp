@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "bse/limits.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/file/object_stream.h"
 #include "pdf/file/parser.h"
@@ -9,57 +10,62 @@
 
 namespace PDF {
 
+// The object streams that were used last keep their decoded data: this many in any case, and more while they are small.
+constexpr size_t RecentStreams = 10, RecentStreamBytes = 1 << 20;
+
 bool CFile::LoadObject(CIndirectObject* object) {
   BSE::CNesting level(m_nLoadDepth);
   if (!m_parser || !level) return false;  // streams whose lengths are streams whose lengths ...
   int number = object->m_nNumber;
   if (number < 1 || object->m_nGeneration < 0) {
-    ReportCode(0x00418309, number);
+    ReportCode(Code::WrongOffset, number);
     return false;
   }
   Notify([&](CFileEventListener* listener) { listener->OnLoadObject(this, number, object->m_nGeneration); });
 
-  int objectStream = m_table.GetObjectStreamNumber(number);
-  if (objectStream >= 0) return LoadCompressedObject(object, objectStream);
-  if (m_parser->ParseIndirectObject(object)) return true;
-  if (!RecoverObject(number) || !LoadObject(object)) return false;
-  ReportCode(0x00418309, number);
+  if (ReadObject(object)) return true;
+  if (!RecoverObject(number) || !ReadObject(object)) return false;
+  ReportCode(Code::WrongOffset, number);
   return true;
 }
 
-bool CFile::LoadCompressedObject(CIndirectObject* object, int objectStream) {
-  CObjectStream* stream = GetObjectStream(objectStream);
+// False when the object is not where its entry says.
+bool CFile::ReadObject(CIndirectObject* object) {
+  CXRefTable::SEntry entry = m_table.Lookup(object->m_nNumber);
+  if (entry.type != CXRefTable::Compressed) return entry.Exists() && m_parser->ParseIndirectObject(object);
+
+  int streamNumber = static_cast<int>(entry.field1);
+  CObjectStream* stream = CanDecrypt() ? GetObjectStream(streamNumber) : nullptr;
   if (!stream) {
-    ReportCode(0x00418309, objectStream);
+    ReportCode(Code::WrongOffset, streamNumber);
     return false;
   }
-  bool found = stream->ReadObject(object, m_table.GetIndex(object->m_nNumber));
+  bool found = stream->ReadObject(object, static_cast<int>(entry.field2));
   UseObjectStream(stream);
-  if (!found) {
-    ReportCode(0x00418309, object->m_nNumber);
-    return false;
-  }
+  if (!found) ReportCode(Code::WrongOffset, object->m_nNumber);
   object->SetObjectStreamGroup(0);
-  return true;
+  return found;
 }
 
 CObjectStream* CFile::GetObjectStream(int number) {
-  auto found = m_objectStreams.find(number);
-  if (found != m_objectStreams.end()) return found->second.get();
-  if (m_table.GetObjectStreamNumber(number) >= 0) return nullptr;  // an object stream in an object stream
-  CObjectPtr object = GetObject(number, static_cast<int>(m_table.Lookup(number).field2));
-  if (!object) return nullptr;
-  return (m_objectStreams[number] = std::make_unique<CObjectStream>(object)).get();
+  if (number < 1 || m_table.GetObjectStreamNumber(number) >= 0) return nullptr;  // they can't lie within each other
+  std::unique_ptr<CObjectStream>& stream = m_objectStreams[number];
+  if (!stream) stream = std::make_unique<CObjectStream>(m_table.GetPlaceholder(number));
+  return stream.get();
 }
 
-// Moves the stream to the front; the last one loses its decoded data.
 void CFile::UseObjectStream(CObjectStream* stream) {
   if (!m_recentStreams.empty() && m_recentStreams.front() == stream) return;
-  std::erase(m_recentStreams, stream);
+  auto known = std::ranges::find(m_recentStreams, stream);
+  if (known != m_recentStreams.end()) {
+    std::rotate(m_recentStreams.begin(), known, known + 1);
+    return;
+  }
   m_recentStreams.insert(m_recentStreams.begin(), stream);
-  if (m_recentStreams.size() <= RecentStreams) return;
-  m_recentStreams.back()->Unload();
-  m_recentStreams.pop_back();
+  size_t kept = 0;
+  for (size_t bytes = 0; kept < m_recentStreams.size() && (kept < RecentStreams || bytes < RecentStreamBytes); ++kept)
+    bytes += m_recentStreams[kept]->GetByteCount();
+  for (; m_recentStreams.size() > kept; m_recentStreams.pop_back()) m_recentStreams.back()->Unload();
 }
 
 void CFile::ReleaseLater(CObjectPtr&& value) {

@@ -1,22 +1,22 @@
 // Opening: header, cross references, trailer, password.
 #include <algorithm>
 #include <cstdio>
+#include <unordered_set>
 
-#include "bse/error_handler.h"
 #include "bse/trace.h"
 #include "pdf/crypt/security_handler.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/file/object_stream.h"
 #include "pdf/file/parser.h"
-#include "pdf/object/error.h"
-#include "pdf/object/indirect_object.h"
 
 namespace PDF {
 
 // One place of the file that holds cross references.
 struct CFile::SSection {
   int64_t offset;
-  CObjectPtr stream;  // null for a table
+  CObjectPtr trailer;     // a stream is its own
+  bool isHybrid = false;  // a table that has a stream beside it
 };
 
 bool CFile::SetInputStream(BSE::IStream* stream, bool duplicate) {
@@ -35,80 +35,72 @@ bool CFile::SetInputStream(BSE::IStream* stream, bool duplicate) {
 
 bool CFile::Open(BSE::IStream* stream, bool keepSource) {
   if (!SetInputStream(stream, keepSource)) {
-    ReportCode(0x80410101);
+    ReportCode(Code::CannotOpen);
     return false;
   }
-  m_nHeaderOffset = 0;
   m_nMajor = m_nMinor = 0;
   m_parser = std::make_unique<CParser>(this);
-  if (!m_parser->ReadHeader()) {
+  if (!m_parser->ReadHeader() || !ReadCrossReferences()) {
     Close();
     return false;
   }
-  ProbeLinearization();
+  m_bOpened = true;
+  std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
+  if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0])  // linearized: two sections, one revision
+    m_revisionEnds.erase(m_revisionEnds.begin() + 1);
+  if (!m_encrypt) UpdateVersion();
+  return true;
+}
 
-  m_bRepaired = false;
+bool CFile::ReadCrossReferences() {
   std::vector<SSection> sections;
-  bool complete = m_parser->ReadStartXRef(m_nStartXRef) && WalkSections(sections);
-  complete = ReadSections(sections) && complete;
-  if (!RepairIfNeeded(complete)) {
-    Close();
-    return false;
-  }
-  CompleteOpening();
+  m_bReadingSections = true;
+  ProbeLinearization();
+  bool allFound = m_parser->ReadStartXRef(m_nStartXRef) && WalkSections(sections);
+  bool allRead = ReadSections(sections);
+  m_bReadingSections = false;
+  ++m_nXRefState;
+
+  if (m_table.IsEmpty() || !m_table.IsObject0Free())
+    ReportCode(Code::BadTrailer);
+  else if (!m_root)
+    ReportCode(Code::NoRoot);
+  if (!allFound) m_damage = Damaged;
+  // Without the newer sections, the entries of the older ones would lead to what has been replaced since.
+  bool keep = !m_table.IsEmpty() && allRead;
+  if (!(keep && IsUsableRoot(m_root)) && !RecoverXRefTable(keep)) return false;
+  TakeIDs(sections);
   return true;
 }
 
 // A linearized file begins with a dictionary that says so. One that was changed since no longer counts.
 void CFile::ProbeLinearization() {
-  BSE::IErrorContext* parent = GetParentContext();
-  SetParentContext(nullptr);  // there need not be an object
-  BSE::CObjectPtr<CIndirectObject> first(new CIndirectObject(-1, this, m_parser->GetPosition()));
-  if (m_parser->ParseIndirectObject(first) && first->IsDictionary() && (*first)["Linearized"]->GetRealValue() >= 1.0) {
-    int64_t length = (*first)["L"]->GetIntegerValue();
-    if (length > 0 && length == m_input->GetLength()) m_linearization = first.Get();
-  }
-  SetParentContext(parent);
+  m_parser->SetParentContext(nullptr);  // there need not be an object
+  CObjectPtr first = m_parser->ParseNextDictionary();
+  m_parser->SetParentContext(this);
+  int64_t length = first["L"]->GetIntegerValue();
+  if (first["Linearized"]->GetRealValue() >= 1.0 && length > 0 && length == m_input->GetLength())
+    m_linearization = first;
 }
 
 // From the newest section to the oldest. Returns false when the chain is broken.
 bool CFile::WalkSections(std::vector<SSection>& sections) {
-  std::vector<int64_t> visited;
+  std::unordered_set<int64_t> visited, visitedHybrids;
   for (int64_t offset = m_nStartXRef; offset != -1;) {
-    bool known = std::find(visited.begin(), visited.end(), offset) != visited.end();
-    visited.push_back(offset);
-    CObjectPtr trailer = known ? nullptr : m_parser->ReadTrailer(offset);
-    if (!trailer) {
-      ReportCode(0x8041010B);
+    CObjectPtr trailer = visited.insert(offset).second ? m_parser->ReadTrailer(offset) : nullptr;
+    if (!trailer || !IsPlausibleTrailer(trailer)) {
+      ReportCode(trailer ? Code::BadTrailer : Code::BadXRef);
       return false;
     }
-    bool hasRoot = trailer["Root"];
-    if (m_linearization ? !hasRoot && !m_root
-                        : !hasRoot && !trailer["Size"]->IsInteger() && !trailer["Prev"]->IsInteger()) {
-      ReportCode(0x8041010E);
-      return false;
-    }
-    bool first = sections.empty();
-    TakeTrailer(trailer, first);
-
-    bool isStream = trailer->IsStream();
-    sections.push_back({offset, isStream ? trailer : CObjectPtr()});
-    if (first) {
-      m_xrefKind = isStream ? XRefStream : XRefTable;
-      m_bHasXRefStream = isStream;
-    } else if (isStream && m_xrefKind != XRefStream) {
-      BSE::Trace("I", "PDF File", "File XRef type %d contains XRef stream.", int(m_xrefKind));
-    } else if (!isStream && m_xrefKind == XRefStream) {
-      BSE::Trace("I", "PDF File", "File XRef type %d contains XRef table.", int(m_xrefKind));
-    }
-
+    TakeTrailer(trailer);
     int64_t hybrid = trailer["XRefStm"]->GetIntegerValue();
-    if (hybrid >= 1 && std::find(visited.begin(), visited.end(), hybrid) == visited.end()) {
-      if (m_xrefKind == XRefTable) m_xrefKind = XRefHybrid;
-      if (m_xrefKind == XRefStream)
-        BSE::Trace("I", "PDF File", "File XRef type %d contains XRefStm entry.", int(m_xrefKind));
-      CObjectPtr stream = m_parser->ReadTrailer(hybrid);
-      if (stream->IsStream()) sections.push_back({hybrid, stream});
+    NoteXRefKind(trailer->IsStream(), hybrid >= 1);
+    sections.push_back({offset, trailer, hybrid >= 1});
+    if (hybrid >= 1 && visitedHybrids.insert(hybrid).second) {
+      if (CObjectPtr stream = m_parser->ReadTrailer(hybrid); stream->IsStream())
+        sections.push_back({hybrid, stream});
+      else
+        m_damage = Damaged;
     }
     CObjectPtr previous = trailer["Prev"];
     offset = previous ? previous->GetIntegerValue() : -1;
@@ -116,21 +108,46 @@ bool CFile::WalkSections(std::vector<SSection>& sections) {
   return true;
 }
 
-void CFile::TakeTrailer(const CObjectPtr& trailer, bool first) {
-  if (first) m_trailer = trailer;
+bool CFile::IsPlausibleTrailer(const CObjectPtr& trailer) const {
+  if (trailer["Root"]) return true;
+  return m_linearization ? bool(m_root) : trailer["Size"]->IsInteger() || trailer["Prev"]->IsInteger();
+}
+
+void CFile::NoteXRefKind(bool isStream, bool isHybrid) {
+  if (m_xrefKind == XRefNone)
+    m_xrefKind = isStream ? XRefStream : XRefTable;
+  else if (isStream && m_xrefKind != XRefStream)
+    BSE::Trace("I", "PDF File", "File XRef type %d contains XRef stream.", int(m_xrefKind));
+  else if (!isStream && m_xrefKind == XRefStream)
+    BSE::Trace("I", "PDF File", "File XRef type %d contains XRef table.", int(m_xrefKind));
+
+  if (isHybrid && m_xrefKind == XRefStream)
+    BSE::Trace("I", "PDF File", "File XRef type %d contains XRefStm entry.", int(m_xrefKind));
+  else if (isHybrid)
+    m_xrefKind = XRefHybrid;
+}
+
+// Trailers come from the newest to the oldest, and the newest one that has an entry holds.
+void CFile::TakeTrailer(const CObjectPtr& trailer) {
+  if (!m_trailer) m_trailer = trailer;
   if (!m_root) m_root = trailer["Root"];
   if (!m_encrypt) m_encrypt = trailer["Encrypt"];
   if (!m_info) m_info = trailer["Info"];
+}
+
+void CFile::TakeID(const CObjectPtr& trailer) {
   CObjectPtr id = trailer["ID"];
-  if (id->GetSize() != 2 || !id->IsArray()) return;
-  for (int i = 0; i < 2; ++i) {
-    const CString& part = id[i]->GetStringValue();
-    if (first) {
-      m_id[i] = part;
-    } else if (m_linearization && m_conformance.GetPart() == 1 && !m_id[0].IsEmpty() && part != m_id[i]) {
-      ReportCode(0x0341851C);
-      break;
-    }
+  if (id->IsArray() && id->GetSize() == 2) m_id = {id[0]->GetStringValue(), id[1]->GetStringValue()};
+}
+
+// When objects can be read: the entry may be a reference.
+void CFile::TakeIDs(const std::vector<SSection>& sections) {
+  if (!sections.empty()) TakeID(sections.front().trailer);
+  if (!m_linearization || m_conformance.GetPart() != 1 || m_id[0].IsEmpty()) return;
+  for (const SSection& section : sections) {
+    CObjectPtr id = section.trailer["ID"];
+    if (id->GetSize() == 2 && (id[0]->GetStringValue() != m_id[0] || id[1]->GetStringValue() != m_id[1]))
+      ReportCode(Code::DifferentIDs);
   }
 }
 
@@ -142,51 +159,30 @@ bool CFile::ReadSections(const std::vector<SSection>& sections) {
 
   for (size_t i = sections.size(); i-- > 0;) {
     const SSection& section = sections[i];
-    bool several = false;
-    bool read = section.stream ? CParser::ReadXRefStream(section.stream, m_table)
-                               : m_parser->ReadXRefTable(section.offset, m_table, several);
-    if (!read) {
-      ReportCode(0x8041010B);
+    bool isStream = section.trailer->IsStream(), several = false;
+    if (!(isStream ? m_parser->ReadXRefStream(section.trailer, m_table)
+                   : m_parser->ReadXRefTable(section.offset, m_table, section.isHybrid, several))) {
+      ReportCode(Code::BadXRef);
       return false;
     }
     if (i == initial) m_bSeveralSubsections = several;
-    if (m_bValidate && section.stream) {
-      int number = section.stream->GetObjNumber();
-      if (int64_t(m_table.Lookup(number).field1) != section.offset) ReportCode(0x03428309, number);
-      for (size_t newer = 0; newer < i; ++newer)
-        if (sections[newer].stream && sections[newer].stream->GetObjNumber() == number) {
-          ReportCode(0x8342010B, number);
-          break;
-        }
-    }
+    if (m_bValidate && isStream) ValidateXRefStream(section, {sections.data(), i});
   }
   return true;
 }
 
-// Root may lie in an encrypted object stream, so only its entry is looked at.
-bool CFile::HasRoot() const {
-  if (!m_root) return false;
-  CXRefTable::EType type = m_table.Lookup(m_root->GetObjNumber()).type;
-  return !m_root->IsIndirect() || type == CXRefTable::InUse || type == CXRefTable::Compressed;
+void CFile::ValidateXRefStream(const SSection& section, std::span<const SSection> newer) {
+  int number = section.trailer->GetObjNumber();
+  if (int64_t(m_table.Lookup(number).field1) != section.offset) ReportCode(Code::WrongXRefStreamOffset, number);
+  if (std::ranges::any_of(newer, [&](const SSection& other) { return other.trailer->GetObjNumber() == number; }))
+    ReportCode(Code::XRefStreamNumberReused, number);
 }
 
-// complete: all sections could be read.
-bool CFile::RepairIfNeeded(bool complete) {
-  bool empty = m_table.RemoveUnplaced();  // numbers that trailers referred to before their entries were known
-  if (empty || !m_table.IsObject0Free()) ReportCode(0x8041010E);
-  bool needRoot = !HasRoot();
-  if (!empty && needRoot) ReportCode(0x8041010F);
-  if (empty) return RecoverXRefTable(false, needRoot);
-  if (!complete || needRoot) return RecoverXRefTable(true, needRoot) || RecoverXRefTable(false, true);
-  return true;
-}
+bool CFile::CanDecrypt() const { return !m_encrypt || (m_securityHandler && m_securityHandler->IsAuthenticated()); }
 
-void CFile::CompleteOpening() {
-  m_bOpened = true;
-  std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
-  if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0])
-    m_revisionEnds.erase(m_revisionEnds.begin() + 1);
-  if (!m_encrypt) UpdateVersion();
+// The catalog of an encrypted file may lie in an object stream, so it is looked at when the password is known.
+bool CFile::IsUsableRoot(const CObjectPtr& root) const {
+  return CanDecrypt() ? root["Pages"]->IsDictionary() : root->IsIndirect();
 }
 
 // The catalog may raise the version of the header.
@@ -195,44 +191,33 @@ void CFile::UpdateVersion() {
   CConformance header, catalog;
   header.SetVersion(m_nMajor, m_nMinor);
   const char* version = m_root["Version"]->GetName();
-  if (version && sscanf(version, "%d.%d", &major, &minor) == 2) {
-    catalog.SetVersion(major, minor);
-    if (catalog.GetCode() > header.GetCode()) {
-      m_nMajor = major;
-      m_nMinor = minor;
-      header = catalog;
-    }
+  if (version && sscanf(version, "%9d.%9d", &major, &minor) == 2) catalog.SetVersion(major, minor);
+  if (catalog.GetCode() > header.GetCode()) {
+    header = catalog;
+    header.GetPdfVersion(m_nMajor, m_nMinor);
   }
-  int allowedMajor, allowedMinor;
-  m_conformance.GetPdfVersion(allowedMajor, allowedMinor);
-  bool tooHigh =
-      m_conformance.IsSet() && (m_nMajor > allowedMajor || (m_nMajor == allowedMajor && m_nMinor > allowedMinor));
-  BSE::CErrorHandler* errors = GetErrorHandler();
-  if ((!header.IsSet() || tooHigh) && errors && errors->GetThreshold() == 0) ReportCode(0x00410106);
+  m_conformance.GetPdfVersion(major, minor);
+  bool tooHigh = m_conformance.IsSet() && std::pair(m_nMajor, m_nMinor) > std::pair(major, minor);
+  if ((!header.IsSet() || tooHigh) && TakesAllMessages()) ReportCode(Code::BadVersion);
 }
 
 bool CFile::Authenticate(const CTextString& password) {
   if (!m_encrypt) return true;
   if (!m_securityHandler) {
-    try {
-      m_securityHandler = CSecurityHandler::Create(this);
-    } catch (const BSE::CContextError* error) {
-      BSE::DeleteError(error);
-      ReportCode(0x80410119);
-    }
+    m_securityHandler = CSecurityHandler::Create(this);
     if (!m_securityHandler) return false;
+    m_encrypt->Lock();  // its strings are not encrypted, so it must not be read again
   }
   if (!m_securityHandler->Authenticate(password)) {
-    ReportCode(0x80410112);
+    ReportCode(Code::WrongPassword);
     return false;
   }
-  // What was read before is still encrypted, the Encrypt dictionary apart.
-  m_encrypt->Lock();
+  // What was read so far is still encrypted.
   m_recentStreams.clear();
   m_objectStreams.clear();
   m_table.UnloadAll();
   ++m_nXRefState;
-  IndexObjectStreams();
+  if ((m_damage == Rebuilt || !IsUsableRoot(m_root)) && !RecoverXRefTable(m_damage != Rebuilt)) return false;
   UpdateVersion();
   return true;
 }

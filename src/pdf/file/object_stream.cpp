@@ -11,44 +11,54 @@
 
 namespace PDF {
 
+// Writers put kilobytes into one stream; but a few kilobytes of a file may decode to gigabytes.
+constexpr int64_t MostDecodedBytes = 64 << 20;
+constexpr int LeastBytesPerEntry = 4;  // two numbers and their separators
+
 CObjectStream::CObjectStream(const CObjectPtr& stream) : m_stream(stream) {}
 
 CObjectStream::~CObjectStream() = default;
 
 bool CObjectStream::Load() {
   if (IsLoaded()) return true;
+  BSE::Trace("I", "libpdf", "Loading ObjStm %d.", GetObjNumber());
   int64_t count = m_stream["N"]->GetIntegerValue();
-  m_nFirst = m_stream["First"]->Tell();
-  if (count < 0 || m_nFirst < 0 || (count > 0 && m_nFirst == 0)) {
+  m_nFirst = m_stream["First"]->GetIntegerValue();
+  if (count < 0 || m_nFirst < 0 || m_nFirst > MostDecodedBytes || (count > 0 && m_nFirst == 0)) {
     BSE::Trace("E", "libpdf", "Invalid first object position in compressed object stream %d", GetObjNumber());
     return false;
   }
   CStreamPtr decoded = m_stream->OnGetDecodedStream();
   if (!BSE::IsValidStream(decoded.Get())) return false;
-  BSE::CObjectPtr<BSE::CMemoryStream> data(new BSE::CMemoryStream(size_t(0), 65536));
-  data->CopyFrom(decoded, BSE::CopyAll);
-
-  BSE::CObjectPtr<BSE::CBufferedInputStream> input(new BSE::CMemoryInputStream(data));
-  m_parser = std::make_shared<CParser>(m_stream->GetFile(), input);
-  CScanner& scanner = m_parser->GetScanner();
-  m_index.clear();
-  count = std::min<int64_t>(count, data->GetLength() / 4 + 1);  // two numbers and their separators
-  m_index.reserve(count);
-  for (; count > 0 && scanner.NextToken() && scanner.GetToken() == TokInteger; --count) {
-    SEntry entry{static_cast<int>(scanner.GetInteger()), -1};
-    if (scanner.NextToken() && scanner.GetToken() == TokInteger && scanner.GetInteger() >= 0)
-      entry.offset = scanner.GetInteger();
-    m_index.push_back(entry);
-    if (entry.offset < 0) break;
-  }
+  auto data = BSE::MakeObject<BSE::CMemoryStream>();
+  data->CopyFrom(decoded, MostDecodedBytes);
+  m_nLength = data->GetLength();
+  m_parser = std::make_shared<CParser>(m_stream->GetFile(), BSE::MakeObject<BSE::CMemoryInputStream>(data));
+  ReadIndex(std::min(count, m_nLength / LeastBytesPerEntry));
   return true;
 }
 
-void CObjectStream::Unload() {
-  m_parser.reset();
+void CObjectStream::ReadIndex(int64_t count) {
+  CScanner& scanner = m_parser->GetScanner();
+  auto readInteger = [&](int64_t limit) -> int64_t {
+    bool isInteger = scanner.NextToken() && scanner.GetToken() == TokInteger;
+    return isInteger && scanner.GetInteger() <= limit ? scanner.GetInteger() : -1;
+  };
   m_index.clear();
-  m_index.shrink_to_fit();
+  for (int64_t number; count > 0 && (number = readInteger(INT32_MAX)) >= 0; --count)
+    m_index.push_back({static_cast<int>(number), readInteger(m_nLength)});
+}
+
+void CObjectStream::Unload() {
+  BSE::Trace("I", "libpdf", "Unloading ObjStm %d.", GetObjNumber());
+  m_parser.reset();
+  m_index = std::vector<SEntry>();
+  m_nLength = 0;
   m_stream->Unload();
+}
+
+size_t CObjectStream::GetByteCount() const {
+  return m_nLength + BSE::CMemoryStream::StandardChunk + m_index.capacity() * sizeof(SEntry);
 }
 
 std::vector<int> CObjectStream::GetObjNumbers() {
@@ -56,10 +66,6 @@ std::vector<int> CObjectStream::GetObjNumbers() {
   if (Load())
     for (const SEntry& entry : m_index) numbers.push_back(entry.number);
   return numbers;
-}
-
-bool CObjectStream::HasObject(int number, int index) {
-  return Load() && size_t(index) < m_index.size() && m_index[index].number == number && m_index[index].offset >= 0;
 }
 
 bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
@@ -81,10 +87,10 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
     return false;
   }
   auto parser = m_parser;  // reading may unload this stream in favour of others
-  if (parser->ParseObjectAt(object, m_nFirst + entry.offset)) return true;
-  BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
-             GetObjNumber());
-  return false;
+  if (!parser->ParseObjectAt(object, m_nFirst + entry.offset))
+    BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
+               GetObjNumber());
+  return true;
 }
 
 }  // namespace PDF

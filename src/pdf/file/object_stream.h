@@ -22,9 +22,10 @@ public:
   bool IsLoaded() const { return m_parser != nullptr; }
   // Forgets the decoded data.
   void Unload();
-  bool HasObject(int number, int index);
+  size_t GetByteCount() const;       // roughly what it holds in memory
   std::vector<int> GetObjNumbers();  // of the objects in it, in order
-  // Reads the value of an object that the cross references place at `index`. False when it is not there.
+  // Reads the value of an object that the cross references place at `index`. False when it is not there; null is a
+  // value.
   bool ReadObject(CIndirectObject* object, int index);
 
 private:
@@ -33,9 +34,11 @@ private:
     int64_t offset;  // from the first object; -1 when it cannot be read
   };
 
+  void ReadIndex(int64_t count);
+
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
-  int64_t m_nFirst = 0;
+  int64_t m_nFirst = 0, m_nLength = 0;
   std::shared_ptr<CParser> m_parser;  // over the decoded data
 };
 

@@ -2,12 +2,13 @@
 //
 // The parse operations start at the scanner's current token and leave it at the first token behind what they read. Bad
 // syntax never throws: it gives null, what was read so far, or a report. Reports carry the number of the object that is
-// being read. Content parsers derive from this class.
+// being read. Within numbered objects, words that mean nothing are passed over.
 #pragma once
 
 #include <memory>
 
 #include "bse/error_context.h"
+#include "pdf/file/conformance.h"
 #include "pdf/file/scanner.h"
 #include "pdf/object/object.h"
 
@@ -35,6 +36,8 @@ public:
 
   // Reads the object from its position in the file. Null when there is none with its number there.
   CIndirectObject* ParseIndirectObject(CIndirectObject* object);
+  // The dictionary of whatever object comes next, without the data of a stream; null when there is none.
+  CObjectPtr ParseNextDictionary();
   // Reads the value of an object of an object stream from `offset` of the parser's data.
   CIndirectObject* ParseObjectAt(CIndirectObject* object, int64_t offset);
 
@@ -49,8 +52,9 @@ public:
   bool ReadStartXRef(int64_t& offset);
   CObjectPtr ReadTrailer(int64_t offset);
   CObjectPtr ParseTrailerDictionary();
-  bool ReadXRefTable(int64_t offset, CXRefTable& table, bool& severalSubsections);
-  static bool ReadXRefStream(const CObjectPtr& stream, CXRefTable& table);
+  // The table of a hybrid file lists as free what its stream, read before, has placed: those entries stay.
+  bool ReadXRefTable(int64_t offset, CXRefTable& table, bool hybrid, bool& severalSubsections);
+  bool ReadXRefStream(const CObjectPtr& stream, CXRefTable& table);
 
   // Where a signature dictionary holds the two values that are filled in last.
   bool LocateSignatureRanges(const CObjectPtr& signature, const CObjectPtr& byteRange);
@@ -59,19 +63,42 @@ protected:
   void Warn(unsigned code);  // or an error; with the current object number
 
 private:
-  bool ReadXRefSubsections(CXRefTable& table, bool& severalSubsections);
-  bool ReadXRefTokens(CXRefTable& table);
-  bool PositionAtHeader(CIndirectObject* object);
-  bool ReadObjectHeader(CIndirectObject* object);
-  CObjectPtr ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary);
-  void CheckStreamDictionary(const CObjectPtr& dictionary);
+  // What belongs to the object that is being read. Reading one may need another, so it is put aside for that time.
+  struct SContext {
+    int number = 0, generation = 0;
+    bool isEncrypted = false;  // its strings are; not so in trailers and object streams
+    int depth = 0;             // of arrays and dictionaries
+  };
+  class CContextScope;
+
+  CObjectPtr ParseString();
+  CObjectPtr FindReferenced(int number, int generation);
+  bool SkipStrayToken();
   CObjectPtr SkipNested();
+  void CheckName();
+
+  bool PositionAtHeader(int64_t position);
+  bool ReadObjectHeader(int64_t& number, int64_t& generation);
+  bool TakeIdentity(CIndirectObject* object, int64_t number, int64_t generation);
+  CObjectPtr ParseValue();
+  CObjectPtr ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary);
+  bool SeekStreamEnd(int64_t begin, int64_t length);
+  void CheckObjectEnd(const CObjectPtr& value, bool isStream);
+
+  void ReadRevisionEnd();
+  bool ReadXRefSubsections(CXRefTable& table, bool hybrid, bool& severalSubsections);
+  bool ReadXRefEntry(CXRefTable& table, int64_t number, bool hybrid);
+  bool ReadXRefTokens(CXRefTable& table, bool hybrid);
+
   bool IsPdfA() const { return m_scanner->IsPdfA(); }
+  void WarnPdfA(bool isRight, unsigned code) {
+    if (IsPdfA() && !isRight) Warn(code);
+  }
 
   CFile* m_pFile;
+  CConformance m_conformance;
   std::unique_ptr<CScanner> m_scanner;
-  int m_nObjNumber = 0;  // of the object that is being read
-  int m_nDepth = 0;
+  SContext m_context;
 };
 
 }  // namespace PDF

@@ -1,206 +1,38 @@
 #include "pdf/file/scanner.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <string_view>
 #include <vector>
 
 #include "pdf/file/conformance.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/object/error.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr unsigned char S = CharSpace, D = CharDelimiter, R = CharRegular;
+// The texts of the tokens from TokNull on, in their order; empty for those that are no keywords.
+constexpr std::string_view Keywords[] = {
+    "null", "false",  "true", "",        "",          "",   "",   "",    "",    "",   "",   "stream", "endstream", "R",
+    "obj",  "endobj", "xref", "trailer", "startxref", "",   "",   "",    "'",   "\"", "B",  "B*",     "BDC",       "BI",
+    "BMC",  "BT",     "BX",   "CS",      "Do",        "DP", "EI", "EMC", "ET",  "EX", "F",  "G",      "I",         "ID",
+    "J",    "K",      "M",    "MP",      "Q",         "RG", "S",  "SC",  "SCN", "T*", "TD", "TJ",     "TL",        "Tc",
+    "Td",   "Tf",     "Tj",   "Tm",      "Tr",        "Ts", "Tw", "Tz",  "W*",  "W",  "b",  "b*",     "c",         "cm",
+    "cs",   "d",      "d0",   "d1",      "f",         "f*", "g",  "gs",  "h",   "i",  "j",  "k",      "l",         "m",
+    "n",    "q",      "re",   "rg",      "ri",        "rl", "s",  "sc",  "scn", "sh", "v",  "w",      "y"};
+static_assert(std::size(Keywords) == Op_y);
+constexpr size_t LongestKeyword = 9;
 
-consteval uint64_t Pack(const char* text) {
-  uint64_t packed = 0;
-  for (int i = 0; i < 8 && text[i]; ++i) packed |= uint64_t(static_cast<unsigned char>(text[i])) << (8 * i);
-  return packed;
-}
-
-// The keyword of up to 9 characters; the ninth is passed on its own.
-EToken FindKeyword(uint64_t packed, int length, int ninth) {
-  switch (packed) {
-    case Pack("null"):
-      return TokNull;
-    case Pack("false"):
-      return TokFalse;
-    case Pack("true"):
-      return TokTrue;
-    case Pack("stream"):
-      return TokStream;
-    case Pack("endstream"):
-      return length == 9 && ninth == 'm' ? TokEndStream : TokUnknown;
-    case Pack("R"):
-      return TokR;
-    case Pack("obj"):
-      return TokObj;
-    case Pack("endobj"):
-      return TokEndObj;
-    case Pack("xref"):
-      return TokXRef;
-    case Pack("trailer"):
-      return TokTrailer;
-    case Pack("startxref"):
-      return length == 9 && ninth == 'f' ? TokStartXRef : TokUnknown;
-    case Pack("'"):
-      return Op_Quote;
-    case Pack("\""):
-      return Op_DoubleQuote;
-    case Pack("B"):
-      return Op_B;
-    case Pack("B*"):
-      return Op_BStar;
-    case Pack("BDC"):
-      return Op_BDC;
-    case Pack("BI"):
-      return Op_BI;
-    case Pack("BMC"):
-      return Op_BMC;
-    case Pack("BT"):
-      return Op_BT;
-    case Pack("BX"):
-      return Op_BX;
-    case Pack("CS"):
-      return Op_CS;
-    case Pack("Do"):
-      return Op_Do;
-    case Pack("DP"):
-      return Op_DP;
-    case Pack("EI"):
-      return Op_EI;
-    case Pack("EMC"):
-      return Op_EMC;
-    case Pack("ET"):
-      return Op_ET;
-    case Pack("EX"):
-      return Op_EX;
-    case Pack("F"):
-      return Op_F;
-    case Pack("G"):
-      return Op_G;
-    case Pack("I"):
-      return Op_I;
-    case Pack("ID"):
-      return Op_ID;
-    case Pack("J"):
-      return Op_J;
-    case Pack("K"):
-      return Op_K;
-    case Pack("M"):
-      return Op_M;
-    case Pack("MP"):
-      return Op_MP;
-    case Pack("Q"):
-      return Op_Q;
-    case Pack("RG"):
-      return Op_RG;
-    case Pack("S"):
-      return Op_S;
-    case Pack("SC"):
-      return Op_SC;
-    case Pack("SCN"):
-      return Op_SCN;
-    case Pack("T*"):
-      return Op_TStar;
-    case Pack("TD"):
-      return Op_TD;
-    case Pack("TJ"):
-      return Op_TJ;
-    case Pack("TL"):
-      return Op_TL;
-    case Pack("Tc"):
-      return Op_Tc;
-    case Pack("Td"):
-      return Op_Td;
-    case Pack("Tf"):
-      return Op_Tf;
-    case Pack("Tj"):
-      return Op_Tj;
-    case Pack("Tm"):
-      return Op_Tm;
-    case Pack("Tr"):
-      return Op_Tr;
-    case Pack("Ts"):
-      return Op_Ts;
-    case Pack("Tw"):
-      return Op_Tw;
-    case Pack("Tz"):
-      return Op_Tz;
-    case Pack("W*"):
-      return Op_WStar;
-    case Pack("W"):
-      return Op_W;
-    case Pack("b"):
-      return Op_b;
-    case Pack("b*"):
-      return Op_bStar;
-    case Pack("c"):
-      return Op_c;
-    case Pack("cm"):
-      return Op_cm;
-    case Pack("cs"):
-      return Op_cs;
-    case Pack("d"):
-      return Op_d;
-    case Pack("d0"):
-      return Op_d0;
-    case Pack("d1"):
-      return Op_d1;
-    case Pack("f"):
-      return Op_f;
-    case Pack("f*"):
-      return Op_fStar;
-    case Pack("g"):
-      return Op_g;
-    case Pack("gs"):
-      return Op_gs;
-    case Pack("h"):
-      return Op_h;
-    case Pack("i"):
-      return Op_i;
-    case Pack("j"):
-      return Op_j;
-    case Pack("k"):
-      return Op_k;
-    case Pack("l"):
-      return Op_l;
-    case Pack("m"):
-      return Op_m;
-    case Pack("n"):
-      return Op_n;
-    case Pack("q"):
-      return Op_q;
-    case Pack("re"):
-      return Op_re;
-    case Pack("rg"):
-      return Op_rg;
-    case Pack("ri"):
-      return Op_ri;
-    case Pack("rl"):
-      return Op_rl;
-    case Pack("s"):
-      return Op_s;
-    case Pack("sc"):
-      return Op_sc;
-    case Pack("scn"):
-      return Op_scn;
-    case Pack("sh"):
-      return Op_sh;
-    case Pack("v"):
-      return Op_v;
-    case Pack("w"):
-      return Op_w;
-    case Pack("y"):
-      return Op_y;
-    default:
-      return TokUnknown;
-  }
+EToken FindKeyword(std::string_view word) {
+  auto found = std::find(std::begin(Keywords), std::end(Keywords), word);
+  return found == std::end(Keywords) ? TokUnknown : EToken(TokNull + (found - Keywords));
 }
 
 int HexDigit(int c) {
-  if (c >= '0' && c <= '9') return c - '0';
+  if (IsDigit(c)) return c - '0';
   if (c >= 'A' && c <= 'F') return c - 'A' + 10;
   if (c >= 'a' && c <= 'f') return c - 'a' + 10;
   return -1;
@@ -240,30 +72,35 @@ public:
   const unsigned char* end;
 };
 
-}  // namespace
+// The byte that a backslash and what follows it stand for; -1 for none.
+int ReadEscape(CWindow& w) {
+  constexpr std::string_view Letters = "nrtbf", Meanings = "\n\r\t\b\f";
+  auto isOctal = [](int c) { return c >= '0' && c <= '7'; };
+  int c = w.Get();
+  if (c == '\r' && w.Peek() == '\n') w.Get();
+  if (c == '\r' || c == '\n') return -1;
+  if (size_t letter = Letters.find(static_cast<char>(c)); letter != Letters.npos) return Meanings[letter];
+  if (!isOctal(c)) return c;
+  c -= '0';
+  for (int i = 0; i < 2 && isOctal(w.Peek()); ++i) c = c * 8 + (w.Get() - '0');
+  return c;
+}
 
-const unsigned char CharClass[256] = {
-    S, R, R, R, R, R, R, R, R, S, S, R, S, S, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, S, R, R, R, R,
-    D, R, R, D, D, R, R, R, R, R, D, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, D, R, D, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R,
-    R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R, R};
+}  // namespace
 
 CScanner::CScanner(BSE::CBufferedInputStream* stream, BSE::IErrorContext* context, int conformance)
     : m_stream(stream), m_pContext(context) {
   CConformance target(conformance);
   m_bPdfA = target.IsPdfA();
-  if (conformance != 0 && conformance < 0x1600)
+  if (target.HasOldLimits())
     m_nStringLimit = 65535;
   else if (target.GetPart() >= 2)
     m_nStringLimit = 32767;
-  if (conformance != 0 && conformance <= 0x1FFF) m_nNameLimit = 127;
+  if (target.IsSet() && conformance < CConformance::Pdf20) m_nNameLimit = 127;
 }
 
 bool CScanner::NextToken() {
-  m_bSingleSpace = m_bSingleEOL = m_bLastEOL = false;
+  ForgetWhiteSpace();
   int c;
   while ((c = SkipWhiteSpace()) == '%') SkipComment();
   if (c < 0) {
@@ -274,21 +111,6 @@ bool CScanner::NextToken() {
   ++m_stream->m_cursor;
   m_token = TokInvalid;
   switch (c) {
-    case '0':
-    case '1':
-    case '2':
-    case '3':
-    case '4':
-    case '5':
-    case '6':
-    case '7':
-    case '8':
-    case '9':
-    case '+':
-    case '-':
-    case '.':
-      ScanNumber(c);
-      break;
     case '/':
       ScanName();
       break;
@@ -316,7 +138,10 @@ bool CScanner::NextToken() {
       }
       break;
     default:
-      ScanKeyword(c);
+      if (IsDigit(c) || c == '+' || c == '-' || c == '.')
+        ScanNumber(c);
+      else
+        ScanKeyword(c);
   }
   return true;
 }
@@ -356,9 +181,9 @@ void CScanner::ScanNumber(int c) {
   int exponent = 0;
   bool negative = false, digits = false, point = false, overflow = false;
   for (;; c = w.Get()) {
-    if (c >= '0' && c <= '9') {
+    if (IsDigit(c)) {
       digits = true;
-      if (mantissa > 0x0CCCCCCCCCCCCCCC) {
+      if (mantissa > INT64_MAX / 10) {
         overflow = true;
         exponent += !point;
       } else {
@@ -402,35 +227,7 @@ void CScanner::ScanLiteral() {
     int c = w.Get();
     if (c < 0) break;
     if (c == '\\') {
-      c = w.Get();
-      if (c < 0) break;
-      switch (c) {
-        case 'n':
-          c = '\n';
-          break;
-        case 'r':
-          c = '\r';
-          break;
-        case 't':
-          c = '\t';
-          break;
-        case 'b':
-          c = '\b';
-          break;
-        case 'f':
-          c = '\f';
-          break;
-        case '\r':
-          if (w.Peek() == '\n') w.Get();
-          continue;
-        case '\n':
-          continue;
-        default:
-          if (c >= '0' && c <= '7') {
-            c -= '0';
-            for (int i = 0, next; i < 2 && (next = w.Peek()) >= '0' && next <= '7'; ++i) c = c * 8 + (w.Get() - '0');
-          }
-      }
+      if ((c = ReadEscape(w)) < 0) continue;
     } else if (c == '\r') {
       if (w.Peek() == '\n') w.Get();
       c = '\n';
@@ -442,7 +239,7 @@ void CScanner::ScanLiteral() {
     m_text += static_cast<char>(c);
   }
   m_token = TokString;
-  CheckLimit(m_nStringLimit, 0x00418317);
+  CheckLimit(m_nStringLimit, Code::StringTooLong);
 }
 
 void CScanner::ScanHex() {
@@ -467,10 +264,10 @@ void CScanner::ScanHex() {
   }
   if (high >= 0) {
     m_text += static_cast<char>(high << 4);
-    if (m_bPdfA) Warn(0x0341851A);
+    if (m_bPdfA) Warn(Code::OddHexString);
   }
   m_token = TokString;
-  CheckLimit(m_nStringLimit, 0x00418317);
+  CheckLimit(m_nStringLimit, Code::StringTooLong);
 }
 
 void CScanner::ScanName() {
@@ -500,22 +297,18 @@ void CScanner::ScanName() {
     }
   }
   m_token = TokName;
-  CheckLimit(m_nNameLimit, 0x00418311);
+  CheckLimit(m_nNameLimit, Code::NameTooLong);
 }
 
 void CScanner::ScanKeyword(int first) {
   CWindow w(*m_stream);
-  uint64_t packed = first;
-  int length = 1, ninth = 0, c;
-  while ((c = w.Get()) >= 0 && CharClass[c] == CharRegular) {
-    if (length < 8)
-      packed |= uint64_t(c) << (8 * length);
-    else if (length == 8)
-      ninth = c;
-    ++length;
-  }
+  char word[LongestKeyword + 1] = {static_cast<char>(first)};
+  size_t length = 1;
+  int c;
+  while ((c = w.Get()) >= 0 && CharClass[c] == CharRegular)
+    if (length < sizeof word) word[length++] = static_cast<char>(c);
   if (c >= 0) w.Back();
-  m_token = length <= 9 ? FindKeyword(packed, length, ninth) : TokUnknown;
+  m_token = FindKeyword({word, length});
 }
 
 void CScanner::CheckLimit(int64_t limit, unsigned warning) {
@@ -530,10 +323,10 @@ bool CScanner::TakeReference(int64_t& generation) {
   // Nearly always the window holds enough to decide.
   const unsigned char *p = m_stream->m_cursor, *end = m_stream->m_end;
   while (p < end && CharClass[*p] == CharSpace) ++p;
-  if (p < end && (*p < '0' || *p > '9') && *p != '%' && *p != '+' && *p != '-') return false;
+  if (p < end && !IsDigit(*p) && *p != '%' && *p != '+' && *p != '-') return false;
   const unsigned char* digits = p;
   int64_t value = 0;
-  while (p < end && *p >= '0' && *p <= '9' && p - digits < 10) value = value * 10 + (*p++ - '0');
+  while (p < end && IsDigit(*p) && p - digits < 10) value = value * 10 + (*p++ - '0');
   if (p < end && p > digits && CharClass[*p] == CharSpace) {
     while (p < end && CharClass[*p] == CharSpace) ++p;
     if (p + 1 < end && *p != '%') {
@@ -567,12 +360,12 @@ bool CScanner::Seek(int64_t position) {
 }
 
 bool CScanner::Rewind() {
-  m_nLastError = m_stream->Rewind() ? 0 : 0x80410103;
+  m_nLastError = m_stream->Rewind() ? 0 : Code::CannotSeek;
   return m_nLastError == 0;
 }
 
 bool CScanner::SeekToEnd() {
-  m_nLastError = BSE::SeekToEnd(m_stream) ? 0 : 0x80410103;
+  m_nLastError = BSE::SeekToEnd(m_stream) ? 0 : Code::CannotSeek;
   return m_nLastError == 0;
 }
 
@@ -624,18 +417,25 @@ int64_t CScanner::SkipEOLAfterStream() {
   return m_stream->Tell();
 }
 
-bool CScanner::TakeEndStream() {
-  static constexpr char Keyword[] = "endstream";
+bool CScanner::TakeKeyword(EToken keyword) {
   m_token = TokUnknown;
-  m_bSingleSpace = m_bSingleEOL = m_bLastEOL = false;
+  ForgetWhiteSpace();
   SkipWhiteSpace();
   int64_t start = m_stream->Tell();
-  for (const char* expected = Keyword; *expected; ++expected) {
-    if (m_stream->GetByte() == *expected) continue;
+  for (char expected : Keywords[keyword - TokNull]) {
+    if (m_stream->GetByte() == expected) continue;
     Seek(start);
     return false;
   }
-  m_token = TokEndStream;
+  m_token = keyword;
+  return true;
+}
+
+bool CScanner::TakeDigits(int64_t& value) {
+  ForgetWhiteSpace();
+  if (!IsDigit(SkipWhiteSpace())) return false;
+  for (value = 0; IsDigit(m_stream->PeekByte());)
+    value = std::min<int64_t>(value * 10 + (m_stream->GetByte() - '0'), INT32_MAX);
   return true;
 }
 

@@ -4,6 +4,7 @@
 // goes on behind them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -117,7 +118,17 @@ static_assert(Op_Quote == 23 && Op_WStar == 65 && Op_W == 66 && Op_f == 75 && Op
 
 // Classes of bytes.
 enum : unsigned char { CharSpace, CharDelimiter, CharRegular };
-extern const unsigned char CharClass[256];
+inline constexpr auto CharClass = [] {
+  std::array<unsigned char, 256> classes;
+  classes.fill(CharRegular);
+  for (char c : {'\0', '\t', '\n', '\f', '\r', ' '}) classes[c] = CharSpace;
+  for (char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[c] = CharDelimiter;
+  return classes;
+}();
+// These take -1, the end of the data, too.
+constexpr bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+constexpr bool IsWhiteSpace(int c) { return c >= 0 && CharClass[c] == CharSpace; }
+constexpr bool IsLineEnd(int c) { return c == '\r' || c == '\n'; }
 
 class CScanner {
 public:
@@ -142,6 +153,7 @@ public:
   bool Seek(int64_t position);
   bool Rewind();
   bool SeekToEnd();
+  bool IsNumber() const { return m_token == TokInteger || m_token == TokReal; }
   bool IsAtEnd() const { return m_token == TokEnd; }
   BSE::CBufferedInputStream* GetStream() const { return m_stream; }
   unsigned GetLastError() const { return m_nLastError; }
@@ -159,8 +171,10 @@ public:
   int64_t SkipOneWhiteSpace();  // a space, LF or CR; returns the position
   int64_t SkipToWhiteSpace();
   int64_t SkipEOLAfterStream();  // returns where the data of a stream begins
-  // Reads "endstream" as the next token, or nothing: there may be any data instead.
-  bool TakeEndStream();
+  // Reads white space and the keyword, or the white space alone: there may be any data instead. Unlike NextToken
+  // these two need no separator behind what they read.
+  bool TakeKeyword(EToken keyword);
+  bool TakeDigits(int64_t& value);  // at most INT32_MAX
   // Goes to the next "endstream"; -1 when there is none.
   int64_t FindEndStream();
 
@@ -183,6 +197,7 @@ public:
   bool IsPdfA() const { return m_bPdfA; }
 
 private:
+  void ForgetWhiteSpace() { m_bSingleSpace = m_bSingleEOL = m_bLastEOL = false; }
   int SkipWhiteSpace();
   void SkipComment();
   void ScanNumber(int first);

@@ -2,8 +2,11 @@
 
 namespace PDF {
 
-CError::CError(unsigned code, int objectNumber) : BSE::CError(code) {
-  if (objectNumber != 0) SetProperty("Object No.", objectNumber);
+CError::CError(unsigned code, int objectNumber) : BSE::CError(code) { AddObjectNumber(this, objectNumber); }
+
+void AddObjectNumber(BSE::IError* error, int objectNumber) {
+  auto* contextError = dynamic_cast<BSE::CContextError*>(error);
+  if (contextError && objectNumber != 0) contextError->SetProperty("Object No.", objectNumber);
 }
 
 }  // namespace PDF

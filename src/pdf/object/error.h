@@ -12,4 +12,7 @@ public:
   CError* Clone() const override { return new CError(*this); }
 };
 
+// Gives an error of any kind that property, unless it has one.
+void AddObjectNumber(BSE::IError* error, int objectNumber);
+
 }  // namespace PDF

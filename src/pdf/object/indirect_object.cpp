@@ -1,8 +1,10 @@
 #include "pdf/object/indirect_object.h"
 
+#include "bse/limits.h"
 #include "bse/trace.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
+#include "pdf/object/error.h"
 
 namespace PDF {
 
@@ -16,16 +18,10 @@ CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
       m_nGeneration(generation),
       m_file(PDF::GetLink(file)),
       m_nPosition(position),
-      m_nGroup(NoObjectStream),
-      m_bLoading(false) {}
+      m_nGroup(NoObjectStream) {}
 
 CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
-    : m_nNumber(number),
-      m_nGeneration(generation),
-      m_file(PDF::GetLink(file)),
-      m_nPosition(position),
-      m_nGroup(group),
-      m_bLoading(false) {
+    : m_nNumber(number), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(group) {
   m_nNotifyCount = 1;  // the table's own reference
 }
 
@@ -48,17 +44,16 @@ const CObject* CIndirectObject::LoadedValue() const {
 bool CIndirectObject::LoadIfNeeded() const {
   if (m_value || m_stream) return true;
   CFile* file = GetFile();
-  if (m_nPosition < 0 || !file || m_bLoading || m_nFailedAt == file->m_nXRefState) return false;
+  if (m_nPosition < 0 || !file || m_nLoading || m_nFailedAt == file->m_nXRefState) return false;
   return const_cast<CIndirectObject*>(this)->Load();
 }
 
 bool CIndirectObject::Load() {
   CFile* file = GetFile();
-  if (m_nPosition < 0 || !file || m_bLoading) return false;
+  if (m_nPosition < 0 || !file || m_nLoading) return false;
   CObjectPtr keep(this);
-  m_bLoading = true;
+  BSE::CNesting loading(m_nLoading);
   bool loaded = file->LoadObject(this);
-  m_bLoading = false;
   m_nFailedAt = m_value ? 0 : file->m_nXRefState;
   return loaded;
 }
@@ -72,23 +67,22 @@ bool CIndirectObject::EndsSomewhere(const CObjectPtr& value) const {
   if (!value || value->GetType() != ObjIndirect) return true;
   CFile* file = GetFile();
   if (!file) return value.Get() != this;
-  if (file->m_nReferenceDepth >= MaxReferenceChain) return false;
-  ++file->m_nReferenceDepth;
+  BSE::CNesting level(file->m_nReferenceDepth, MaxReferenceChain);
+  if (!level) return false;
   auto* next = static_cast<const CIndirectObject*>(value.Get());
   int length = 0;
   while (next && next != this && length <= MaxReferenceChain) {
     next->LoadIfNeeded();
-    if (next->m_bLoading) break;
+    if (next->m_nLoading) break;
     ++length;
     CObject* following = next->m_value.Get();
     next = following && following->GetType() == ObjIndirect ? static_cast<const CIndirectObject*>(following) : nullptr;
   }
-  --file->m_nReferenceDepth;
   return !next;
 }
 
 void CIndirectObject::Unload() {
-  if (m_nPosition >= 0 && m_nLocks == 0 && !m_bLoading) ReleaseValue();
+  if (m_nPosition >= 0 && m_nLocks == 0 && !m_nLoading) ReleaseValue();
 }
 
 void CIndirectObject::ReleaseValue() {
@@ -193,7 +187,6 @@ CObjectPtr CIndirectObject::GetValueObject() const {
 }
 
 bool CIndirectObject::SetValueObject(const CObjectPtr& value) {
-  CObjectPtr old = std::move(m_value);
   m_value = EndsSomewhere(value) ? value : CObjectPtr();
   SetDirty(true);
   return true;
@@ -239,9 +232,6 @@ void CIndirectObject::ReportMessage(unsigned code, va_list arguments) {
     BSE::Trace("I", "BSE Reporting", "Message %d not reported.", code);
 }
 
-void CIndirectObject::OnReport(BSE::IError* error) {
-  auto* contextError = dynamic_cast<BSE::CContextError*>(error);
-  if (contextError && m_nNumber != 0) contextError->SetProperty("Object No.", m_nNumber);
-}
+void CIndirectObject::OnReport(BSE::IError* error) { AddObjectNumber(error, m_nNumber); }
 
 }  // namespace PDF

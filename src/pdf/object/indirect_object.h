@@ -114,6 +114,10 @@ private:
   // Whether references to references lead to a value.
   bool EndsSomewhere(const CObjectPtr& value) const;
   void ReleaseValue();
+  // The object at the end of a chain of references: the one that holds the data, if there is any.
+  const CIndirectObject* GetHolder() const;
+  CObjectPtr GetFilterEntry(const char* key, const char* abbreviation) const;
+  CStreamPtr Decode(CStreamPtr stream) const;
   void ForgetEncoding();
 
   int m_nNumber, m_nGeneration;
@@ -125,8 +129,8 @@ private:
   int m_nLocks = 0;
   int m_nMark = 0;
   unsigned m_nFailedAt = 0;  // the state of the cross references at which reading failed, 0 when it did not
-  unsigned m_nGroup : 2;
-  mutable bool m_bLoading : 1;
+  int m_nLoading = 0;        // not 0 while it is being read: it may be asked for meanwhile
+  unsigned m_nGroup;
 };
 
 }  // namespace PDF

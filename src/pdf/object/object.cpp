@@ -176,6 +176,12 @@ bool EqualsName(const CObject* object, const char* text) {
   return name && strcmp(name, text) == 0;
 }
 
+int FindName(const CObject* object, std::span<const char* const> texts, int otherwise) {
+  for (size_t i = 0; i < texts.size(); ++i)
+    if (EqualsName(object, texts[i])) return static_cast<int>(i);
+  return otherwise;
+}
+
 bool ArrayContainsName(const CObject* array, const char* text) {
   if (BSE::IsNull(array)) return false;
   for (int i = 0, size = array->GetSize(); i < size; ++i)

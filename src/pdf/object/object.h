@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "bse/error_context.h"
 #include "bse/object.h"
@@ -37,6 +38,9 @@ enum EObjectType {
 
 // Groups of objects that are written into one object stream together; NoObjectStream is written on its own.
 inline constexpr unsigned NoObjectStream = 3;
+
+// How deep arrays and dictionaries may lie directly within each other, and the nodes of a tree below its root.
+inline constexpr int MaxObjectNesting = 500;
 
 class CObject : public BSE::IErrorContext, public virtual BSE::IObject {
 public:
@@ -176,6 +180,8 @@ inline CObjectPtr CObject::Get(int index) const { return (*this)[index]; }
 
 // Whether the object is (or refers to) a name with exactly this text.
 bool EqualsName(const CObject* object, const char* text);
+// The position of the name among the texts; `otherwise` for any other object.
+int FindName(const CObject* object, std::span<const char* const> texts, int otherwise);
 // Whether an element of the array is a name with this text.
 bool ArrayContainsName(const CObject* array, const char* text);
 // The value of a numbered object, null for a direct one.

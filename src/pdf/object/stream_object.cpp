@@ -2,10 +2,11 @@
 
 #include <cstring>
 
+#include "bse/limits.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
 #include "pdf/crypt/security_handler.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
@@ -16,10 +17,14 @@ namespace PDF {
 
 static constexpr int InlineImage = -2;  // generation of the objects that stand for inline images
 
-static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
-  auto* error = new CError(0x80410201);
-  error->SetProperty("name", name);
+static void ReportWithName(BSE::IErrorContext* context, unsigned code, const char* property, const char* name) {
+  auto* error = new CError(code);
+  error->SetProperty(property, name ? name : "");
   BSE::ReportError(context, error);
+}
+
+static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
+  ReportWithName(context, Code::UnknownFilter, "name", name);
 }
 
 // A range of the input file.
@@ -67,51 +72,45 @@ CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target) const 
 
 // The data of numbered objects.
 
-bool CIndirectObject::IsStream() const {
-  LoadIfNeeded();
-  return m_stream;
+const CIndirectObject* CIndirectObject::GetHolder() const {
+  const CIndirectObject* holder = this;
+  while (!holder->m_stream && holder->Value()->IsIndirect())
+    holder = static_cast<const CIndirectObject*>(holder->Value());
+  return holder;
 }
 
-CStreamPtr CIndirectObject::GetStream() const {
-  LoadIfNeeded();
-  return m_stream ? m_stream->GetStream() : nullptr;
-}
-
-CStreamPtr CIndirectObject::GetDataStream() const {
-  LoadIfNeeded();
-  return m_stream ? m_stream->GetDataStream() : nullptr;
-}
+bool CIndirectObject::IsStream() const { return GetHolder()->m_stream; }
+CStreamPtr CIndirectObject::GetStream() const { return GetHolder()->m_stream->GetStream(); }
+CStreamPtr CIndirectObject::GetDataStream() const { return GetHolder()->m_stream->GetDataStream(); }
 
 CStreamPtr CIndirectObject::OnGetDecodedStream() const {
-  LoadIfNeeded();
-  if (!m_stream) return nullptr;
-  if (m_stream->GetType() == ObjStream) {
-    if (auto* encoded = dynamic_cast<CEncodedStreamObject*>(m_stream.Get())) return encoded->OnGetDecodedStream();
-  }
-  CStreamPtr stream = m_stream->GetStream();
-  if (!BSE::IsValidStream(stream.Get())) return nullptr;
-  stream->Rewind();
+  const CIndirectObject* holder = GetHolder();
+  CStreamPtr stored = holder->m_stream->GetStream(), plain = stored ? nullptr : holder->m_stream->OnGetDecodedStream();
+  if (!BSE::IsValidStream(stored.Get())) return plain;
+  stored->Rewind();
+  return holder->Decode(stored);
+}
 
+// The short keys are meant for inline images.
+CObjectPtr CIndirectObject::GetFilterEntry(const char* key, const char* abbreviation) const {
+  if (CObjectPtr entry = m_value[key]) return entry;
+  CObjectPtr entry = m_value[abbreviation];
   CFile* file = GetFile();
-  bool checks = file && file->GetConformance().IsPdfA() && m_nGeneration != InlineImage;
-  auto find = [&](const char* key, const char* abbreviation, bool single) {
-    CObjectPtr entry = m_value[key];
-    if (entry) return entry;
-    entry = m_value[abbreviation];
-    if (checks && entry && (entry->IsArray() || (single ? entry->IsName() : entry->IsDictionary()))) {
-      auto* error = new CError(0x0041862E);
-      error->SetProperty("name", abbreviation);
-      const_cast<CIndirectObject*>(this)->Report(error);
-    }
-    return entry;
-  };
-  CObjectPtr filter = find("Filter", "F", true), parameters = find("DecodeParms", "DP", false);
+  if (entry && file && file->GetConformance().IsPdfA() && m_nGeneration != InlineImage && !entry->IsString())
+    ReportWithName(const_cast<CIndirectObject*>(this), Code::Abbreviation, "name", abbreviation);
+  return entry;
+}
+
+CStreamPtr CIndirectObject::Decode(CStreamPtr stream) const {
   CObjectPtr self(const_cast<CIndirectObject*>(this));
-  if (filter->IsName()) return OpenDecodedStream(self, filter->GetName(), parameters, stream);
-  if (!filter->IsArray()) return stream;
-  for (int i = 0; i < filter->GetSize() && stream; ++i) {
-    CObjectPtr own = parameters->IsArray() ? parameters[i] : filter->GetSize() == 1 ? parameters : CObjectPtr();
-    stream = OpenDecodedStream(self, filter[i]->GetName(), own, stream);
+  CObjectPtr filter = GetFilterEntry("Filter", "F"), parameters = GetFilterEntry("DecodeParms", "DP");
+  int count = filter->IsArray() ? filter->GetSize() : filter->IsName();
+  if (count > BSE::MaxNesting) return nullptr;
+  // With a single filter, writers mix the forms with and without an array.
+  for (int i = 0; i < count && stream; ++i) {
+    CObjectPtr name = filter->IsArray() ? filter[i] : filter;
+    CObjectPtr own = parameters->IsArray() ? parameters[i] : count == 1 ? parameters : CObjectPtr();
+    stream = OpenDecodedStream(self, name->GetName(), own, stream);
   }
   return stream;
 }
@@ -123,19 +122,15 @@ static void CheckFilterName(const CObjectPtr& object, const char* name, const CO
   const CConformance& target = file->GetConformance();
   bool isInline = object->GetGenNumber() == InlineImage;
   auto is = [name](const char* other) { return strcmp(name, other) == 0; };
-  auto report = [&](unsigned code, const char* property) {
-    auto* error = new CError(code);
-    error->SetProperty(property, name);
-    object->Report(error);
-  };
-  if (target.GetCode() < 0x1403 && is("JPXDecode")) report(0x00418608, "key");
+  auto report = [&](unsigned code, const char* property) { ReportWithName(object, code, property, name); };
+  if (target.GetCode() < CConformance::Pdf15 && is("JPXDecode")) report(Code::ForbiddenKey, "key");
   if (target.IsPdfA()) {
     CObjectPtr cryptName = parameters["Name"];
     if (is("LZWDecode") || is("LZW") || (is("Crypt") && cryptName && !EqualsName(cryptName, "Identity")))
-      report(0x00418608, "key");
+      report(Code::ForbiddenKey, "key");
   }
-  if (!isInline && IsAbbreviatedFilterName(name)) report(0x0041862E, "name");
-  if (isInline && (is("JBIG2Decode") || is("JPXDecode"))) report(0x00418608, "key");
+  if (!isInline && IsAbbreviatedFilterName(name)) report(Code::Abbreviation, "name");
+  if (isInline && (is("JBIG2Decode") || is("JPXDecode"))) report(Code::ForbiddenKey, "key");
 }
 
 CStreamPtr CIndirectObject::OpenDecodedStream(const CObjectPtr& streamObject, const char* filter,

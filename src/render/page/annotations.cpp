@@ -1,7 +1,7 @@
 // The appearances of a page's annotations.
 #include <vector>
 
-#include "interactive/annotations/annotation.h"
+#include "interactive/annotations/markup_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"

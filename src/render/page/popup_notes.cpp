@@ -7,7 +7,7 @@
 #include "bse/path.h"
 #include "font/encoding/encoding.h"
 #include "font/font.h"
-#include "interactive/annotations/annotation.h"
+#include "interactive/annotations/markup_annotation.h"
 #include "pdf/color/color_space.h"
 #include "pdf/content/operand.h"
 #include "pdf/document/document.h"
