@@ -74,7 +74,8 @@ bool CVorlux::CloseImage() {
 bool CVorlux::RenderPage(int page) {
   if (!m_codec || page < 1 || page > GetPageCount()) return false;
   BSE::Trace("D", Component, "Rendering page %d.", page);
-  CPage object = m_document.GetPage(page);
+  CScopedPage object = m_document.GetPage(page);
+  if (!object) return false;
   BSE::CObjectPtr<CImageRenderer> renderer = m_renderer->RenderPage(object);
   if (!renderer) return false;
   m_unsupportedFeatures = renderer->GetUnsupportedFeatures();
@@ -84,7 +85,8 @@ bool CVorlux::RenderPage(int page) {
 bool CVorlux::SetPage(int page) {
   if (page < 1 || page > GetPageCount()) return false;
   BSE::Trace("D", Component, "Setting page %d.", page);
-  CPage object = m_document.GetPage(page);
+  CScopedPage object = m_document.GetPage(page);
+  if (!object) return false;
   return m_renderer->ComputePageGeometry(object);
 }
 

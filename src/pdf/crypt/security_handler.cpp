@@ -33,8 +33,8 @@ bool CSecurityHandler::IsValid() const {
                 : m_nV == 2 ? m_nKeyLength >= 5 && m_nKeyLength <= 16
                 : m_nV == 4 ? m_nKeyLength == 16
                             : m_nV == 5 && m_nKeyLength == 32;
-  return length && m_stringAlgorithm && m_streamAlgorithm &&
-         strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0;
+  if (!length || !m_streamAlgorithm) return false;
+  return m_stringAlgorithm ? strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0 : m_bPlainStrings;
 }
 
 void CSecurityHandler::SetObject(int number, int generation) {

@@ -44,6 +44,7 @@ protected:
   int m_nKeyLength = 5;  // bytes
   int m_nV = 1;
   std::unique_ptr<CCryptAlgorithm> m_stringAlgorithm, m_streamAlgorithm;
+  bool m_bPlainStrings = false;  // only streams are encrypted
   bool m_bAuthenticated = false;
 
 private:

@@ -1,5 +1,6 @@
 #include "pdf/crypt/standard_security_handler.h"
 
+#include <algorithm>
 #include <cstring>
 #include <numeric>
 #include <vector>
@@ -13,7 +14,9 @@ namespace PDF {
 namespace {
 
 constexpr int PermissionBits = 0xF3C;
-constexpr size_t LongestPassword = 127;  // bytes, from revision 5 on
+constexpr int PaddedLength = 32;
+constexpr int HashRounds = 50, CipherRounds = 20;  // from revision 3 on
+constexpr size_t LongestPassword = 127;            // bytes, from revision 5 on
 
 // Fills up passwords that are shorter.
 constexpr char Padding[] =
@@ -21,8 +24,8 @@ constexpr char Padding[] =
     "\x64\x53\x69\x7A";
 
 std::string Pad(std::string_view password) {
-  std::string padded(password.substr(0, 32));
-  return padded.append(Padding, 32 - padded.size());
+  std::string padded(password.substr(0, PaddedLength));
+  return padded.append(Padding, PaddedLength - padded.size());
 }
 
 void RC4(const unsigned char* key, int keyLength, int mask, unsigned char* data, int length) {
@@ -89,10 +92,11 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   CObjectPtr length = encrypt["Length"];
   m_nKeyLength = length && m_nV >= 2 ? static_cast<int>(length->GetIntegerValue() / 8) : 5;
   // The newer methods have keys of one size, whatever "Length" says.
-  if (m_nV == 4) m_nKeyLength = 16;
+  if (m_nV == 4) m_nStatedKeyLength = std::clamp(std::exchange(m_nKeyLength, 16), 5, 16);
   if (m_nV == 5) m_nKeyLength = 32;
   m_stringAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
   m_streamAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
+  m_bPlainStrings = !m_stringAlgorithm && EqualsName(encrypt["StrF"], "Identity");
 
   m_nR = static_cast<int>(encrypt["R"]->GetIntegerValue());
   m_o = encrypt["O"]->GetStringValue();
@@ -138,14 +142,20 @@ bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
 
 // Revisions 2 to 4.
 
+// Some writers of "V" 4 derive only as many bytes of the key as "Length" says, and fill up with zeros.
 bool CStandardSecurityHandler::TryPassword(const std::string& password) {
-  return TryUserPassword(password) || TryOwnerPassword(password);
+  auto opens = [&](int length) { return TryUserPassword(password, length) || TryOwnerPassword(password, length); };
+  return opens(m_nKeyLength) || (m_nV == 4 && m_nStatedKeyLength < m_nKeyLength && opens(m_nStatedKeyLength));
 }
 
-void CStandardSecurityHandler::ComputeFileKey(std::string_view password) {
+void CStandardSecurityHandler::Stretch(unsigned char digest[16], int keyLength) const {
+  for (int i = 0; m_nR >= 3 && i < HashRounds; ++i) BSE::CHashMD5().Compute(digest, keyLength, digest);
+}
+
+void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int keyLength) {
   BSE::CHashMD5 md5;
-  md5.Update(Pad(password).data(), 32);
-  md5.Update(m_o.GetData(), 32);
+  md5.Update(Pad(password).data(), PaddedLength);
+  md5.Update(m_o.GetData(), PaddedLength);
   unsigned char permissions[4];
   for (int i = 0; i < 4; ++i) permissions[i] = static_cast<unsigned char>(m_nP >> (8 * i));
   md5.Update(permissions, 4);
@@ -153,35 +163,34 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password) {
   if (m_nR >= 4 && !m_bEncryptMetadata) md5.Update("\xFF\xFF\xFF\xFF", 4);
   unsigned char digest[16];
   md5.Final(digest);
-  for (int i = 0; m_nR >= 3 && i < 50; ++i) BSE::CHashMD5().Compute(digest, m_nKeyLength, digest);
+  Stretch(digest, keyLength);
   memset(m_key, 0, sizeof m_key);
-  memcpy(m_key, digest, m_nKeyLength);
+  memcpy(m_key, digest, keyLength);
 }
 
-bool CStandardSecurityHandler::TryUserPassword(std::string_view password) {
-  ComputeFileKey(password);
-  unsigned char check[32];
-  memcpy(check, Padding, 32);
+bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int keyLength) {
+  ComputeFileKey(password, keyLength);
+  unsigned char check[16];
   if (m_nR == 2) {
-    RC4(m_key, m_nKeyLength, 0, check, 32);
+    memcpy(check, Padding, sizeof check);
   } else {
     BSE::CHashMD5 md5;
-    md5.Update(Padding, 32);
+    md5.Update(Padding, PaddedLength);
     md5.Update(m_id.GetData(), m_id.GetLength());
     md5.Final(check);
-    for (int i = 0; i < 20; ++i) RC4(m_key, m_nKeyLength, i, check, 16);
   }
-  return memcmp(check, m_u.GetData(), 16) == 0;
+  for (int i = 0; i < (m_nR == 2 ? 1 : CipherRounds); ++i) RC4(m_key, keyLength, i, check, sizeof check);
+  return memcmp(check, m_u.GetData(), sizeof check) == 0;
 }
 
 // The owner's password opens the user's.
-bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password) {
-  unsigned char key[16], user[32];
-  BSE::CHashMD5().Compute(Pad(password).data(), 32, key);
-  for (int i = 0; m_nR >= 3 && i < 50; ++i) BSE::CHashMD5().Compute(key, m_nKeyLength, key);
-  memcpy(user, m_o.GetData(), 32);
-  for (int i = m_nR == 2 ? 0 : 19; i >= 0; --i) RC4(key, m_nKeyLength, i, user, 32);
-  return TryUserPassword({reinterpret_cast<char*>(user), 32});
+bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password, int keyLength) {
+  unsigned char key[16], user[PaddedLength];
+  BSE::CHashMD5().Compute(Pad(password).data(), PaddedLength, key);
+  Stretch(key, keyLength);
+  memcpy(user, m_o.GetData(), PaddedLength);
+  for (int i = m_nR == 2 ? 1 : CipherRounds; i-- > 0;) RC4(key, keyLength, i, user, PaddedLength);
+  return TryUserPassword({reinterpret_cast<char*>(user), PaddedLength}, keyLength);
 }
 
 // Revisions 5 and 6. U and O hold a hash of 32 bytes, a salt for it and a salt for the key, 8 bytes each.

@@ -21,9 +21,10 @@ public:
 private:
   // Revisions 2 to 4.
   bool TryPassword(const std::string& password);
-  bool TryUserPassword(std::string_view password);
-  bool TryOwnerPassword(std::string_view password);
-  void ComputeFileKey(std::string_view password);
+  bool TryUserPassword(std::string_view password, int keyLength);
+  bool TryOwnerPassword(std::string_view password, int keyLength);
+  void ComputeFileKey(std::string_view password, int keyLength);
+  void Stretch(unsigned char digest[16], int keyLength) const;
   // Revisions 5 and 6.
   bool TryPassword256(std::string password);
   void Hash256(std::string_view password, std::string_view salt, std::string_view userKey,
@@ -32,6 +33,7 @@ private:
 
   CString m_id, m_u, m_o, m_ue, m_oe, m_perms;
   int m_nP = 0, m_nR = 0, m_nPermissions = -1;
+  int m_nStatedKeyLength = 0;
   bool m_bEncryptMetadata = true;
 };
 

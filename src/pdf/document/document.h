@@ -60,6 +60,7 @@ public:
   void SetModified(bool modified = true) { m_bModified = modified; }
 
   // Pages, from 1. A number outside gives a page without a dictionary: it looks like an empty letter page.
+  // So does a page that the file promises but does not hold; that is reported.
   int GetPageCount();
   CPage GetPage(int number);
   int GetPageNumber(const CPage& page);

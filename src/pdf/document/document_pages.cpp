@@ -1,7 +1,9 @@
 #include "pdf/document/document.h"
 #include "pdf/document/page_tree.h"
 #include "pdf/document/semantic_page.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
+#include "pdf/object/error.h"
 
 namespace PDF {
 
@@ -9,6 +11,7 @@ int CDocument::GetPageCount() { return m_pageTree ? m_pageTree->GetPageCount() :
 
 CPage CDocument::GetPage(int number) {
   CObjectPtr page = m_pageTree ? m_pageTree->GetPage(number) : nullptr;
+  if (!page && number >= 1 && number <= GetPageCount()) m_pFile->Report(new CError(Code::NoSuchPage));
   MakeSemanticPage(page, number);
   return page;
 }

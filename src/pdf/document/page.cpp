@@ -30,23 +30,21 @@ void CPage::Attach(const CObjectPtr& dictionary) {
 
 // Boxes.
 
-static bool IsBox(const CObjectPtr& object) { return object->IsArray() && object->GetSize() == 4; }
+// Empty for anything but four elements.
+static BSE::CRect ReadBox(const CObjectPtr& object) {
+  return object->IsArray() && object->GetSize() == 4 ? GetRect(object) : BSE::CRect();
+}
 
 bool CPage::GetMediaBox(BSE::CRect& box) const {
-  CObjectPtr media = GetInheritedAttribute("MediaBox");
-  box = IsBox(media) ? GetRect(media) : GetDefaultMediaBox();
+  box = ReadBox(GetInheritedAttribute("MediaBox"));
+  if (box.IsEmpty()) box = GetDefaultMediaBox();
   return true;
 }
 
 bool CPage::GetCropBox(BSE::CRect& box) const {
   GetMediaBox(box);
-  CObjectPtr crop = GetInheritedAttribute("CropBox");
-  if (!IsBox(crop)) return true;
-  BSE::CRect rect = GetRect(crop);
-  box.x1 = std::max(box.x1, rect.x1);
-  box.y1 = std::max(box.y1, rect.y1);
-  box.x2 = std::min(box.x2, rect.x2);
-  box.y2 = std::min(box.y2, rect.y2);
+  BSE::CRect crop = ReadBox(GetInheritedAttribute("CropBox")).Intersect(box);
+  if (!crop.IsEmpty()) box = crop;
   return true;
 }
 

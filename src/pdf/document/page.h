@@ -24,7 +24,8 @@ public:
   CObjectPtr GetInheritedAttribute(const char* key) const { return PDF::GetInheritedAttribute(*this, key); }
 
   static BSE::CRect GetDefaultMediaBox() { return {0, 0, 612, 792}; }
-  // In points, always true. A crop box is cut to the media box and may then be inside out; the others are as written.
+  // In points, always true. A crop box is cut to the media box; either counts as absent when it has no area. The others
+  // are as written.
   bool GetMediaBox(BSE::CRect& box) const;
   bool GetCropBox(BSE::CRect& box) const;
   bool GetBleedBox(BSE::CRect& box) const;
@@ -75,6 +76,13 @@ public:
 
 private:
   mutable CStreamPtr m_contents;
+};
+
+// A page for the time of a scope: it is unloaded at its end.
+class CScopedPage : public CPage {
+public:
+  CScopedPage(const CPage& page) : CPage(page) {}
+  ~CScopedPage() override { Unload(); }
 };
 
 }  // namespace PDF

@@ -33,6 +33,7 @@ inline constexpr unsigned EmptyObject = 0x00410305;
 inline constexpr unsigned WrongLength = 0x80410306;
 inline constexpr unsigned NoEndStream = 0x80410307;
 inline constexpr unsigned NoEndObj = 0x80410308;
+inline constexpr unsigned NoSuchPage = 0x80410401;
 inline constexpr unsigned BadKids = 0x80410403;
 
 // Only when a file is checked against a version or a PDF/A level.

@@ -158,6 +158,7 @@ private:
   void TakeIDs(const std::vector<SSection>& sections);
   bool ReadSections(const std::vector<SSection>& sections);
   void ValidateXRefStream(const SSection& section, std::span<const SSection> newer);
+  bool CheckPassword(const CTextString& password);
   bool CanDecrypt() const;  // or needs not
   bool IsUsableRoot(const CObjectPtr& root) const;
   void UpdateVersion();

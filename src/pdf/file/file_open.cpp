@@ -40,7 +40,10 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
   }
   m_nMajor = m_nMinor = 0;
   m_parser = std::make_unique<CParser>(this);
-  if (!m_parser->ReadHeader() || !ReadCrossReferences()) {
+  // Without a header it is a PDF file only if it turns out to have pages.
+  bool hasHeader = m_parser->ReadHeader();
+  if (!ReadCrossReferences() || !(hasHeader || IsUsableRoot(m_root))) {
+    if (!hasHeader) ReportCode(Code::NoHeader);
     Close();
     return false;
   }
@@ -201,17 +204,23 @@ void CFile::UpdateVersion() {
   if ((!header.IsSet() || tooHigh) && TakesAllMessages()) ReportCode(Code::BadVersion);
 }
 
-bool CFile::Authenticate(const CTextString& password) {
-  if (!m_encrypt) return true;
+bool CFile::CheckPassword(const CTextString& password) {
   if (!m_securityHandler) {
     m_securityHandler = CSecurityHandler::Create(this);
     if (!m_securityHandler) return false;
     m_encrypt->Lock();  // its strings are not encrypted, so it must not be read again
   }
-  if (!m_securityHandler->Authenticate(password)) {
-    ReportCode(Code::WrongPassword);
+  if (m_securityHandler->Authenticate(password)) return true;
+  ReportCode(Code::WrongPassword);
+  return false;
+}
+
+bool CFile::Authenticate(const CTextString& password) {
+  if (!m_encrypt) return true;
+  if (!m_encrypt->IsDictionary())
+    m_encrypt = nullptr;  // a reference to nothing is as good as no entry
+  else if (!CheckPassword(password))
     return false;
-  }
   // What was read so far is still encrypted.
   m_recentStreams.clear();
   m_objectStreams.clear();

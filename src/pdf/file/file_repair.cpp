@@ -121,6 +121,7 @@ std::vector<CObjectPtr> CFile::ReadFoundTrailers() {
   auto take = [&](const CObjectPtr& trailer) {
     if (!trailer) return;
     TakeTrailer(trailer);
+    if (m_bOpened && !m_securityHandler) m_encrypt = nullptr;  // that has been settled
     if (m_id[0].IsEmpty()) TakeID(trailer);
     if (CObjectPtr root = trailer["Root"]) roots.push_back(root);
   };
