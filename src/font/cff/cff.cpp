@@ -5,8 +5,15 @@
 #include "bse/trace.h"
 #include "font/cff/data.h"
 #include "font/cff/standard_strings.h"
+#include "font/text_bytes.h"
 
 namespace CFF {
+
+namespace {
+
+constexpr unsigned MaxSID = 64999;
+
+}  // namespace
 
 int CDictionary::FindGlyph(uint16_t sid) const {
   const auto found = std::ranges::find(charset, sid);
@@ -18,16 +25,16 @@ int CDictionary::FindStandardGlyph(int code) const {
   return sid ? FindGlyph(sid) : -1;
 }
 
-bool CDictionary::CopyFrom(const CDictionary& source) {
+void CDictionary::CopyFrom(const CDictionary& source) {
   CData topDict, privateDict;
   source.WriteTopDict(topDict);
   source.WritePrivateDict(privateDict);
   CIndex subrs = source.Subrs;
   Clear();
   bool repaired = false;
-  const bool done = ParseDict(topDict.GetBytes(), repaired) && ParseDict(privateDict.GetBytes(), repaired);
+  ParseDict(topDict.GetBytes(), repaired);
+  ParseDict(privateDict.GetBytes(), repaired);
   Subrs = std::move(subrs);
-  return done;
 }
 
 void CCFF::Clear() {
@@ -44,7 +51,7 @@ void CCFF::Clear() {
 CDictionary* CCFF::CreateFont(int i, std::string_view name) {
   if (i < 0 || i >= MaxFonts) return nullptr;
   if (names.GetCount() <= i) names.SetCount(i + 1);
-  names.Set(i, {reinterpret_cast<const unsigned char*>(name.data()), name.size()});
+  names.Set(i, FONT::ToBytes(name));
   if (topDicts.GetCount() <= i) topDicts.SetCount(i + 1);
   m_fonts[i] = std::make_unique<CDictionary>(this);
   return m_fonts[i].get();
@@ -54,7 +61,7 @@ const char* CCFF::GetString(unsigned sid) const {
   if (!sid) return nullptr;
   if (sid < StandardStringCount) return GetStandardString(sid);
   if (sid - StandardStringCount < unsigned(strings.GetCount())) return strings.GetText(sid - StandardStringCount);
-  BSE::Trace("E", "CFF", sid > 64999 ? "Invalid SID: %8d" : "String not defined: %8d", int(sid));
+  BSE::Trace("E", "CFF", sid > MaxSID ? "Invalid SID: %8d" : "String not defined: %8d", int(sid));
   return nullptr;
 }
 
@@ -68,8 +75,8 @@ uint16_t CCFF::GetSID(std::string_view text) {
     m_sidRevision = strings.GetRevision();
   }
   if (const auto found = m_sids.find(text); found != m_sids.end()) return found->second;
-  if (strings.GetCount() + StandardStringCount >= 65000) return 0;
-  const int added = strings.Add({reinterpret_cast<const unsigned char*>(text.data()), text.size()});
+  if (strings.GetCount() + StandardStringCount > MaxSID) return 0;
+  const int added = strings.Add(FONT::ToBytes(text));
   m_sidRevision = strings.GetRevision();
   return m_sids[strings.GetText(added)] = uint16_t(StandardStringCount + added);
 }

@@ -27,7 +27,7 @@ public:
   static bool HasHeader(FONT::CBytes start);
   // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
   // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is
-  // refused.
+  // refused, and so is a repaired one of which more is damaged than sound.
   bool Read(BSE::IStream* pStream, bool validate);
   // The same from memory: the font keeps the block alive and refers to it.
   bool Read(const FONT::CFontData& program, bool validate);
@@ -65,8 +65,6 @@ public:
   bool repaired = false;  // reading dropped or corrected something
 
 private:
-  bool ReadFont(const FONT::CFontData& program, CDictionary& font, FONT::CBytes topDict, bool validate);
-
   std::array<std::unique_ptr<CDictionary>, MaxFonts> m_fonts;
   std::unordered_map<std::string_view, uint16_t> m_sids;  // texts of the String INDEX at revision m_sidRevision
   unsigned m_sidRevision = 0;

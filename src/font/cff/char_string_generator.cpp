@@ -6,23 +6,22 @@
 
 #include "bse/cstring.h"
 #include "bse/trace.h"
+#include "font/cff/numbers.h"
 
 namespace CFF {
 
 namespace {
 
 constexpr double Tolerance = 1e-7;
-
-int ToInt(double value) {
-  return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int(value) : value <= INT32_MIN ? INT32_MIN : 0;
-}
+constexpr size_t FirstCapacity = 1024;
+constexpr int MaxDivisor = 32000;  // Type 1 writes fractions as quotients of numbers up to this
 
 }  // namespace
 
 CCharStringGenerator::CCharStringGenerator(CData& output, EMode mode) : m_output(output), m_mode(mode) {
-  output.Reserve(8192);
+  output.Reserve(FirstCapacity);
   m_position = output.GetData();
-  m_end = m_position + 8192;
+  m_end = m_position + FirstCapacity;
 }
 
 void CCharStringGenerator::Grow() {
@@ -33,25 +32,27 @@ void CCharStringGenerator::Grow() {
 }
 
 void CCharStringGenerator::PutOpnd(int v) {
-  if (v >= -107 && v <= 107) {
-    PutByte(v + 139);
-  } else if (v >= 108 && v <= 1131) {
-    PutByte(((v - 108) >> 8) + 247);
-    PutByte(v - 108);
-  } else if (v >= -1131 && v <= -108) {
-    PutByte(((-108 - v) >> 8) + 251);
-    PutByte(-108 - v);
+  if (v >= -MaxOneByte && v <= MaxOneByte) {
+    PutByte(v + ZeroByte);
+  } else if (v >= -MaxTwoBytes && v <= MaxTwoBytes) {
+    const int rest = std::abs(v) - MaxOneByte - 1;
+    PutByte((rest >> 8) + (v > 0 ? PositiveByte : NegativeByte));
+    PutByte(rest);
   } else if (m_mode != Type1 && v >= INT16_MIN && v <= INT16_MAX) {
-    PutByte(28);
+    PutByte(ShortByte);
     PutByte(v >> 8);
     PutByte(v);
   } else if (m_mode == Type2) {
     BSE::Trace("E", "CFF", "PutOpnd() failed.");
     PutOpnd(std::clamp<int>(v, INT16_MIN, INT16_MAX));
   } else {
-    PutByte(m_mode == Dict ? 29 : 255);
-    for (int shift = 24; shift >= 0; shift -= 8) PutByte(v >> shift);
+    PutLong(m_mode == Dict ? DictLongByte : LongByte, v);
   }
+}
+
+void CCharStringGenerator::PutLong(int first, int32_t value) {
+  PutByte(first);
+  for (int shift = 24; shift >= 0; shift -= 8) PutByte(value >> shift);
 }
 
 void CCharStringGenerator::PutReal(double v) {
@@ -61,19 +62,17 @@ void CCharStringGenerator::PutReal(double v) {
   if (std::abs(v - r) < Tolerance && (m_mode != Dict || std::abs(v) <= INT32_MAX)) {
     PutOpnd(ToInt(r));
   } else if (m_mode == Type1) {
-    const int factor = ToInt(32000 / std::abs(v));
+    const int factor = ToInt(MaxDivisor / std::abs(v));
     if (factor < 2) {
       PutOpnd(ToInt(r));
     } else {
-      const int divisor = std::min(factor, 32000);
+      const int divisor = std::min(factor, MaxDivisor);
       PutOpnd(int(divisor * v));
       PutOpnd(divisor);
-      PutOperator(0x0C0C);  // div
+      PutOperator(Op::Div);
     }
   } else if (m_mode == Type2) {
-    const int32_t fixed = ToInt(std::clamp<double>(v, INT16_MIN, INT16_MAX) * 65536);
-    PutByte(255);
-    for (int shift = 24; shift >= 0; shift -= 8) PutByte(fixed >> shift);
+    PutLong(LongByte, ToInt(std::clamp<double>(v, INT16_MIN, INT16_MAX) * FixedOne));
   } else {
     PutText(v);
   }
@@ -83,7 +82,7 @@ void CCharStringGenerator::PutReal(double v) {
 void CCharStringGenerator::PutText(double value) {
   char text[64];
   const char* p = BSE::FormatReal(text, sizeof(text), 0, 64, value);
-  PutByte(30);
+  PutByte(DictRealByte);
   int high = -1;
   auto put = [&](int nibble) {
     if (high < 0) {

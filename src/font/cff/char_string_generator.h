@@ -18,9 +18,8 @@ public:
     if (m_position == m_end) Grow();
     *m_position++ = static_cast<unsigned char>(byte);
   }
-  // An operator: one byte, or 0x0C00 plus the second byte of an escaped one.
   void PutOperator(int op) {
-    if (op >= 0x0C00) PutByte(12);
+    if (op >= Escape(0)) PutByte(EscapeByte);
     PutByte(op & 0xFF);
   }
   // Numbers that the mode cannot hold (a Type 2 program has 16 bits before the point) are clamped.
@@ -32,6 +31,7 @@ public:
 
 private:
   void Grow();
+  void PutLong(int first, int32_t value);
   void PutText(double value);
 
   CData& m_output;

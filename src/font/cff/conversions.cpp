@@ -7,6 +7,7 @@
 #include "font/cff/data.h"
 #include "font/cff/type1_to_type2.h"
 #include "font/cff/type2_converters.h"
+#include "font/cff/type2_to_type1.h"
 
 namespace CFF {
 
@@ -14,8 +15,41 @@ namespace {
 
 // Most glyphs of most fonts are near this width; the others carry the difference.
 constexpr double ConvertedWidth = 600;
+// Subroutines are written out, so a small font could become any size. Glyphs beyond this stay empty.
+constexpr size_t MaxConvertedSize = 32 << 20;
 
 std::string_view View(const char* text) { return text ? text : ""; }
+
+// The values that both kinds of fonts have.
+void CopyValues(const auto& from, auto& to) {
+  std::ranges::copy(from.FontBBox, to.FontBBox);
+  std::ranges::copy(from.FontMatrix, to.FontMatrix);
+  to.ForceBold = from.ForceBold;
+  to.BlueScale = from.BlueScale;
+  to.ExpansionFactor = from.ExpansionFactor;
+  to.isFixedPitch = from.isFixedPitch;
+  to.ItalicAngle = from.ItalicAngle;
+  to.StdHW = from.StdHW;
+  to.StdVW = from.StdVW;
+  to.StemSnapH = from.StemSnapH;
+  to.StemSnapV = from.StemSnapV;
+  to.StrokeWidth = from.StrokeWidth;
+  to.UnderlinePosition = from.UnderlinePosition;
+  to.UnderlineThickness = from.UnderlineThickness;
+  to.BlueFuzz = from.BlueFuzz;
+  to.BlueShift = from.BlueShift;
+  to.BlueValues = from.BlueValues;
+  to.OtherBlues = from.OtherBlues;
+  to.FamilyBlues = from.FamilyBlues;
+  to.FamilyOtherBlues = from.FamilyOtherBlues;
+  to.FID = from.FID;
+  to.FontType = from.FontType;
+  to.LanguageGroup = from.LanguageGroup;
+  to.lenIV = from.lenIV;
+  to.PaintType = from.PaintType;
+  to.UIDBase = from.UIDBase;
+  to.UniqueID = from.UniqueID;
+}
 
 }  // namespace
 
@@ -26,34 +60,8 @@ bool CCFF::CreateFromType1(const PFB::CPFB& font) {
 
 bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   if (font.IsCIDKeyed()) return false;
-  ForceBold = font.ForceBold;
-  BlueScale = font.BlueScale;
-  ExpansionFactor = font.ExpansionFactor;
-  isFixedPitch = font.isFixedPitch;
-  std::ranges::copy(font.FontBBox, FontBBox);
-  std::ranges::copy(font.FontMatrix, FontMatrix);
+  CopyValues(font, *this);
   hasFontMatrix = true;
-  ItalicAngle = font.ItalicAngle;
-  StdHW = font.StdHW;
-  StdVW = font.StdVW;
-  StemSnapH = font.StemSnapH;
-  StemSnapV = font.StemSnapV;
-  StrokeWidth = font.StrokeWidth;
-  UnderlinePosition = font.UnderlinePosition;
-  UnderlineThickness = font.UnderlineThickness;
-  BlueFuzz = font.BlueFuzz;
-  BlueShift = font.BlueShift;
-  BlueValues = font.BlueValues;
-  OtherBlues = font.OtherBlues;
-  FamilyBlues = font.FamilyBlues;
-  FamilyOtherBlues = font.FamilyOtherBlues;
-  FID = font.FID;
-  FontType = font.FontType;
-  LanguageGroup = font.LanguageGroup;
-  lenIV = font.lenIV;
-  PaintType = font.PaintType;
-  UIDBase = font.UIDBase;
-  UniqueID = font.UniqueID;
 
   auto getSID = [&](const char* text) {
     const std::string_view view = View(text);
@@ -68,17 +76,63 @@ bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   std::ranges::transform(font.Encoding, encoding, getSID);
 
   defaultWidthX = nominalWidthX = ConvertedWidth;
-  const int count = std::min<int>(int(font.glyphs.size()), 65535);
+  const int count = std::min<int>(int(font.glyphs.size()), UINT16_MAX);
   charset.resize(count);
   CharStrings.SetCount(count);
   CType1ToType2Converter converter(&font, this);
   CData program;
-  for (int glyph = 0; glyph < count; ++glyph) {
+  size_t size = 0;
+  for (int glyph = 0; glyph < count && size < MaxConvertedSize; ++glyph) {
     charset[glyph] = getSID(font.glyphs[glyph].name);
     converter.Convert(glyph, program);
+    size += program.GetSize();
     CharStrings.Set(glyph, program.GetBytes());
   }
   return true;
+}
+
+void CDictionary::ExportToType1(PFB::CPFB& font) const {
+  CopyValues(*this, font);
+  auto getText = [&](uint16_t sid) { return font.InternName(owner->GetString(sid)); };
+  font.version = getText(version);
+  font.Notice = getText(Notice);
+  font.Copyright = getText(Copyright);
+  font.FullName = getText(FullName);
+  font.FamilyName = getText(FamilyName);
+  font.Weight = getText(Weight);
+}
+
+void CDictionary::ConvertToType1(PFB::CPFB& font) const {
+  font.Reset();
+  ExportToType1(font);
+  auto getName = [&](uint16_t sid) {
+    const char* name = owner->GetString(sid);
+    return name ? font.InternName(name) : PFB::NotDefName;
+  };
+  font.FontName = font.InternName(owner->names.GetText(0));
+  if (IsCIDKeyed()) {
+    font.Registry = getName(Registry);
+    font.Ordering = getName(Ordering);
+    font.Supplement = Supplement;
+    font.CIDFontVersion = CIDFontVersion;
+    font.CIDFontRevision = CIDFontRevision;
+    font.CIDFontType = CIDFontType;
+    font.CIDCount = CIDCount;
+    for (const CDictionary& dict : FDArray) dict.ExportToType1(font.FDArray.emplace_back());
+    font.FDSelect = FDSelect;
+  } else {
+    std::ranges::transform(encoding, font.Encoding, getName);
+  }
+  CType2ToType1Converter::AddFlexSubrs(font);
+  CType2ToType1Converter converter(this);
+  CData program;
+  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
+    if (CharstringType == 1)
+      program.Assign(CharStrings[glyph]);
+    else
+      converter.Convert(glyph, program);
+    font.glyphs.push_back({IsCIDKeyed() ? nullptr : getName(charset[glyph]), font.InternProgram(program.GetBytes())});
+  }
 }
 
 void CCFF::ConvertToCIDKeyed() {

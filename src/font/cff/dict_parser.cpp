@@ -4,6 +4,8 @@
 
 #include "bse/trace.h"
 #include "font/cff/dictionary.h"
+#include "font/cff/numbers.h"
+#include "font/cff/operators.h"
 
 namespace CFF {
 
@@ -14,29 +16,19 @@ struct COperand {
   double real;
 };
 
-int32_t ToInt(double value) {
-  return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int32_t(value) : value <= INT32_MIN ? INT32_MIN : 0;
-}
-
 class CDictParser {
 public:
   CDictParser(CDictionary& font, bool& repaired) : m_font(font), m_repaired(repaired) {}
 
-  bool Parse(FONT::CBytes data) {
+  void Parse(FONT::CBytes data) {
     m_next = data.data();
     m_end = m_next + data.size();
     while (m_next != m_end) {
-      const int b = *m_next++;
-      if (b >= 22) {
-        if (!ReadOperand(b)) return false;
-        continue;
-      }
-      if (b == 12 && m_next == m_end) return Fail("Parser error");
-      const int used = b == 12 ? Escape(*m_next++) : Operator(b);
-      if (used > m_count) return Fail("Stack underflow");
-      m_count -= used;
+      const int first = *m_next++;
+      if (first > Key::NominalWidthX ? ReadOperand(first) : ReadOperator(first)) continue;
+      m_repaired = true;
+      m_count = 0;
     }
-    return true;
   }
 
 private:
@@ -48,33 +40,36 @@ private:
     return false;
   }
 
-  bool ReadOperand(int b) {
-    if (m_count == MaxOperands) return Fail("Stack overflow");
-    COperand& operand = m_stack[m_count++];
-    if (b == 30) return ReadReal(operand);
-    if (b < 28 || b == 31) {
-      BSE::Trace("I", "CFF", "Operand not supported: %8d", b);
+  bool ReadOperator(int first) {
+    if (first == EscapeByte && m_next == m_end) return Fail("Parser error");
+    const int used = first == EscapeByte ? EscapedOperator(Escape(*m_next++)) : Operator(first);
+    if (used > m_count) return Fail("Stack underflow");
+    m_repaired |= used < m_count;  // other readers take the first operands, not the last
+    m_count = 0;
+    return true;
+  }
+
+  bool ReadOperand(int first) {
+    if (first < ShortByte || (first > DictRealByte && first < FirstOperandByte)) {
+      BSE::Trace("I", "CFF", "Operand not supported: %8d", first);
       return false;
     }
-    const int more = b == 28 ? 2 : b == 29 || b == 255 ? 4 : b < 247 ? 0 : 1;
-    if (m_end - m_next < more) return Fail("Parser error");
-    const unsigned char* p = m_next;
-    m_next += more;
-    int32_t v;
-    if (more == 4)
-      v = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]);
-    else if (b == 28)
-      v = int16_t(p[0] << 8 | p[1]);
-    else if (b < 247)
-      v = b - 139;
-    else if (b < 251)
-      v = (b - 247) * 256 + p[0] + 108;
-    else
-      v = -(b - 251) * 256 - p[0] - 108;
-    if (b == 255)
-      operand = {v >> 16, v / 65536.0};
-    else
-      operand = {v, double(v)};
+    COperand operand;
+    if (!(first == DictRealByte ? ReadReal(operand) : ReadInteger(first, operand))) return false;
+    if (m_count == MaxOperands) return Fail("Stack overflow");
+    m_stack[m_count++] = operand;
+    return true;
+  }
+
+  bool ReadInteger(int first, COperand& operand) {
+    const int tail = GetOperandTail(first);
+    if (m_end - m_next < tail) {
+      m_next = m_end;
+      return Fail("Parser error");
+    }
+    const int32_t value = DecodeOperand(first, m_next);
+    m_next += tail;
+    operand = first == LongByte ? COperand{value >> 16, value / FixedOne} : COperand{value, double(value)};
     return true;
   }
 
@@ -165,132 +160,132 @@ private:
   int Operator(int op) {
     CDictionary& f = m_font;
     switch (op) {
-      case 0:
+      case Key::Version:
         return Set(f.version);
-      case 1:
+      case Key::Notice:
         return Set(f.Notice);
-      case 2:
+      case Key::FullName:
         return Set(f.FullName);
-      case 3:
+      case Key::FamilyName:
         return Set(f.FamilyName);
-      case 4:
+      case Key::Weight:
         return Set(f.Weight);
-      case 5:
+      case Key::FontBBox:
         return SetReals(f.FontBBox);
-      case 6:
+      case Key::BlueValues:
         return SetDeltas(f.BlueValues, "BlueValues", true);
-      case 7:
+      case Key::OtherBlues:
         return SetDeltas(f.OtherBlues, "OtherBlues", true);
-      case 8:
+      case Key::FamilyBlues:
         return SetDeltas(f.FamilyBlues, "FamilyBlues", true);
-      case 9:
+      case Key::FamilyOtherBlues:
         return SetDeltas(f.FamilyOtherBlues, "FamilyOtherBlues", true);
-      case 10:
+      case Key::StdHW:
         return Set(f.StdHW);
-      case 11:
+      case Key::StdVW:
         return Set(f.StdVW);
-      case 13:
+      case Key::UniqueID:
         return Set(f.UniqueID);
-      case 14:
+      case Key::XUID:
         return SetXUID();
-      case 15:
+      case Key::Charset:
         return Set(f.charsetOffset);
-      case 16:
+      case Key::Encoding:
         return Set(f.EncodingOffset);
-      case 17:
+      case Key::CharStrings:
         return Set(f.CharStringsOffset);
-      case 18:
+      case Key::Private:
         if (m_count < 2) return Underflow;
         f.PrivateSize = Top(1).integer;
         f.PrivateOffset = Top().integer;
         return 2;
-      case 19:
+      case Key::Subrs:
         return Set(f.SubrsOffset);
-      case 20:
+      case Key::DefaultWidthX:
         return Set(f.defaultWidthX);
       default:
-        return Set(f.nominalWidthX);  // 21
+        return Set(f.nominalWidthX);
     }
   }
 
-  int Escape(int op) {
+  int EscapedOperator(int op) {
     CDictionary& f = m_font;
     switch (op) {
-      case 0:
+      case Key::Copyright:
         return Set(f.Copyright);
-      case 1:
+      case Key::IsFixedPitch:
         return Set(f.isFixedPitch);
-      case 2:
+      case Key::ItalicAngle:
         return Set(f.ItalicAngle);
-      case 3:
+      case Key::UnderlinePosition:
         return Set(f.UnderlinePosition);
-      case 4:
+      case Key::UnderlineThickness:
         return Set(f.UnderlineThickness);
-      case 5:
+      case Key::PaintType:
         return Set(f.PaintType);
-      case 6:
+      case Key::CharstringType:
         return Set(f.CharstringType);
-      case 7:
-        f.hasFontMatrix = true;
+      case Key::FontMatrix:
+        f.hasFontMatrix |= m_count >= int(std::size(f.FontMatrix));
         return SetReals(f.FontMatrix);
-      case 8:
+      case Key::StrokeWidth:
         return Set(f.StrokeWidth);
-      case 9:
+      case Key::BlueScale:
         return Set(f.BlueScale);
-      case 10:
+      case Key::BlueShift:
         return Set(f.BlueShift);
-      case 11:
+      case Key::BlueFuzz:
         return Set(f.BlueFuzz);
-      case 12:
+      case Key::StemSnapH:
         return SetDeltas(f.StemSnapH, "StemSnapH", false);
-      case 13:
+      case Key::StemSnapV:
         return SetDeltas(f.StemSnapV, "StemSnapV", false);
-      case 14:
+      case Key::ForceBold:
         return Set(f.ForceBold);
-      case 15:
+      case Key::ForceBoldThreshold:
         BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator ForceBoldThreshhold (12 15).");
         return 1;
-      case 16:
+      case Key::LenIV:
         BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator lenIV (12 16).");
         return 1;
-      case 17:
+      case Key::LanguageGroup:
         return Set(f.LanguageGroup);
-      case 18:
+      case Key::ExpansionFactor:
         return Set(f.ExpansionFactor);
-      case 19:
+      case Key::InitialRandomSeed:
         return Set(f.initialRandomSeed);
-      case 20:
+      case Key::SyntheticBase:
         return Set(f.SyntheticBase);
-      case 21:
+      case Key::PostScript:
         return Set(f.PostScript);
-      case 22:
+      case Key::BaseFontName:
         return Set(f.BaseFontName);
-      case 23:
+      case Key::BaseFontBlend:
         return SetDeltas(f.BaseFontBlend, "BaseFontBlend", false);
-      case 30:
+      case Key::ROS:
         if (m_count < 3) return Underflow;
         f.Registry = uint16_t(Top(2).integer);
         f.Ordering = uint16_t(Top(1).integer);
         f.Supplement = Top().integer;
         return 3;
-      case 31:
+      case Key::CIDFontVersion:
         return Set(f.CIDFontVersion);
-      case 32:
+      case Key::CIDFontRevision:
         return Set(f.CIDFontRevision);
-      case 33:
+      case Key::CIDFontType:
         return Set(f.CIDFontType);
-      case 34:
+      case Key::CIDCount:
         return Set(f.CIDCount);
-      case 35:
+      case Key::UIDBase:
         return Set(f.UIDBase);
-      case 36:
+      case Key::FDArray:
         return Set(f.FDArrayOffset);
-      case 37:
+      case Key::FDSelect:
         return Set(f.FDSelectOffset);
-      case 38:
+      case Key::FontName:
         return Set(f.FontName);
       default:
-        BSE::Trace("I", "CFF", "Dictionary operator not supported: 12 %8d", op);
+        BSE::Trace("I", "CFF", "Dictionary operator not supported: 12 %8d", op & 0xFF);
         return m_count;
     }
   }
@@ -313,6 +308,6 @@ private:
 
 }  // namespace
 
-bool CDictionary::ParseDict(FONT::CBytes data, bool& repaired) { return CDictParser(*this, repaired).Parse(data); }
+void CDictionary::ParseDict(FONT::CBytes data, bool& repaired) { CDictParser(*this, repaired).Parse(data); }
 
 }  // namespace CFF

@@ -38,14 +38,18 @@ public:
   void WriteTopDict(CData& output) const;
   void WritePrivateDict(CData& output) const;
 
-  // Reads the operators of a DICT into the fields. False when the data are damaged; repaired is set when values were
+  // Reads the operators of a DICT into the fields. A damaged entry costs only itself; repaired is set when values were
   // dropped or corrected.
-  bool ParseDict(FONT::CBytes data, bool& repaired);
+  void ParseDict(FONT::CBytes data, bool& repaired);
 
   // Takes over the values and the glyphs of a Type 1 font. False for a CID-keyed one.
   bool LoadFromType1(const PFB::CPFB& font);
+  // Copies the values and texts of the DICTs into a Type 1 font.
+  void ExportToType1(PFB::CPFB& font) const;
+  // Makes a Type 1 font of the whole record. It keeps no reference to the set.
+  void ConvertToType1(PFB::CPFB& font) const;
   // Copies the DICT values and the local subroutines of another record; glyphs, charset and encoding end up empty.
-  bool CopyFrom(const CDictionary& source);
+  void CopyFrom(const CDictionary& source);
 
   // SID of the glyph name for each character code, 0 for codes without a glyph.
   uint16_t encoding[256] = {};

@@ -13,8 +13,6 @@ namespace {
 using FONT::PutNumber;
 
 constexpr int MaxCount = 65535;
-constexpr uint32_t MaxItemSize = 65536;
-constexpr size_t BlockSize = 16384;
 
 int GetOffsetSize(uint64_t lastOffset) {
   return lastOffset < 0x100 ? 1 : lastOffset < 0x10000 ? 2 : lastOffset < 0x1000000 ? 3 : 4;
@@ -26,17 +24,8 @@ CIndex& CIndex::operator=(const CIndex& other) {
   if (this == &other) return *this;
   const unsigned revision = m_revision;
   *this = CIndex();
-  m_items.resize(other.m_items.size());
-  size_t size = 0;
-  for (const CItem& item : other.m_items) size += item.size + 1;
-  unsigned char* p = size ? Allocate(size) : nullptr;
-  for (size_t i = 0; i < m_items.size(); ++i) {
-    const CItem& item = other.m_items[i];
-    if (item.size) memcpy(p, item.data, item.size);
-    p[item.size] = 0;
-    m_items[i] = {p, item.size, item.size};
-    p += item.size + 1;
-  }
+  SetCount(other.GetCount());
+  for (int i = 0; i < GetCount(); ++i) Set(i, other[i]);
   m_revision = revision + 1;
   return *this;
 }
@@ -46,24 +35,10 @@ void CIndex::SetCount(int n) {
   ++m_revision;
 }
 
-unsigned char* CIndex::Allocate(size_t size) {
-  if (size > m_freeSize) {
-    const size_t blockSize = std::max(size, BlockSize);
-    m_blocks.push_back(std::make_unique_for_overwrite<unsigned char[]>(blockSize));
-    if (blockSize - size < m_freeSize) return m_blocks.back().get();  // the old block has more left
-    m_free = m_blocks.back().get();
-    m_freeSize = blockSize;
-  }
-  unsigned char* p = m_free;
-  m_free += size;
-  m_freeSize -= size;
-  return p;
-}
-
 void CIndex::Set(int i, FONT::CBytes bytes) {
   CItem& item = m_items[i];
   if (bytes.size() > item.room || !item.room) {
-    item.data = Allocate(bytes.size() + 1);
+    item.data = m_arena.Allocate(bytes.size() + 1);
     item.room = uint32_t(bytes.size());
   }
   unsigned char* p = const_cast<unsigned char*>(item.data);
@@ -80,7 +55,7 @@ int CIndex::Add(FONT::CBytes bytes) {
   return GetCount() - 1;
 }
 
-size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool texts) {
+size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool& repaired, bool texts) {
   const FONT::CBytes bytes = program.GetBytes();
   *this = CIndex();
   if (offset > bytes.size() || bytes.size() - offset < 2) {
@@ -89,7 +64,7 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool texts) {
   }
   const unsigned char* p = bytes.data() + offset;
   const unsigned char* const end = bytes.data() + bytes.size();
-  const size_t count = p[0] << 8 | p[1];
+  const size_t count = FONT::GetUInt16(p);
   p += 2;
   if (!count) return offset + 2;
   const int offsetSize = p < end ? *p++ : 255;
@@ -109,36 +84,25 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool texts) {
     for (int i = 0; i < offsetSize; ++i) value = value << 8 | *p++;
     return value;
   };
+  m_program = program;
   m_items.resize(count);
-  uint32_t from = getOffset();
-  const uint32_t first = from;
-  for (size_t i = 0; i < count; ++i) {
-    const uint32_t to = getOffset();
-    if (to < from) {
+  const size_t limit = end - base;
+  size_t from = getOffset(), used = 0;  // no byte belongs to two items
+  for (size_t i = 0, to; i < count; ++i, from = to) {
+    to = getOffset();
+    if (from < used || to < from || to > limit) {
       BSE::Trace("E", "CFF", "Invalid offset at index %d.", int(i) + 1);
-      return 0;
-    }
-    if (to - from > MaxItemSize) {
+      repaired = true;
+    } else if (to - from > MaxItemSize) {
       BSE::Trace("E", "CFF", "Invalid DICT size %8d", int(to - from));
-      return 0;
+      repaired = true;
+    } else {
+      m_items[i] = {base + from, uint32_t(to - from), 0};
+      if (texts) Set(int(i), (*this)[int(i)]);
+      used = to;
     }
-    if (to > size_t(end - base)) return 0;
-    m_items[i] = {base + from, to - from, 0};
-    from = to;
   }
-  if (texts) {
-    unsigned char* target = Allocate(from - first + count);
-    for (CItem& item : m_items) {
-      memcpy(target, item.data, item.size);
-      target[item.size] = 0;
-      item.data = target;
-      item.room = item.size;
-      target += item.size + 1;
-    }
-  } else {
-    m_program = program;
-  }
-  return base + from - bytes.data();
+  return base + std::min(from, limit) - bytes.data();
 }
 
 uint64_t CIndex::GetDataSize() const {

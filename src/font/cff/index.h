@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "font/arena.h"
 #include "font/font_data.h"
 
 namespace CFF {
@@ -18,6 +19,8 @@ public:
   CIndex(CIndex&&) = default;
   CIndex& operator=(const CIndex& other);  // a copy with items of its own
   CIndex& operator=(CIndex&&) = default;
+
+  static constexpr size_t MaxItemSize = 65536;
 
   int GetCount() const { return int(m_items.size()); }
   // Keeps the items below n and adds empty ones up to it. At most 65535.
@@ -31,9 +34,10 @@ public:
   void Set(int i, FONT::CBytes bytes);  // copies the bytes
   int Add(FONT::CBytes bytes);          // the new item's number; -1 when the INDEX is full
 
-  // Reads the INDEX at an offset of the font program and returns the offset behind it, or 0 when it is damaged. Items
-  // refer to the program's bytes; with texts set they are copied, each followed by a 0 byte.
-  size_t Read(const FONT::CFontData& program, size_t offset, bool texts = false);
+  // Reads the INDEX at an offset of the font program and returns the offset behind it, or 0 when its offsets can't be
+  // read. Items that are out of order or beyond the end stay empty and set `repaired`. Items refer to the program's
+  // bytes; with texts set they are copied, each followed by a 0 byte.
+  size_t Read(const FONT::CFontData& program, size_t offset, bool& repaired, bool texts = false);
 
   // Bytes that the INDEX takes in a file.
   size_t GetSize() const;
@@ -49,14 +53,11 @@ private:
     uint32_t size = 0;
     uint32_t room = 0;  // bytes at data that belong to this item and may be overwritten
   };
-  unsigned char* Allocate(size_t size);
   uint64_t GetDataSize() const;
 
   std::vector<CItem> m_items;
   FONT::CFontData m_program;
-  std::vector<std::unique_ptr<unsigned char[]>> m_blocks;
-  unsigned char* m_free = nullptr;
-  size_t m_freeSize = 0;
+  FONT::CArena m_arena;
   unsigned m_revision = 0;
 };
 

@@ -57,4 +57,66 @@ enum : int {
 
 }  // namespace Op
 
+// Operators of DICT data.
+namespace Key {
+
+enum : int {
+  Version = 0,
+  Notice = 1,
+  FullName = 2,
+  FamilyName = 3,
+  Weight = 4,
+  FontBBox = 5,
+  BlueValues = 6,
+  OtherBlues = 7,
+  FamilyBlues = 8,
+  FamilyOtherBlues = 9,
+  StdHW = 10,
+  StdVW = 11,
+  UniqueID = 13,
+  XUID = 14,
+  Charset = 15,
+  Encoding = 16,
+  CharStrings = 17,
+  Private = 18,
+  Subrs = 19,
+  DefaultWidthX = 20,
+  NominalWidthX = 21,
+  Copyright = Escape(0),
+  IsFixedPitch = Escape(1),
+  ItalicAngle = Escape(2),
+  UnderlinePosition = Escape(3),
+  UnderlineThickness = Escape(4),
+  PaintType = Escape(5),
+  CharstringType = Escape(6),
+  FontMatrix = Escape(7),
+  StrokeWidth = Escape(8),
+  BlueScale = Escape(9),
+  BlueShift = Escape(10),
+  BlueFuzz = Escape(11),
+  StemSnapH = Escape(12),
+  StemSnapV = Escape(13),
+  ForceBold = Escape(14),
+  ForceBoldThreshold = Escape(15),
+  LenIV = Escape(16),
+  LanguageGroup = Escape(17),
+  ExpansionFactor = Escape(18),
+  InitialRandomSeed = Escape(19),
+  SyntheticBase = Escape(20),
+  PostScript = Escape(21),
+  BaseFontName = Escape(22),
+  BaseFontBlend = Escape(23),
+  ROS = Escape(30),
+  CIDFontVersion = Escape(31),
+  CIDFontRevision = Escape(32),
+  CIDFontType = Escape(33),
+  CIDCount = Escape(34),
+  UIDBase = Escape(35),
+  FDArray = Escape(36),
+  FDSelect = Escape(37),
+  FontName = Escape(38),
+};
+
+}  // namespace Key
+
 }  // namespace CFF

@@ -11,15 +11,15 @@ class CPathWriter : public CCharStringGenerator {
 public:
   using CCharStringGenerator::CCharStringGenerator;
 
-  void Move(double dx, double dy) { PutShort(dx, dy, 22, 4, 21); }
-  void Line(double dx, double dy) { PutShort(dx, dy, 6, 7, 5); }
+  void Move(double dx, double dy) { PutShort(dx, dy, Op::HMoveTo, Op::VMoveTo, Op::RMoveTo); }
+  void Line(double dx, double dy) { PutShort(dx, dy, Op::HLineTo, Op::VLineTo, Op::RLineTo); }
   void Curve(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {
     if (dx1 == 0 && dy3 == 0)
-      Put(30, {dy1, dx2, dy2, dx3});
+      Put(Op::VHCurveTo, {dy1, dx2, dy2, dx3});
     else if (dy1 == 0 && dx3 == 0)
-      Put(31, {dx1, dx2, dy2, dy3});
+      Put(Op::HVCurveTo, {dx1, dx2, dy2, dy3});
     else
-      Put(8, {dx1, dy1, dx2, dy2, dx3, dy3});
+      Put(Op::RRCurveTo, {dx1, dy1, dx2, dy2, dx3, dy3});
   }
   void Put(int op, std::initializer_list<double> operands) {
     for (double operand : operands) PutReal(operand);

@@ -11,8 +11,8 @@ namespace CFF {
 
 namespace {
 
-constexpr size_t MaxPrivateSize = 65536;
 constexpr int MaxFontDicts = 256;  // a glyph selects its font DICT with one byte
+constexpr size_t MaxSharing = 16;
 
 // Big-endian numbers from an offset on; bytes past the end have all bits set.
 class CBytesReader {
@@ -20,16 +20,21 @@ public:
   CBytesReader(FONT::CBytes bytes, int64_t offset) : m_end(bytes.data() + bytes.size()) {
     m_next = offset >= 0 && uint64_t(offset) <= bytes.size() ? bytes.data() + offset : m_end;
   }
-  int GetByte() { return m_next != m_end ? *m_next++ : 0xFF; }
+  int GetByte() {
+    if (m_next != m_end) return *m_next++;
+    m_overrun = true;
+    return 0xFF;
+  }
   int GetUInt16() {
     const int high = GetByte();
     return high << 8 | GetByte();
   }
-  bool IsAtEnd() const { return m_next == m_end; }
+  bool HasOverrun() const { return m_overrun; }
 
 private:
   const unsigned char* m_next;
   const unsigned char* m_end;
+  bool m_overrun = false;
 };
 
 bool Fail(const char* message) {
@@ -37,137 +42,165 @@ bool Fail(const char* message) {
   return false;
 }
 
-bool ReadCharset(FONT::CBytes program, CDictionary& font) {
-  const size_t count = font.GetGlyphCount();
-  font.charset.assign(count, 0);
-  if (font.charsetOffset >= 0 && font.charsetOffset <= 2) {
-    if (font.IsCIDKeyed()) {  // the predefined ones are lists of names
-      std::iota(font.charset.begin(), font.charset.end(), uint16_t(0));
+// One font of the set, from the offsets that its Top DICT has given.
+class CFontReader {
+public:
+  CFontReader(const FONT::CFontData& program, CDictionary& font)
+      : m_program(program), m_font(font), m_repaired(font.owner->repaired) {}
+
+  bool Read() {
+    if (m_font.CharStringsOffset <= 0) return Fail("No charstrings.");
+    if (!m_font.CharStrings.Read(m_program, m_font.CharStringsOffset, m_repaired))
+      return Fail("Invalid CharStrings Index");
+    if (!ReadCharset()) return false;
+    if (m_font.IsCIDKeyed()) {
+      if (!ReadFontDicts()) return false;
+      ReadFontSelector();
       return true;
     }
-    const auto predefined = GetPredefinedCharset(int(font.charsetOffset));
-    std::copy_n(predefined.begin(), std::min(count, predefined.size()), font.charset.begin());
+    ReadEncoding();
+    if (!ReadPrivate(m_font)) Fail("Invalid Private DICT");
+    if (!ReadSubrs(m_font)) Fail("Invalid Subrs Index");
     return true;
   }
-  CBytesReader in(program, font.charsetOffset);
-  const int format = in.GetByte();
-  switch (format) {
-    case 0:
-      for (size_t glyph = 1; glyph < count && !in.IsAtEnd(); ++glyph) font.charset[glyph] = uint16_t(in.GetUInt16());
+
+private:
+  static constexpr int PredefinedCharsetCount = 3, PredefinedEncodingCount = 2;
+  static constexpr int HasSupplements = 0x80;  // in the format of an encoding
+
+  void UsePredefinedCharset() {
+    std::vector<uint16_t>& charset = m_font.charset;
+    if (m_font.IsCIDKeyed()) return std::iota(charset.begin(), charset.end(), uint16_t(0));  // those are lists of names
+    const auto predefined = GetPredefinedCharset(int(m_font.charsetOffset));
+    std::copy_n(predefined.begin(), std::min(charset.size(), predefined.size()), charset.begin());
+    m_repaired |= charset.size() > predefined.size();
+  }
+
+  // Format 0 lists each glyph; 1 and 2 have ranges with a length of that many bytes.
+  bool ReadCharset() {
+    const size_t count = m_font.GetGlyphCount();
+    m_font.charset.assign(count, 0);
+    if (m_font.charsetOffset >= 0 && m_font.charsetOffset < PredefinedCharsetCount) {
+      UsePredefinedCharset();
       return true;
-    case 1:
-    case 2:
-      for (size_t glyph = 1; glyph < count && !in.IsAtEnd();) {
-        int sid = in.GetUInt16();
-        int left = format == 1 ? in.GetByte() : in.GetUInt16();
-        for (; left >= 0 && glyph < count; --left) font.charset[glyph++] = uint16_t(sid++);
-      }
-      return true;
-    default:
+    }
+    CBytesReader in(m_program.GetBytes(), m_font.charsetOffset);
+    const int format = in.GetByte();
+    if (format > 2) {
       BSE::Trace("E", "CFF", "Charset format not supported: %8d", format);
       return false;
-  }
-}
-
-bool ReadEncoding(FONT::CBytes program, CDictionary& font) {
-  if (font.EncodingOffset == 0 || font.EncodingOffset == 1) {
-    std::ranges::copy(GetPredefinedEncoding(int(font.EncodingOffset)), font.encoding);
+    }
+    for (size_t glyph = 1; glyph < count;) {
+      int sid = in.GetUInt16();
+      int left = format == 0 ? 0 : format == 1 ? in.GetByte() : in.GetUInt16();
+      if (in.HasOverrun()) break;
+      for (; left >= 0 && glyph < count; --left) m_font.charset[glyph++] = uint16_t(sid++);
+    }
+    m_repaired |= in.HasOverrun();
     return true;
   }
-  CBytesReader in(program, font.EncodingOffset);
-  const int format = in.GetByte();
-  const int count = format & 0x7F ? 0 : in.GetByte();
-  int glyph = 1;
-  auto encode = [&](int code) {
-    if (glyph < font.GetGlyphCount() && code < 256) font.encoding[code] = font.charset[glyph];
-    ++glyph;
-  };
-  switch (format & 0x7F) {
-    case 0:
-      for (int i = 0; i < count && !in.IsAtEnd(); ++i) encode(in.GetByte());
-      break;
-    case 1:
-      for (int ranges = in.GetByte(); ranges && !in.IsAtEnd(); --ranges) {
-        int code = in.GetByte();
-        for (int left = in.GetByte(); left >= 0; --left) encode(code++);
-      }
-      break;
-    default:
-      BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format & 0x7F);
-      return false;
-  }
-  if (format & 0x80)
-    for (int supplements = in.GetByte(); supplements && !in.IsAtEnd(); --supplements) {
+
+  // Format 0 lists the code of each glyph, format 1 has ranges. PDF fonts mostly bring their own encoding, so a
+  // damaged one is no reason to give up the glyphs.
+  void ReadEncoding() {
+    if (m_font.EncodingOffset >= 0 && m_font.EncodingOffset < PredefinedEncodingCount) {
+      std::ranges::copy(GetPredefinedEncoding(int(m_font.EncodingOffset)), m_font.encoding);
+      return;
+    }
+    CBytesReader in(m_program.GetBytes(), m_font.EncodingOffset);
+    const int flags = in.GetByte(), format = flags & ~HasSupplements;
+    if (format > 1) {
+      BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format);
+      std::ranges::copy(GetPredefinedEncoding(0), m_font.encoding);
+      m_repaired = true;
+      return;
+    }
+    for (int entries = in.GetByte(), glyph = 1; entries && !in.HasOverrun(); --entries) {
+      int code = in.GetByte();
+      for (int left = format ? in.GetByte() : 0; left >= 0; --left, ++code, ++glyph)
+        if (glyph < m_font.GetGlyphCount() && code < 256) m_font.encoding[code] = m_font.charset[glyph];
+    }
+    for (int entries = flags & HasSupplements ? in.GetByte() : 0; entries && !in.HasOverrun(); --entries) {
       const int code = in.GetByte();
-      font.encoding[code] = uint16_t(in.GetUInt16());
+      m_font.encoding[code] = uint16_t(in.GetUInt16());
     }
-  return true;
-}
-
-void ReadFontSelector(FONT::CBytes program, CDictionary& font) {
-  const int count = font.GetGlyphCount();
-  font.FDSelect.assign(count, 0);
-  CBytesReader in(program, font.FDSelectOffset);
-  const int format = in.GetByte();
-  if (format == 0) {
-    for (int glyph = 0; glyph < count && !in.IsAtEnd(); ++glyph) font.FDSelect[glyph] = uint8_t(in.GetByte());
-  } else if (format == 3) {
-    int ranges = in.GetUInt16();
-    for (int first = in.GetUInt16(); ranges && !in.IsAtEnd(); --ranges) {
-      const int fontDict = in.GetByte(), next = in.GetUInt16();
-      for (int glyph = first; glyph < std::min(next, count); ++glyph) font.FDSelect[glyph] = uint8_t(fontDict);
-      first = next;
-    }
-  } else {
-    BSE::Trace("I", "CFF", "Unknown FDSelect format %8d.", format);
+    m_repaired |= in.HasOverrun();
   }
-}
 
-enum class EPrivate { Read, NoDict, NoSubrs };
-
-// The Private DICT and the local subroutines behind it.
-EPrivate ReadPrivate(const FONT::CFontData& program, CDictionary& font, bool& repaired) {
-  if (!font.PrivateSize) return EPrivate::Read;
-  const size_t size = program.GetSize();
-  if (font.PrivateOffset < 0 || font.PrivateSize < 0 || size_t(font.PrivateSize) > MaxPrivateSize ||
-      size_t(font.PrivateOffset) > size || size_t(font.PrivateSize) > size - font.PrivateOffset)
-    return EPrivate::NoDict;
-  if (!font.ParseDict(program.GetBytes().subspan(font.PrivateOffset, font.PrivateSize), repaired))
-    return EPrivate::NoDict;
-  if (!font.SubrsOffset) return EPrivate::Read;
-  const int64_t offset = font.PrivateOffset + font.SubrsOffset;
-  return offset >= 0 && font.Subrs.Read(program, offset) ? EPrivate::Read : EPrivate::NoSubrs;
-}
-
-bool ReadFontDicts(const FONT::CFontData& program, CDictionary& font, bool& repaired) {
-  CIndex dicts;
-  if (font.FDArrayOffset <= 0 || !dicts.Read(program, font.FDArrayOffset) || !dicts.GetCount() ||
-      dicts.GetCount() > MaxFontDicts) {
-    BSE::Trace("I", "CFF", "Invalid Font DICT INDEX.");
-    return false;
-  }
-  font.FDArray.reserve(dicts.GetCount());
-  for (int i = 0; i < dicts.GetCount(); ++i) {
-    CDictionary& dict = font.FDArray.emplace_back(font.owner);
-    if (!dict.ParseDict(dicts[i], repaired)) return false;
-    switch (ReadPrivate(program, dict, repaired)) {
-      case EPrivate::Read:
-        break;
-      case EPrivate::NoDict:
-        BSE::Trace("I", "CFF", "Invalid Private DICT in Font %d.", i);
-        return false;
-      case EPrivate::NoSubrs:
-        BSE::Trace("E", "CFF", "Invalid Subrs Index in Font %d", i);
-        return false;
+  // Format 0 lists the font DICT of each glyph, format 3 has ranges.
+  void ReadFontSelector() {
+    const int count = m_font.GetGlyphCount();
+    std::vector<uint8_t>& selector = m_font.FDSelect;
+    selector.assign(count, 0);
+    CBytesReader in(m_program.GetBytes(), m_font.FDSelectOffset);
+    auto readFontDict = [&] {
+      const int number = in.GetByte(), last = int(m_font.FDArray.size()) - 1;
+      if (number <= last) return uint8_t(number);
+      BSE::Trace("E", "CFF", "Invalid FDSelect entry %d (max %d).", number, last);
+      m_repaired = true;
+      return uint8_t(0);
+    };
+    const int format = in.GetByte();
+    if (format == 0) {
+      std::ranges::generate(selector, readFontDict);
+    } else if (format == 3) {
+      int ranges = in.GetUInt16();
+      for (int glyph = in.GetUInt16(); ranges && !in.HasOverrun(); --ranges) {
+        const uint8_t fontDict = readFontDict();
+        for (const int end = std::min(in.GetUInt16(), count); glyph < end; ++glyph) selector[glyph] = fontDict;
+      }
+    } else {
+      BSE::Trace("I", "CFF", "Unknown FDSelect format %8d.", format);
+      m_repaired = true;
     }
+    m_repaired |= in.HasOverrun();
   }
-  for (uint8_t& selected : font.FDSelect)
-    if (selected >= font.FDArray.size()) {
-      BSE::Trace("E", "CFF", "Invalid FDSelect entry %d (max %d).", selected, int(font.FDArray.size()) - 1);
-      selected = 0;
+
+  // Without its Private DICT a font has no hints, and perhaps subroutines that its glyphs will miss.
+  bool ReadPrivate(CDictionary& dict) {
+    if (!dict.PrivateSize) return true;
+    const FONT::CFontData data = m_program.GetPart(size_t(dict.PrivateOffset), size_t(dict.PrivateSize));
+    if (data.GetSize() <= CIndex::MaxItemSize) dict.ParseDict(data.GetBytes(), m_repaired);
+    const bool isWhole = int64_t(data.GetSize()) == dict.PrivateSize && data.GetSize() <= CIndex::MaxItemSize;
+    m_repaired |= !isWhole;
+    return isWhole;
+  }
+
+  bool ReadSubrs(CDictionary& dict) {
+    if (!dict.SubrsOffset) return true;
+    bool isRead = dict.Subrs.Read(m_program, size_t(dict.PrivateOffset + dict.SubrsOffset), m_repaired);
+    // Font DICTs may share their subroutines, but then not all of them the most there can be.
+    m_subrsSize += dict.Subrs.GetSize();
+    if (m_subrsSize > MaxSharing * m_program.GetSize() + CIndex::MaxItemSize) {
+      dict.Subrs = CIndex();
+      isRead = false;
     }
-  return true;
-}
+    m_repaired |= !isRead;
+    return isRead;
+  }
+
+  bool ReadFontDicts() {
+    CIndex dicts;
+    if (m_font.FDArrayOffset <= 0 || !dicts.Read(m_program, m_font.FDArrayOffset, m_repaired) || !dicts.GetCount() ||
+        dicts.GetCount() > MaxFontDicts) {
+      BSE::Trace("I", "CFF", "Invalid Font DICT INDEX.");
+      return false;
+    }
+    m_font.FDArray.reserve(dicts.GetCount());
+    for (int i = 0; i < dicts.GetCount(); ++i) {
+      CDictionary& dict = m_font.FDArray.emplace_back(m_font.owner);
+      dict.ParseDict(dicts[i], m_repaired);
+      if (!ReadPrivate(dict)) BSE::Trace("I", "CFF", "Invalid Private DICT in Font %d.", i);
+      if (!ReadSubrs(dict)) BSE::Trace("E", "CFF", "Invalid Subrs Index in Font %d", i);
+    }
+    return true;
+  }
+
+  const FONT::CFontData& m_program;
+  CDictionary& m_font;
+  bool& m_repaired;
+  size_t m_subrsSize = 0;
+};
 
 // References to strings that the program does not have.
 void RepairStrings(CCFF& set, CDictionary& font) {
@@ -185,16 +218,17 @@ void RepairStrings(CCFF& set, CDictionary& font) {
   if (isMissing(font.FontName)) font.FontName = 0;
 }
 
-// Single damaged glyphs cost only themselves. A font without any sound one is of no use.
-bool HasSoundGlyph(const CDictionary& font) {
+// Single damaged glyphs cost only themselves, so one sound glyph will do. A font that has lost parts may be left with
+// little more than its blank, and then a substitute shows the text better.
+bool HasEnoughSoundGlyphs(const CDictionary& font, bool repaired) {
   CType2Parser parser(&font);
-  int error = CType2Parser::None;
-  for (int glyph = font.GetGlyphCount() - 1; glyph >= 0; --glyph) {
+  int sound = 0, damaged = 0;
+  for (int glyph = font.GetGlyphCount() - 1; glyph >= 0 && (repaired || !sound); --glyph) {
+    if (font.CharStrings[glyph].empty()) continue;
     parser.ParseGlyph(glyph);
-    error = parser.GetError();
-    if (!error) return true;
+    ++(parser.GetError() ? damaged : sound);
   }
-  return !error;
+  return repaired ? sound > damaged : sound || !damaged;
 }
 
 }  // namespace
@@ -212,51 +246,29 @@ bool CCFF::Read(const FONT::CFontData& program, bool validate) {
   if (!HasHeader(program.GetBytes())) return false;
   std::copy_n(program.GetData(), std::size(header), header);
 
-  size_t position = names.Read(program, header[2], true);
+  size_t position = names.Read(program, header[2], repaired, true);
   if (!position) return Fail("Invalid Names Index");
   if (!names.GetCount()) return Fail("Empty Names Index");
   BSE::Trace("I", "CFF", "Reading CFF font \"%s\"...", names.GetText(0));
-  if (!(position = topDicts.Read(program, position))) return Fail("Invalid TopDict Index");
-  if (!(position = strings.Read(program, position, true))) return Fail("Invalid Strings Index");
-  if (!globalSubrs.Read(program, position)) return Fail("Invalid Global Subrs Index");
+  if (!(position = topDicts.Read(program, position, repaired))) return Fail("Invalid TopDict Index");
+  if (!(position = strings.Read(program, position, repaired, true))) return Fail("Invalid Strings Index");
+  if (!globalSubrs.Read(program, position, repaired)) return Fail("Invalid Global Subrs Index");
   if (topDicts.GetCount() < names.GetCount()) return Fail("TopDict Count < NameIndex Count");
   if (names.GetCount() > MaxFonts) return Fail("Too many fonts");
 
   for (int i = 0; i < names.GetCount(); ++i) {
-    if (!*names.GetText(i)) {
+    if (!*names.GetText(i) && names.GetCount() > 1) {  // a deleted font; an only one has just no name
       Fail("Invalid Name INDEX entry.");
       continue;
     }
     m_fonts[i] = std::make_unique<CDictionary>(this);
-    if (!ReadFont(program, *m_fonts[i], topDicts[i], validate)) return false;
+    m_fonts[i]->ParseDict(topDicts[i], repaired);
+    if (!CFontReader(program, *m_fonts[i]).Read()) return false;
+    if (validate) RepairStrings(*this, *m_fonts[i]);
   }
   if (!validate) return true;
   if (!m_fonts[0]) return Fail("Invalid FontSet");
-  return HasSoundGlyph(*m_fonts[0]);
-}
-
-bool CCFF::ReadFont(const FONT::CFontData& program, CDictionary& font, FONT::CBytes topDict, bool validate) {
-  const FONT::CBytes bytes = program.GetBytes();
-  if (!font.ParseDict(topDict, repaired)) return false;
-  if (font.CharStringsOffset <= 0) return Fail("No charstrings.");
-  if (!font.CharStrings.Read(program, font.CharStringsOffset)) return Fail("Invalid CharStrings Index");
-  if (!ReadCharset(bytes, font)) return false;
-  if (font.IsCIDKeyed()) {
-    ReadFontSelector(bytes, font);
-    if (!ReadFontDicts(program, font, repaired)) return false;
-  } else {
-    if (!ReadEncoding(bytes, font)) return false;
-    switch (ReadPrivate(program, font, repaired)) {
-      case EPrivate::Read:
-        break;
-      case EPrivate::NoDict:
-        return Fail("Invalid Private DICT");
-      case EPrivate::NoSubrs:
-        return Fail("Invalid Subrs Index");
-    }
-  }
-  if (validate) RepairStrings(*this, font);
-  return true;
+  return HasEnoughSoundGlyphs(*m_fonts[0], repaired);
 }
 
 }  // namespace CFF

@@ -35,16 +35,15 @@ protected:
 
 private:
   void BeginPath();
-  void Advance(double dx, double dy) {
-    m_penX += dx;
-    m_penY += dy;
-  }
+  bool IsFull() const;
+  void Advance(double dx, double dy);
+  void PutStems(int op, std::initializer_list<double> operands);
   void Stem3(int op, double bearing, const double (&s)[6]);
 
   const CDictionary* m_target;
   std::optional<CPathWriter> m_writer;
   double m_penX = 0, m_penY = 0;  // where the written program's pen stands
-  bool m_hasWidth = false, m_pathOpen = false, m_ended = false;
+  bool m_hasWidth = false, m_hasPath = false, m_pathOpen = false, m_ended = false;
 };
 
 }  // namespace CFF

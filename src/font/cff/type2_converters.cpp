@@ -45,14 +45,14 @@ bool CType2ToType2Converter::Convert(int glyph) {
 }
 
 void CType2ToType2Converter::Flex(const double (&d)[12], double depth) {
-  const bool flat = IsNear(depth, 50) && IsNear(d[5], 0) && IsNear(d[7], 0);
+  const bool flat = IsNear(depth, DefaultFlexDepth) && IsNear(d[5], 0) && IsNear(d[7], 0);
   if (flat && IsNear(d[1], 0) && IsNear(d[11], 0) && IsNear(d[3] + d[9], 0)) {
-    m_writer->Put(0x0C22, {d[0], d[2], d[3], d[4], d[6], d[8], d[10]});
+    m_writer->Put(Op::HFlex, {d[0], d[2], d[3], d[4], d[6], d[8], d[10]});
   } else if (flat && IsNear(d[1] + d[3] + d[9] + d[11], 0)) {
-    m_writer->Put(0x0C24, {d[0], d[1], d[2], d[3], d[4], d[6], d[8], d[9], d[10]});
+    m_writer->Put(Op::HFlex1, {d[0], d[1], d[2], d[3], d[4], d[6], d[8], d[9], d[10]});
   } else {
     for (double delta : d) m_writer->PutReal(delta);
-    m_writer->Put(0x0C23, {depth});
+    m_writer->Put(Op::Flex, {depth});
   }
 }
 
@@ -68,10 +68,10 @@ void CType2SeacReplacer::Seac(double asb, double adx, double ady, int base, int 
   CPartWriter basePart(m_font, unused, m_writer, true), accentPart(m_font, unused, m_writer, false);
   basePart.ParseGlyph(baseGlyph);
   if (basePart.GetError()) return;
-  m_writer->Put(21, {adx - basePart.GetX(), ady - basePart.GetY()});
+  m_writer->Put(Op::RMoveTo, {adx - basePart.GetX(), ady - basePart.GetY()});
   accentPart.ParseGlyph(accentGlyph);
   if (accentPart.GetError()) return;
-  m_writer->PutOperator(14);
+  m_writer->PutOperator(Op::EndChar);
   m_replaced = true;
 }
 

@@ -18,16 +18,16 @@ public:
 
 protected:
   void Width(double w) override { m_writer->PutReal(w); }
-  void VStem(double x, double dx) override { m_writer->Put(3, {x, dx}); }
-  void HStem(double y, double dy) override { m_writer->Put(1, {y, dy}); }
+  void VStem(double x, double dx) override { m_writer->Put(Op::VStem, {x, dx}); }
+  void HStem(double y, double dy) override { m_writer->Put(Op::HStem, {y, dy}); }
   void LineTo(double dx, double dy) override { m_writer->Line(dx, dy); }
   void MoveTo(double dx, double dy) override { m_writer->Move(dx, dy); }
   void CurveTo(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) override {
     m_writer->Curve(dx1, dy1, dx2, dy2, dx3, dy3);
   }
-  void EndChar() override { m_writer->PutOperator(14); }
+  void EndChar() override { m_writer->PutOperator(Op::EndChar); }
   void Seac(double asb, double adx, double ady, int base, int accent) override {
-    m_writer->Put(14, {adx, ady, double(base), double(accent)});
+    m_writer->Put(Op::EndChar, {adx, ady, double(base), double(accent)});
   }
   void Flex(const double (&deltas)[12], double depth) override;
 

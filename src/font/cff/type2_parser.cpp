@@ -5,17 +5,13 @@
 
 #include "bse/trace.h"
 #include "font/cff/cff.h"
+#include "font/cff/operators.h"
 
 namespace CFF {
 
 namespace {
 
-// Operators between one and the next glyph that a font may use on top of what it has saved up.
-constexpr int OperatorsPerGlyph = 10'000;
-
 int GetBias(int count) { return count <= 1239 ? 107 : count <= 33899 ? 1131 : 32768; }
-
-int ToInt(double value) { return int(std::floor(value)); }  // operands have 16 bits before the point
 
 }  // namespace
 
@@ -35,7 +31,7 @@ int CType2Parser::Run(FONT::CBytes program) {
   m_stopped = m_pathOpen = false;
   m_count = m_first = m_depth = m_stemCount = 0;
   m_x = m_y = 0;
-  m_operators = std::max(m_operators - OperatorsPerGlyph, 0);
+  m_budget.BeginGlyph();
   Interpret(program);
   return m_error ? 0 : m_count;
 }
@@ -48,83 +44,70 @@ void CType2Parser::Fail(int error, const char* message) {
 void CType2Parser::Interpret(FONT::CBytes program) {
   const unsigned char* p = program.data();
   const unsigned char* const end = p + program.size();
-  while (p != end) {
-    const int b = *p++;
-    if (b >= 32 || b == 28) {
-      const int more = b == 28 ? 2 : b < 247 ? 0 : b < 255 ? 1 : 4;
-      if (end - p < more) return Fail(EndOfData, "Parser error");
+  while (p != end && !m_stopped) {
+    if (!m_budget.Step()) return Fail(TooComplex, "Glyph too complex");
+    int op = *p++;
+    if (op >= FirstOperandByte || op == ShortByte) {
+      const int tail = GetOperandTail(op);
+      if (end - p < tail) return Fail(EndOfData, "Parser error");
       if (m_count == MaxOperands) return Fail(StackOverflow, "Stack overflow");
-      double& value = m_stack[m_count++];
-      if (b == 28)
-        value = int16_t(p[0] << 8 | p[1]);
-      else if (b < 247)
-        value = b - 139;
-      else if (b < 251)
-        value = (b - 247) * 256 + p[0] + 108;
-      else if (b < 255)
-        value = -(b - 251) * 256 - p[0] - 108;
-      else
-        value = int32_t(uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]) / 65536.0;
-      p += more;
+      m_stack[m_count++] = op == LongByte ? DecodeOperand(op, p) / FixedOne : DecodeOperand(op, p);
+      p += tail;
       continue;
     }
-    if (++m_operators > MaxOperators) return Fail(TooComplex, "Glyph too complex");
-    switch (b) {
-      case 1:
-      case 18:
-        Stems(false);
-        break;
-      case 3:
-      case 23:
-        Stems(true);
-        break;
-      case 19:
-      case 20:
-        p = Mask(b, p, end);
-        break;
-      case 4:
-      case 21:
-      case 22:
-        Move(b);
-        break;
-      case 5:
-      case 6:
-      case 7:
-        Lines(b);
-        break;
-      case 8:
-      case 24:
-      case 25:
-      case 26:
-      case 27:
-      case 30:
-      case 31:
-        Curves(b);
-        break;
-      case 10:
-      case 29:
-        Call(b);
-        if (m_stopped) return;
-        continue;  // the other operands stay for what follows
-      case 11:
-        continue;  // a subroutine ends with its data
-      case 12: {
-        if (p == end) return Fail(EndOfData, "Parser error");
-        const int escape = *p++;
-        if (escape >= 34 && escape <= 37)
-          Flexes(escape);
-        else if (escape)
-          BSE::Trace("I", "CFF", "Operator not supported: 12 %8d", escape);
-        break;
-      }
-      case 14:
-        End();
-        break;
-      default:
-        BSE::Trace("I", "CFF", "Operator not supported: %8d", b);
+    if (op == Op::Return) return;
+    if (op == Op::CallSubr || op == Op::CallGSubr) {
+      Call(op);
+      continue;  // the other operands stay for what follows
     }
-    if (m_stopped) return;
+    if (op == EscapeByte) {
+      if (p == end) return Fail(EndOfData, "Parser error");
+      op = Escape(*p++);
+    }
+    if (op == Op::HintMask || op == Op::CntrMask)
+      p = Mask(op, p, end);
+    else
+      Operator(op);
     m_count = m_first = 0;
+  }
+}
+
+void CType2Parser::Operator(int op) {
+  switch (op) {
+    case Op::HStem:
+    case Op::HStemHM:
+      return Stems(false);
+    case Op::VStem:
+    case Op::VStemHM:
+      return Stems(true);
+    case Op::VMoveTo:
+    case Op::RMoveTo:
+    case Op::HMoveTo:
+      return Move(op);
+    case Op::RLineTo:
+    case Op::HLineTo:
+    case Op::VLineTo:
+      return Lines(op);
+    case Op::RRCurveTo:
+    case Op::RCurveLine:
+    case Op::RLineCurve:
+    case Op::VVCurveTo:
+    case Op::HHCurveTo:
+    case Op::VHCurveTo:
+    case Op::HVCurveTo:
+      return Curves(op);
+    case Op::HFlex:
+    case Op::Flex:
+    case Op::HFlex1:
+    case Op::Flex1:
+      return Flexes(op);
+    case Op::EndChar:
+      return End();
+    case Op::DotSection:
+      return;
+    default:
+      BSE::Trace("I", "CFF", op < Escape(0) ? "Operator not supported: %8d" : "Operator not supported: 12 %8d",
+                 op & 0xFF);
   }
 }
 
@@ -155,17 +138,17 @@ const unsigned char* CType2Parser::Mask(int op, const unsigned char* p, const un
     Fail(EndOfData, "Parser error");
     return end;
   }
-  op == 19 ? HintMask(p, size) : CntrMask(p, size);
+  op == Op::HintMask ? HintMask(p, size) : CntrMask(p, size);
   return p + size;
 }
 
 void CType2Parser::Move(int op) {
-  const int needed = op == 21 ? 2 : 1;
+  const int needed = op == Op::RMoveTo ? 2 : 1;
   if (m_count > needed) TakeWidth();
   if (m_stopped) return;
   if (m_count - m_first < needed) return Fail(StackUnderflow, "Stack underflow");
   const double* s = m_stack + m_first;
-  const double dx = op == 4 ? 0 : s[0], dy = op == 21 ? s[1] : op == 4 ? s[0] : 0;
+  const double dx = op == Op::VMoveTo ? 0 : s[0], dy = op == Op::RMoveTo ? s[1] : op == Op::VMoveTo ? s[0] : 0;
   if (m_pathOpen) ClosePath();
   m_pathOpen = false;
   MoveTo(dx, dy);
@@ -188,11 +171,11 @@ void CType2Parser::Curve(double dx1, double dy1, double dx2, double dy2, double 
 void CType2Parser::Lines(int op) {
   m_pathOpen = true;
   const double* s = m_stack;
-  if (op == 5) {
+  if (op == Op::RLineTo) {
     for (int i = 0; i + 1 < m_count; i += 2) Line(s[i], s[i + 1]);
     return;
   }
-  bool horizontal = op == 6;
+  bool horizontal = op == Op::HLineTo;
   for (int i = 0; i < m_count; ++i, horizontal = !horizontal) horizontal ? Line(s[i], 0) : Line(0, s[i]);
 }
 
@@ -209,26 +192,26 @@ void CType2Parser::Curves(int op) {
     s += 2;
   };
   switch (op) {
-    case 8:  // rrcurveto
+    case Op::RRCurveTo:
       while (end - s >= 6) curve();
       break;
-    case 24:  // rcurveline
+    case Op::RCurveLine:
       while (end - s >= 8) curve();
       if (end - s >= 2) line();
       break;
-    case 25:  // rlinecurve
+    case Op::RLineCurve:
       while (end - s >= 8) line();
       if (end - s >= 6) curve();
       break;
-    case 26:
-    case 27: {  // vvcurveto, hhcurveto
+    case Op::VVCurveTo:
+    case Op::HHCurveTo: {
       double across = m_count % 2 ? *s++ : 0;
       for (; end - s >= 4; s += 4, across = 0)
-        op == 26 ? Curve(across, s[0], s[1], s[2], 0, s[3]) : Curve(s[0], across, s[1], s[2], s[3], 0);
+        op == Op::VVCurveTo ? Curve(across, s[0], s[1], s[2], 0, s[3]) : Curve(s[0], across, s[1], s[2], s[3], 0);
       break;
     }
     default: {  // vhcurveto, hvcurveto
-      bool horizontal = op == 31;
+      bool horizontal = op == Op::HVCurveTo;
       for (; end - s >= 4; s += 4, horizontal = !horizontal) {
         const double last = end - s == 5 ? s[4] : 0;
         horizontal ? Curve(s[0], 0, s[1], s[2], last, s[3]) : Curve(0, s[0], s[1], s[2], s[3], last);
@@ -241,18 +224,18 @@ void CType2Parser::Flexes(int op) {
   m_pathOpen = true;
   const double* s = m_stack;
   double d[12] = {};
-  double depth = 50;
+  double depth = DefaultFlexDepth;
   switch (op) {
-    case 34:  // hflex
+    case Op::HFlex:
       if (m_count < 7) return;
       d[0] = s[0], d[2] = s[1], d[3] = s[2], d[4] = s[3], d[6] = s[4], d[8] = s[5], d[9] = -s[2], d[10] = s[6];
       break;
-    case 35:  // flex
+    case Op::Flex:
       if (m_count < 13) return;
       std::copy(s, s + 12, d);
       depth = s[12];
       break;
-    case 36:  // hflex1
+    case Op::HFlex1:
       if (m_count < 9) return;
       d[0] = s[0], d[1] = s[1], d[2] = s[2], d[3] = s[3], d[4] = s[4], d[6] = s[5], d[8] = s[6], d[9] = s[7],
       d[10] = s[8];
@@ -285,16 +268,17 @@ void CType2Parser::End() {
   if (m_count - m_first >= 4) {
     const double* s = m_stack + m_first;
     Seac(0, s[0], s[1], ToInt(s[2]), ToInt(s[3]));
-    return;
+  } else {
+    if (m_pathOpen) ClosePath();
+    m_pathOpen = false;
+    EndChar();
   }
-  if (m_pathOpen) ClosePath();
-  m_pathOpen = false;
-  EndChar();
+  m_stopped = true;
 }
 
 void CType2Parser::Call(int op) {
   if (!m_count) return Fail(StackUnderflow, "Stack underflow");
-  const bool global = op == 29;
+  const bool global = op == Op::CallGSubr;
   static const CIndex empty;
   const CIndex& subrs = !global         ? m_font->GetPrivate(m_glyph).Subrs
                         : m_font->owner ? m_font->owner->globalSubrs

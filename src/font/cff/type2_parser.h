@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "font/cff/dictionary.h"
+#include "font/cff/numbers.h"
 
 namespace CFF {
 
@@ -37,6 +38,8 @@ public:
   int GetError() const { return m_error; }
 
 protected:
+  static constexpr double DefaultFlexDepth = 50;
+
   virtual void Width(double w);  // w as written, without the nominal width; the base version computes the width
   virtual void VStem(double x, double dx) {}
   virtual void HStem(double y, double dy) {}
@@ -71,10 +74,10 @@ private:
   static constexpr int MaxOperands = 48;
   static constexpr int MaxStems = 256;
   static constexpr int MaxDepth = 10;
-  static constexpr int MaxOperators = 20'000'000;  // for a whole glyph, subroutines included
 
   int Run(FONT::CBytes program);
   void Interpret(FONT::CBytes program);
+  void Operator(int op);
   void Fail(int error, const char* message);
   void Stems(bool vertical);
   const unsigned char* Mask(int op, const unsigned char* p, const unsigned char* end);
@@ -92,7 +95,7 @@ private:
   int m_count = 0;  // operands on the stack
   int m_first = 0;  // first one that belongs to the current operator
   int m_depth = 0;
-  int m_operators = 0;
+  CStepBudget m_budget;
   int m_error = None;
   bool m_stopped = false;
 };

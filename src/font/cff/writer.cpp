@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bse/trace.h"
+#include "font/big_endian.h"
 #include "font/cff/cff.h"
 #include "font/cff/char_string_generator.h"
 #include "font/cff/data.h"
@@ -15,6 +16,8 @@ namespace {
 
 // Stands for an offset that is not known yet: as long as any offset can be.
 constexpr int64_t Placeholder = 32768;
+// A font selector of format 3 that gives all glyphs the first font DICT; their number follows.
+constexpr unsigned char OneRange[] = {3, 0, 1, 0, 0, 0};
 
 bool IsSet(double value) { return std::abs(value) > 1e-7; }
 
@@ -187,7 +190,7 @@ private:
       position += std::max<int64_t>(2 * count - 1, 1);
       if (font.IsCIDKeyed()) {
         font.FDSelectOffset = position;
-        position += font.FDArray.size() == 1 ? 8 : 1 + count;
+        position += font.FDArray.size() == 1 ? std::size(OneRange) + 2 : 1 + count;
       }
       font.CharStringsOffset = position;
       position += parts.charStringsSize;
@@ -245,7 +248,7 @@ private:
     if (font.IsCIDKeyed()) {
       if (!FillUpTo(font.FDSelectOffset)) return false;
       if (font.FDArray.size() == 1) {
-        Put(reinterpret_cast<const unsigned char*>("\3\0\1\0\0\0"), 6);
+        Put(OneRange, std::size(OneRange));
         PutUInt16(font.GetGlyphCount());
       } else {
         *m_next++ = 0;
@@ -287,10 +290,7 @@ private:
     m_next += size;
   }
   void Put(const CIndex& index) { m_next = index.Write(m_next); }
-  void PutUInt16(int value) {
-    *m_next++ = uint8_t(value >> 8);
-    *m_next++ = uint8_t(value);
-  }
+  void PutUInt16(int value) { m_next = FONT::PutNumber(m_next, value, 2); }
 
   CCFF& m_set;
   std::vector<CFontParts> m_fonts;
@@ -303,72 +303,74 @@ private:
 }  // namespace
 
 void CDictionary::WriteTopDict(CData& output) const {
+  const CDictionary defaults(nullptr);
   CDictWriter dict(output);
   if (IsCIDKeyed()) {
     dict.PutOpnd(Registry);
     dict.PutOpnd(Ordering);
-    dict.PutInt(0x0C1E, Supplement);
+    dict.PutInt(Key::ROS, Supplement);
   } else {
-    dict.PutIntIf(0x0C14, SyntheticBase);
+    dict.PutIntIf(Key::SyntheticBase, SyntheticBase);
   }
-  dict.PutIntIf(0, version);
-  dict.PutIntIf(1, Notice);
-  dict.PutIntIf(0x0C00, Copyright);
-  dict.PutIntIf(2, FullName);
-  dict.PutIntIf(3, FamilyName);
-  dict.PutIntIf(4, Weight);
-  dict.PutIntIf(0x0C01, isFixedPitch);
-  if (IsSet(ItalicAngle)) dict.Put(0x0C02, ItalicAngle);
-  if (IsSet(UnderlinePosition + 100)) dict.Put(0x0C03, UnderlinePosition);
-  if (IsSet(UnderlineThickness - 50)) dict.Put(0x0C04, UnderlineThickness);
-  dict.PutIntIf(0x0C05, PaintType);
-  if (CharstringType != 2) dict.PutInt(0x0C06, CharstringType);
-  if (hasFontMatrix) dict.PutAll(0x0C07, FontMatrix);
-  dict.PutIntIf(13, UniqueID);
-  if (std::ranges::any_of(FontBBox, IsSet)) dict.PutAll(5, FontBBox);
-  if (IsSet(StrokeWidth)) dict.Put(0x0C08, StrokeWidth);
-  dict.PutIntIf(15, charsetOffset);
-  dict.PutIntIf(16, EncodingOffset);
-  dict.PutIntIf(17, CharStringsOffset);
+  dict.PutIntIf(Key::Version, version);
+  dict.PutIntIf(Key::Notice, Notice);
+  dict.PutIntIf(Key::Copyright, Copyright);
+  dict.PutIntIf(Key::FullName, FullName);
+  dict.PutIntIf(Key::FamilyName, FamilyName);
+  dict.PutIntIf(Key::Weight, Weight);
+  dict.PutIntIf(Key::IsFixedPitch, isFixedPitch);
+  if (IsSet(ItalicAngle)) dict.Put(Key::ItalicAngle, ItalicAngle);
+  if (IsSet(UnderlinePosition - defaults.UnderlinePosition)) dict.Put(Key::UnderlinePosition, UnderlinePosition);
+  if (IsSet(UnderlineThickness - defaults.UnderlineThickness)) dict.Put(Key::UnderlineThickness, UnderlineThickness);
+  dict.PutIntIf(Key::PaintType, PaintType);
+  if (CharstringType != defaults.CharstringType) dict.PutInt(Key::CharstringType, CharstringType);
+  if (hasFontMatrix) dict.PutAll(Key::FontMatrix, FontMatrix);
+  dict.PutIntIf(Key::UniqueID, UniqueID);
+  if (std::ranges::any_of(FontBBox, IsSet)) dict.PutAll(Key::FontBBox, FontBBox);
+  if (IsSet(StrokeWidth)) dict.Put(Key::StrokeWidth, StrokeWidth);
+  dict.PutIntIf(Key::Charset, charsetOffset);
+  dict.PutIntIf(Key::Encoding, EncodingOffset);
+  dict.PutIntIf(Key::CharStrings, CharStringsOffset);
   if (!IsCIDKeyed()) {
     dict.PutOpnd(PrivateSize);
-    dict.PutInt(18, PrivateOffset);
+    dict.PutInt(Key::Private, PrivateOffset);
   }
-  dict.PutIntIf(0x0C15, PostScript);
+  dict.PutIntIf(Key::PostScript, PostScript);
   if (IsCIDKeyed()) {
-    dict.PutIntIf(0x0C1F, CIDFontVersion);
-    dict.PutIntIf(0x0C20, CIDFontRevision);
-    dict.PutIntIf(0x0C21, CIDFontType);
-    if (CIDCount != 8720) dict.PutInt(0x0C22, CIDCount);
-    dict.PutIntIf(0x0C23, UIDBase);
-    dict.PutInt(0x0C24, FDArrayOffset);
-    dict.PutInt(0x0C25, FDSelectOffset);
+    dict.PutIntIf(Key::CIDFontVersion, CIDFontVersion);
+    dict.PutIntIf(Key::CIDFontRevision, CIDFontRevision);
+    dict.PutIntIf(Key::CIDFontType, CIDFontType);
+    if (CIDCount != defaults.CIDCount) dict.PutInt(Key::CIDCount, CIDCount);
+    dict.PutIntIf(Key::UIDBase, UIDBase);
+    dict.PutInt(Key::FDArray, FDArrayOffset);
+    dict.PutInt(Key::FDSelect, FDSelectOffset);
   } else {
-    dict.PutInt(0x0C26, FontName);
+    dict.PutInt(Key::FontName, FontName);
   }
   dict.Finish();
 }
 
 void CDictionary::WritePrivateDict(CData& output) const {
+  const CDictionary defaults(nullptr);
   CDictWriter dict(output);
-  dict.PutDeltas(6, BlueValues);
-  dict.PutDeltas(7, OtherBlues);
-  dict.PutDeltas(8, FamilyBlues);
-  dict.PutDeltas(9, FamilyOtherBlues);
-  if (BlueScale != 0.039625) dict.Put(0x0C09, BlueScale);
-  if (BlueShift != 7) dict.PutInt(0x0C0A, BlueShift);
-  if (BlueFuzz != 1) dict.PutInt(0x0C0B, BlueFuzz);
-  if (StdHW != 0) dict.Put(10, StdHW);
-  if (StdVW != 0) dict.Put(11, StdVW);
-  dict.PutDeltas(0x0C0C, StemSnapH);
-  dict.PutDeltas(0x0C0D, StemSnapV);
-  dict.PutIntIf(0x0C0E, ForceBold);
-  dict.PutIntIf(0x0C11, LanguageGroup);
-  if (ExpansionFactor != 0.06) dict.Put(0x0C12, ExpansionFactor);
-  dict.PutIntIf(0x0C13, initialRandomSeed);
-  dict.PutIntIf(19, SubrsOffset);
-  if (defaultWidthX != 0) dict.Put(20, defaultWidthX);
-  if (nominalWidthX != 0) dict.Put(21, nominalWidthX);
+  dict.PutDeltas(Key::BlueValues, BlueValues);
+  dict.PutDeltas(Key::OtherBlues, OtherBlues);
+  dict.PutDeltas(Key::FamilyBlues, FamilyBlues);
+  dict.PutDeltas(Key::FamilyOtherBlues, FamilyOtherBlues);
+  if (BlueScale != defaults.BlueScale) dict.Put(Key::BlueScale, BlueScale);
+  if (BlueShift != defaults.BlueShift) dict.PutInt(Key::BlueShift, BlueShift);
+  if (BlueFuzz != defaults.BlueFuzz) dict.PutInt(Key::BlueFuzz, BlueFuzz);
+  if (StdHW != 0) dict.Put(Key::StdHW, StdHW);
+  if (StdVW != 0) dict.Put(Key::StdVW, StdVW);
+  dict.PutDeltas(Key::StemSnapH, StemSnapH);
+  dict.PutDeltas(Key::StemSnapV, StemSnapV);
+  dict.PutIntIf(Key::ForceBold, ForceBold);
+  dict.PutIntIf(Key::LanguageGroup, LanguageGroup);
+  if (ExpansionFactor != defaults.ExpansionFactor) dict.Put(Key::ExpansionFactor, ExpansionFactor);
+  dict.PutIntIf(Key::InitialRandomSeed, initialRandomSeed);
+  dict.PutIntIf(Key::Subrs, SubrsOffset);
+  if (defaultWidthX != 0) dict.Put(Key::DefaultWidthX, defaultWidthX);
+  if (nominalWidthX != 0) dict.Put(Key::NominalWidthX, nominalWidthX);
   dict.Finish();
 }
 

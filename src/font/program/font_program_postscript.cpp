@@ -3,7 +3,7 @@
 #include "font/cff/cff.h"
 #include "font/cff/data.h"
 #include "font/encoding/simple_encoding.h"
-#include "font/program/glyph_name_index.h"
+#include "font/program/glyph_names.h"
 
 namespace PDF {
 
@@ -26,8 +26,9 @@ int CFontProgramPostScript::GetLastChar() {
 
 std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* const* names) {
   std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
-  CGlyphNameIndex index(GetGlyphNames());
-  for (int code = 0; code < std::min(count, SimpleCodeCount); ++code) glyphs[code] = index.Find(names[code]);
+  MapNotDef(names, glyphs);
+  FindGlyphsByName(GetGlyphNames(), names, glyphs);
+  FindGlyphsByCharacter(GetGlyphNames(), names, glyphs);
   return glyphs;
 }
 

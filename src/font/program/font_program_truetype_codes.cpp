@@ -9,7 +9,7 @@
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/program/font_program_truetype.h"
-#include "font/program/glyph_name_index.h"
+#include "font/program/glyph_names.h"
 
 namespace PDF {
 
@@ -68,8 +68,6 @@ const char* GetCharacterName(uint16_t character) {
   const uint32_t code = GetWinAnsiEncoding().GetCode(character == NoBreakSpace ? ' ' : character);
   return code != NoCode ? GetWinAnsiEncoding().GetGlyphName(code) : GetGlyphNameForUnicode(character);
 }
-
-bool IsNotDef(const char* name) { return name && std::string_view(name) == ".notdef"; }
 
 // Gives each code that has no glyph yet the one that find(code) answers.
 void FillGaps(std::vector<uint16_t>& glyphs, auto&& find) {
@@ -176,16 +174,15 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
     if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
     if (symbols != chosen) mapByCode(symbols);
   }
-  if (names) FillGaps(glyphs, [&](int code) { return IsNotDef(names[code]) ? uint16_t(0) : NoGlyph; });
+  if (names) MapNotDef(names, glyphs);
   return glyphs;
 }
 
 void CFontProgramTrueType::MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names) {
   if (!m_Font.post.GetGlyphName(0)) return;
   std::vector<const char*> postNames(GetGlyphCount());
-  for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) postNames[glyph] = m_Font.post.GetGlyphName(glyph);
-  CGlyphNameIndex index(postNames);
-  FillGaps(glyphs, [&](int code) { return Checked(index.Find(names[code])); });
+  for (int glyph = 1; glyph < GetGlyphCount(); ++glyph) postNames[glyph] = m_Font.post.GetGlyphName(glyph);
+  FindGlyphsByName(postNames, names, glyphs);
 }
 
 std::vector<uint16_t> CFontProgramTrueType::GetGlyphMap(int count, const uint32_t* unicodes) {

@@ -2,7 +2,7 @@
 
 #include "font/cff/type2_parser.h"
 #include "font/program/charstring_outline.h"
-#include "font/program/glyph_name_index.h"
+#include "font/program/glyph_names.h"
 
 namespace PDF {
 

@@ -29,6 +29,9 @@ protected:
   // Empties the stacks. Called on every way out of Parse; a derived class may take its results before that.
   virtual void Clear();
 
+  // The value that begins with the current token; the token behind it is current afterwards.
+  PDF::CObjectPtr ReadObject();
+
   // A full stack ignores what is pushed, an empty one gives null.
   void Push(const PDF::CObjectPtr& object);
   PDF::CObjectPtr Pop();
@@ -50,7 +53,6 @@ private:
   bool ExecuteBuiltIn(int code);
   void CheckFontKeys();
   bool SkipSharedDict();
-  PDF::CObjectPtr ReadObject();
   PDF::CObjectPtr ReadArray(int close);
   PDF::CObjectPtr ReadDictionary();
   void Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);

@@ -26,12 +26,6 @@ constexpr auto Classes = [] {
 bool IsRegular(int c) { return c >= 0 && Classes[c] == Regular; }
 bool IsDigit(int c) { return c >= '0' && c <= '9'; }
 
-int GetHexDigit(int c) {
-  if (IsDigit(c)) return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
-
 // Where the operators with a first byte begin in the table.
 constexpr auto FirstBytes = [] {
   std::array<unsigned short, 129> starts{};
@@ -116,88 +110,56 @@ bool CScanner::GetToken() {
       kind = EndOfInput;
       return false;
     }
-    switch (c) {
-      case 0:
-      case 9:
-      case 10:
-      case 12:
-      case 13:
-      case 32:
-        ++m_next;
-        continue;
-      case '%':
-        SkipComment();
-        continue;
-      case '[':
-        ++m_next;
-        kind = OpenArray;
-        return true;
-      case ']':
-        ++m_next;
-        kind = CloseArray;
-        return true;
-      case '{':
-        ++m_next;
-        kind = OpenProcedure;
-        return true;
-      case '}':
-        ++m_next;
-        kind = CloseProcedure;
-        return true;
-      case '>':
-        ++m_next;
-        if (Peek() == '>') ++m_next, kind = CloseDictionary;
-        return true;
-      case '<':
-        ++m_next;
-        switch (Peek()) {
-          case '<':
-            ++m_next;
-            kind = OpenDictionary;
-            break;
-          case '~':
-            ++m_next;
-            ReadBase85String();
-            break;
-          default:
-            ReadHexString();
-        }
-        return true;
-      case '(':
-        ReadLiteralString();
-        return true;
-      case '/':
-        ReadLiteralName();
-        return true;
-      case '+':
-      case '-':
-      case '.':
-      case '0':
-      case '1':
-      case '2':
-      case '3':
-      case '4':
-      case '5':
-      case '6':
-      case '7':
-      case '8':
-      case '9':
+    if (Classes[c] == White) {
+      ++m_next;
+    } else if (c == '%') {
+      SkipComment();
+    } else {
+      if (Classes[c] == Delimiter && c != ')')
+        ReadDelimited(*m_next++);
+      else if (IsDigit(c) || c == '+' || c == '-' || c == '.')
         ReadNumber();
-        return true;
-      default:
+      else
         ReadExecutableName();
-        return true;
+      return true;
     }
   }
 }
 
+bool CScanner::Accept(int c) {
+  if (Peek() != c) return false;
+  ++m_next;
+  return true;
+}
+
+void CScanner::ReadDelimited(int delimiter) {
+  switch (delimiter) {
+    case '[':
+    case ']':
+      kind = delimiter == '[' ? OpenArray : CloseArray;
+      break;
+    case '{':
+    case '}':
+      kind = delimiter == '{' ? OpenProcedure : CloseProcedure;
+      break;
+    case '>':
+      if (Accept('>')) kind = CloseDictionary;
+      break;
+    case '<':
+      if (Accept('<'))
+        kind = OpenDictionary;
+      else
+        Accept('~') ? ReadBase85String() : ReadHexString();
+      break;
+    case '(':
+      return ReadLiteralString();
+    default:
+      return ReadLiteralName();
+  }
+}
+
 void CScanner::SkipComment() {
-  for (int c = Get(); c >= 0; c = Get()) {
-    if (c == '\n') return;
-    if (c == '\r') {
-      if (Peek() == '\n') ++m_next;
-      return;
-    }
+  for (int c = Get(); c >= 0 && c != '\n' && c != '\r'; c = Get()) {
   }
 }
 
@@ -212,7 +174,6 @@ void CScanner::ReadExecutableName() {
 void CScanner::ReadLiteralName() {
   kind = LiteralName;
   nameLength = 0;
-  ++m_next;
   for (int c = Peek(); IsRegular(c); c = Peek()) {
     ++m_next;
     if (c == '#') {
@@ -236,19 +197,30 @@ void CScanner::ReadNumber() {
     ++m_next;
     c = Peek();
   }
-  // Most are plain integers.
   unsigned value = 0;
   for (; IsDigit(c); c = Peek()) {
     value = value * 10 + (c - '0');
     PutName(c);
     ++m_next;
   }
+  if (IsRegular(c)) value = ReadRestOfNumber(value);
+  name[nameLength] = 0;
+  if (kind == ExecutableName) {
+    real = 0;
+    return;
+  }
+  integer = int(negative ? 0u - value : value);
+  real = kind == Integer ? integer : negative ? -real : real;
+}
 
+// What follows the first digits: a fraction, an exponent, digits of another base, or what makes a name of it all.
+// Returns the whole part.
+unsigned CScanner::ReadRestOfNumber(unsigned value) {
   unsigned radix = 10;
   double scale = 1;
   int exponent = 0;
   bool inExponent = false, negativeExponent = false, exponentBegins = false;
-  for (; IsRegular(c); c = Peek()) {
+  for (int c = Peek(); IsRegular(c); c = Peek()) {
     PutName(c);
     ++m_next;
     if (kind == ExecutableName) continue;
@@ -286,18 +258,8 @@ void CScanner::ReadNumber() {
       kind = ExecutableName;
     }
   }
-  name[nameLength] = 0;
-  if (kind == ExecutableName) {
-    real = 0;
-    return;
-  }
-  integer = int(negative ? 0u - value : value);
-  if (kind == Integer) {
-    real = integer;
-    return;
-  }
   if (exponent) real *= std::pow(10.0, negativeExponent ? -exponent : exponent);
-  if (negative) real = -real;
+  return value;
 }
 
 bool CScanner::GrowString() {
@@ -318,7 +280,6 @@ void CScanner::EndString() {
 
 void CScanner::ReadLiteralString() {
   kind = String;
-  ++m_next;
   int depth = 1;
   for (int c = Get(); c >= 0; c = Get()) {
     if (c == '(') {
@@ -326,7 +287,7 @@ void CScanner::ReadLiteralString() {
     } else if (c == ')') {
       if (!--depth) break;
     } else if (c == '\r') {
-      if (Peek() == '\n') ++m_next;
+      Accept('\n');
       c = '\n';
     } else if (c == '\\') {
       c = Get();
@@ -338,10 +299,10 @@ void CScanner::ReadLiteralString() {
       } else if (c == '\n') {
         continue;
       } else if (c == '\r') {
-        if (Peek() == '\n') ++m_next;
+        Accept('\n');
         continue;
-      } else if (const char* escape = strchr("nrtbf", c); escape && c) {
-        c = "\n\r\t\b\f"[escape - strchr("nrtbf", 'n')];
+      } else if (const size_t escape = std::string_view("nrtbf").find(char(c)); escape != std::string_view::npos) {
+        c = "\n\r\t\b\f"[escape];
       }
     }
     PutString(c);
@@ -396,7 +357,7 @@ void CScanner::ReadBase85String() {
       return EndString();
     }
   }
-  if (c == '~' && Peek() == '>') ++m_next;
+  if (c == '~') Accept('>');
   if (count == 1) kind = Invalid;
   if (count > 1) {
     const int bytes = count - 1;

@@ -28,6 +28,13 @@ enum EToken {
   FirstOperator = 14  // operators of the PostScript language follow, in the order of their names; see operators.h
 };
 
+// The value of a hexadecimal digit; -1 for any other byte.
+inline int GetHexDigit(int c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  c |= 0x20;
+  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
+
 class CScanner {
 public:
   // Reads the stream from where it stands, in blocks; it keeps a reference. Null is an empty input.
@@ -61,10 +68,13 @@ private:
   int Peek() { return m_next != m_end || Refill() ? *m_next : -1; }
   int Get() { return m_next != m_end || Refill() ? *m_next++ : -1; }
   bool Refill();
+  bool Accept(int c);  // reads the next byte when it is this one
   void SkipComment();
+  void ReadDelimited(int delimiter);
   void ReadExecutableName();
   void ReadLiteralName();
   void ReadNumber();
+  unsigned ReadRestOfNumber(unsigned value);
   void ReadLiteralString();
   void ReadHexString();
   void ReadBase85String();

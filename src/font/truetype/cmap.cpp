@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "bse/trace.h"
+#include "font/big_endian.h"
 
 namespace TTF {
 
@@ -15,9 +16,7 @@ constexpr size_t MaxGrowth = 16;
 uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
   const uint32_t at = format == 14 ? 2 : 4;
   if (format < 8 || format > 14 || uint64_t(offset) + at + 4 > table.GetLength()) return 0;
-  const unsigned char* p = table.GetData() + offset + at;
-  const uint32_t length = uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3];
-  return std::min(length, table.GetLength() - offset);
+  return std::min(FONT::GetUInt32(table.GetData() + offset + at), table.GetLength() - offset);
 }
 
 uint32_t GetSize(const CCMapSubTable& t) {
@@ -60,7 +59,6 @@ bool CCMap::Parse(CTTF*) {
   size_t size = 0;
   for (size_t i = 0; i < subTables.size(); ++i) {
     ParseSubTable(subTables[i]);
-    if (subTables[i].bytes) continue;  // refers to the font's bytes
     size += GetSize(subTables[i]);
     if (size <= MaxGrowth * GetLength() + 65536) continue;
     subTables.resize(i);
@@ -136,7 +134,12 @@ void CCMap::ParseFormat4(CSubTable& t) {
   for (auto& segment : t.segments) segment.idRangeOffset = ReadUInt16();
   if (position < length) {
     const uint32_t used = position - t.offset;
-    const uint32_t left = std::min(length - position, t.length > used ? t.length - used : 0);
+    // The subtable's own length is often too small, or has overflowed: the segments tell how far the glyphs go.
+    int64_t wanted = int64_t(t.length) - used;
+    for (size_t i = 0; i + 1 < read; ++i)
+      if (const auto& s = t.segments[i]; s.idRangeOffset && s.idRangeOffset != 0xFFFF)
+        wanted = std::max(wanted, s.idRangeOffset + 2 * (int64_t(i) - int64_t(read) + s.endCode - s.startCode + 1));
+    const uint32_t left = uint32_t(std::clamp<int64_t>(wanted, 0, length - position));
     t.glyphs.resize(left / 2);
     for (uint16_t& glyph : t.glyphs) glyph = ReadUInt16();
   }

@@ -73,6 +73,7 @@ uint16_t CCMapSubTable::GetFormat4Glyph(uint32_t code) const {
 uint16_t CCMapSubTable::LookupGlyph(size_t index, uint32_t code) const {
   const CSegment& segment = segments[index];
   if (!segment.idRangeOffset) return uint16_t(code + segment.idDelta);
+  if (segment.idRangeOffset == 0xFFFF) return 0;  // how some fonts say "no glyphs"
   const int64_t first = segment.idRangeOffset / 2 + int64_t(index) - int64_t(segments.size());
   return GetFromArray(first + code - segment.startCode, segment.idDelta);
 }

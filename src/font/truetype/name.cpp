@@ -14,6 +14,8 @@ namespace {
 
 constexpr int FamilyID = 1, SubfamilyID = 2, FullNameID = 4, PostScriptNameID = 6;
 constexpr uint32_t RecordSize = 12;
+constexpr size_t MaxRecords = UINT16_MAX / RecordSize - 1;  // the strings could not follow more
+constexpr size_t MaxNameLength = 512;                       // in bytes; all records may point at the same 64 KB
 
 bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
 
@@ -43,15 +45,16 @@ bool CName::Parse(CTTF*) {
     }
     const uint32_t start = std::min(uint32_t(m_stringOffset) + record.offset, GetLength());
     record.length = uint16_t(std::min<uint32_t>(record.length, GetLength() - start));
-    records.push_back(std::move(record));
+    if (records.size() < MaxRecords) records.push_back(std::move(record));
   }
   m_strings = Share();
   return true;
 }
 
-std::vector<unsigned short> CName::GetUnits(const CRecord& record) const {
+std::vector<unsigned short> CName::GetUnits(const CRecord& record, size_t maxLength) const {
   if (!record.text.empty()) return record.text;
-  const FONT::CFontData bytes = m_strings.GetPart(size_t(m_stringOffset) + record.offset, record.length);
+  const FONT::CFontData bytes =
+      m_strings.GetPart(size_t(m_stringOffset) + record.offset, std::min<size_t>(record.length, maxLength));
   std::vector<unsigned short> units;
   if (record.platformID == 1) {
     units.assign(bytes.GetData(), bytes.GetData() + bytes.GetSize());
@@ -124,7 +127,7 @@ BSE::CWString CName::FindName(int nameID, int platformID) const {
 bool CName::GetRecordText(BSE::CWString& text, const CRecord& record) const {
   const bool macRoman = record.platformID == 1 && record.encodingID == 0;
   if (!macRoman && record.platformID != 0 && !(record.platformID == 3 && record.encodingID <= 1)) return false;
-  std::vector<unsigned short> units = GetUnits(record);
+  std::vector<unsigned short> units = GetUnits(record, MaxNameLength);
   if (macRoman) {
     const uint16_t* glyphs = PDF::GetEncodingTable(PDF::EEncodingTable::MacRoman);
     for (unsigned short& unit : units) unit = PDF::GetGlyphListUnicode(glyphs[unit & 0xFF]);

@@ -6,6 +6,7 @@
 #include <new>
 
 #include "bse/trace.h"
+#include "font/big_endian.h"
 
 namespace TTF {
 
@@ -26,7 +27,7 @@ void CTable::SetLength(uint32_t length) {
   }
   if (length > m_capacity) {
     // Twice as much as before, so that writing glyph after glyph does not copy the table each time.
-    const uint64_t capacity = std::max((uint64_t(length) + 3) & ~uint64_t(3), uint64_t(m_own ? m_capacity : 0) * 2);
+    const uint64_t capacity = std::max(Align(length), uint64_t(m_own ? m_capacity : 0) * 2);
     if (capacity > UINT32_MAX) throw std::bad_alloc();
     auto* bytes = static_cast<unsigned char*>(m_own ? realloc(m_own.get(), capacity) : malloc(capacity));
     if (!bytes) throw std::bad_alloc();
@@ -82,11 +83,7 @@ void CTable::PutByte(uint8_t byte) {
 uint32_t CTable::CalcChecksum() const {
   uint32_t sum = 0;
   const uint32_t whole = m_length & ~3u;
-  for (uint32_t i = 0; i < whole; i += 4) {
-    uint32_t word;
-    memcpy(&word, m_data + i, 4);
-    sum += __builtin_bswap32(word);
-  }
+  for (uint32_t i = 0; i < whole; i += 4) sum += FONT::GetUInt32(m_data + i);
   uint32_t last = 0;
   for (uint32_t i = whole; i < m_length; ++i) last |= uint32_t(m_data[i]) << (24 - 8 * (i - whole));
   return sum + last;

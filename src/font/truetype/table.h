@@ -13,6 +13,9 @@ namespace TTF {
 
 class CTTF;
 
+// Tables and glyphs begin at multiples of 4.
+constexpr uint64_t Align(uint64_t length) { return (length + 3) & ~uint64_t(3); }
+
 class CTable {
 public:
   CTable() = default;

@@ -10,6 +10,9 @@ namespace TTF {
 
 namespace {
 
+constexpr uint32_t ShortVersion = 0x00005000, FullVersion = 0x00010000;  // of maxp
+constexpr uint32_t OS2Sizes[] = {78, 86, 96};                            // by version
+
 // Fields in the order of the table, read or written by one list.
 class CReader {
 public:
@@ -132,7 +135,7 @@ bool CHead::Parse(CTTF*) {
 }
 
 bool CHead::Serialize(CTTF*) {
-  Fields(*this, CWriter(*this, 54));
+  Fields(*this, CWriter(*this, Size));
   return true;
 }
 
@@ -144,7 +147,7 @@ bool Chhea::Parse(CTTF*) {
 }
 
 bool Chhea::Serialize(CTTF*) {
-  Fields(*this, CWriter(*this, 36));
+  Fields(*this, CWriter(*this, Chhea::Size));
   return true;
 }
 
@@ -160,7 +163,7 @@ bool Cvhea::Serialize(CTTF*) {
     SetLength(0);
     return false;
   }
-  Fields(*this, CWriter(*this, 36));
+  Fields(*this, CWriter(*this, Chhea::Size));
   return true;
 }
 
@@ -169,18 +172,18 @@ bool Cmaxp::Parse(CTTF* pFont) {
   if (!GetLength()) return false;
   CReader read(*this);
   read(version, numGlyphs);
-  if (version != 0x00010000 && version != 0x00005000) {
+  if (version != FullVersion && version != ShortVersion) {
     BSE::Trace("E", "TTF", "Invalid maxp version 0x%08X.", version);
-    version = GetLength() > 31 || version > 0x00010000 ? 0x00010000 : 0x00005000;
+    version = GetLength() >= FullSize || version > FullVersion ? FullVersion : ShortVersion;
     pFont->repaired = true;
   }
-  if (version == 0x00010000) Limits(*this, read);
+  if (version == FullVersion) Limits(*this, read);
   return true;
 }
 
 bool Cmaxp::Serialize(CTTF*) {
-  const bool full = version == 0x00010000;
-  CWriter write(*this, full ? 32 : 6);
+  const bool full = version == FullVersion;
+  CWriter write(*this, full ? FullSize : MinSize);
   write(version, numGlyphs);
   if (full) Limits(*this, write);
   return true;
@@ -194,14 +197,14 @@ bool COS_2::Parse(CTTF*) {
   TypoFields(*this, clear);
   CodePages(*this, clear);
   LastFields(*this, clear);
-  if (GetLength() >= 78) TypoFields(*this, read);
-  if (GetLength() >= 86) CodePages(*this, read);
-  if (GetLength() >= 96) LastFields(*this, read);
+  if (GetLength() >= OS2Sizes[0]) TypoFields(*this, read);
+  if (GetLength() >= OS2Sizes[1]) CodePages(*this, read);
+  if (GetLength() >= OS2Sizes[2]) LastFields(*this, read);
   return true;
 }
 
 bool COS_2::Serialize(CTTF*) {
-  CWriter write(*this, version == 0 ? 78 : version == 1 ? 86 : 96);
+  CWriter write(*this, OS2Sizes[std::min<int>(version, 2)]);
   FirstFields(*this, write);
   TypoFields(*this, write);
   if (version > 0) CodePages(*this, write);
@@ -246,13 +249,6 @@ bool Cvmtx::Serialize(CTTF* pFont) {
   }
   SerializeMetrics(*this, metrics, vhea.numOfLongVerMetrics);
   return true;
-}
-
-uint32_t CTTF_loca::GetOffset(uint32_t index, bool longOffsets) const {
-  const uint32_t size = longOffsets ? 4 : 2, count = GetLength() / size;
-  if (!count) return 0;
-  const unsigned char* p = GetData() + size * std::min(index, count - 1);
-  return longOffsets ? uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3] : uint32_t(p[0] << 8 | p[1]) * 2;
 }
 
 }  // namespace TTF

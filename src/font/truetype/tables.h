@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "font/big_endian.h"
 #include "font/truetype/table.h"
 
 namespace BSE {
@@ -18,6 +19,8 @@ namespace TTF {
 
 class CHead : public CTable {
 public:
+  static constexpr uint32_t Size = 54;
+
   bool Parse(CTTF* pFont) override;
   bool Serialize(CTTF* pFont) override;
 
@@ -31,6 +34,8 @@ public:
 
 class Chhea : public CTable {
 public:
+  static constexpr uint32_t Size = 36;
+
   bool Parse(CTTF* pFont) override;
   bool Serialize(CTTF* pFont) override;
 
@@ -57,6 +62,8 @@ public:
 
 class Cmaxp : public CTable {
 public:
+  static constexpr uint32_t MinSize = 6, FullSize = 32;
+
   bool Parse(CTTF* pFont) override;
   bool Serialize(CTTF* pFont) override;
 
@@ -146,7 +153,7 @@ public:
   std::vector<CRecord> records;
 
 private:
-  std::vector<unsigned short> GetUnits(const CRecord& record) const;
+  std::vector<unsigned short> GetUnits(const CRecord& record, size_t maxLength = SIZE_MAX) const;
 
   FONT::CFontData m_strings;  // the table as it was parsed, kept for the records' texts
   uint16_t m_stringOffset = 0;
@@ -180,7 +187,12 @@ public:
 class CTTF_loca : public CTable {
 public:
   // Where a glyph's data begin; an entry past the table reads its last whole one.
-  uint32_t GetOffset(uint32_t index, bool longOffsets) const;
+  uint32_t GetOffset(uint32_t index, bool longOffsets) const {
+    const uint32_t size = longOffsets ? 4 : 2, count = GetLength() / size;
+    if (!count) return 0;
+    const unsigned char* p = GetData() + size * (index < count ? index : count - 1);
+    return longOffsets ? FONT::GetUInt32(p) : 2 * FONT::GetUInt16(p);
+  }
 
   std::vector<uint32_t> glyphLengths;  // bytes that each glyph's data really take, filled by the font's check
 };

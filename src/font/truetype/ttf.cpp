@@ -29,8 +29,6 @@ constexpr uint32_t KnownTables[] = {
 
 void PutUInt32(unsigned char*& p, uint32_t value) { p = FONT::PutNumber(p, value, 4); }
 
-uint64_t Align(uint64_t length) { return (length + 3) & ~uint64_t(3); }
-
 // Where the font begins: in a collection the member of that name, or else the first one.
 size_t FindFont(const FONT::CFontData& file, const BSE::WChar* wanted) {
   const std::vector<uint32_t> offsets = GetMemberOffsets(file.GetBytes());

@@ -1,6 +1,8 @@
 // Writes Type 1 glyph programs from absolute coordinates.
 #pragma once
 
+#include <initializer_list>
+
 #include "font/cff/char_string_generator.h"
 
 namespace PFB {
@@ -13,19 +15,22 @@ public:
   void MoveTo(double x, double y);
   void LineTo(double x, double y);
   void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3);
-  void ClosePath() { PutByte(9); }
-  void EndChar() { PutByte(14); }
+  void ClosePath() { PutByte(CFF::Op::ClosePath); }
+  void EndChar() { PutByte(CFF::Op::EndChar); }
   void Seac(int base, int accent, double asb, double adx, double ady);
 
   void PutByte(int byte) { m_generator.PutByte(byte); }
   void PutInt(int value) { m_generator.PutOpnd(value); }
   void PutReal(double value);
+  // An operator with its operands as they are.
+  void Put(int op, std::initializer_list<double> operands = {});
 
   // The program so far. Valid until more is written.
   FONT::CBytes GetBytes() {
     m_generator.Finish();
     return m_data.GetBytes();
   }
+  void SetCurrentPoint(double x, double y) { m_x = x, m_y = y; }
   size_t GetLength() const { return m_generator.GetSize(); }
 
 private:

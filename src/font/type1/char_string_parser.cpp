@@ -4,52 +4,50 @@
 #include <cmath>
 
 #include "bse/trace.h"
+#include "font/cff/operators.h"
 
 namespace PFB {
 
 namespace {
 
-// Operators that a glyph may use on top of what the font has saved up.
-constexpr int OperatorsPerGlyph = 10'000;
-
-constexpr int Escape(int op) { return 0x0C00 + op; }
-
-int ToInt(double value) { return value >= INT32_MAX ? INT32_MAX : value > INT32_MIN ? int(value) : INT32_MIN; }
+namespace Op = CFF::Op;
+using CFF::Escape;
+using CFF::ToInt;
 
 // Operands that an operator takes from the stack; -1 for operators that don't exist.
 int GetOperandCount(int op) {
   switch (op) {
-    case 9:
-    case 11:
-    case 14:
-    case Escape(0):
-    case Escape(17):
+    case Op::ClosePath:
+    case Op::Return:
+    case Op::EndChar:
+    case Op::DotSection:
+    case Op::Pop:
       return 0;
-    case 4:
-    case 6:
-    case 7:
-    case 10:
-    case 22:
+    case Op::VMoveTo:
+    case Op::HLineTo:
+    case Op::VLineTo:
+    case Op::CallSubr:
+    case Op::HMoveTo:
       return 1;
-    case 1:
-    case 3:
-    case 5:
-    case 13:
-    case 15:
-    case 21:
-    case Escape(12):
-    case Escape(16):
-    case Escape(33):
+    case Op::HStem:
+    case Op::VStem:
+    case Op::RLineTo:
+    case Op::HSbw:
+    case Op::MoveTo:
+    case Op::RMoveTo:
+    case Op::Div:
+    case Op::CallOtherSubr:
+    case Op::SetCurrentPoint:
       return 2;
-    case 30:
-    case 31:
-    case Escape(7):
+    case Op::VHCurveTo:
+    case Op::HVCurveTo:
+    case Op::Sbw:
       return 4;
-    case Escape(6):
+    case Op::Seac:
       return 5;
-    case 8:
-    case Escape(1):
-    case Escape(2):
+    case Op::RRCurveTo:
+    case Op::VStem3:
+    case Op::HStem3:
       return 6;
     default:
       return -1;
@@ -61,53 +59,52 @@ int GetOperandCount(int op) {
 int CType1CharStringParser::ParseCharString(FONT::CBytes program) {
   m_x = m_y = 0;
   m_count = m_postScriptCount = m_flexCount = m_depth = 0;
-  m_inFlex = m_inSeac = m_stopped = false;
-  m_operators = std::max(m_operators - OperatorsPerGlyph, 0);
+  m_inFlex = m_inSeac = m_stopped = m_tooComplex = false;
+  m_budget.BeginGlyph();
   return Parse(program);
 }
 
 int CType1CharStringParser::Parse(FONT::CBytes program) {
   const unsigned char* p = program.data();
   const unsigned char* const end = p + program.size();
-  while (p < end) {
-    const int b = *p++;
-    if (b >= 32) {
-      const int more = b < 247 ? 0 : b < 255 ? 1 : 4;
-      unsigned char bytes[4] = {};
-      if (end - p < more) BSE::Trace("E", "PFB", "Parser error");
-      for (int i = 0; i < more && p < end; ++i) bytes[i] = *p++;
-      if (m_count == MaxOperands) {
-        BSE::Trace("E", "PFB", "Stack overflow");
-        return Damaged;
-      }
-      double& value = m_stack[m_count++];
-      if (b < 247)
-        value = b - 139;
-      else if (b < 251)
-        value = (b - 247) * 256 + bytes[0] + 108;
-      else if (b < 255)
-        value = -(b - 251) * 256 - bytes[0] - 108;
-      else
-        value = int32_t(uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+  while (p < end && !m_stopped) {
+    if (!m_budget.Step()) return GiveUp("Glyph too complex");
+    int op = *p++;
+    if (op >= CFF::FirstOperandByte) {
+      if (!PushOperand(op, p, end)) return Damaged;
       continue;
     }
-    int op = b;
-    if (b == 12) {
+    if (op == CFF::EscapeByte) {
       if (p == end) BSE::Trace("E", "PFB", "Parser error");
       op = Escape(p < end ? *p++ : 0);
-    }
-    if (++m_operators > MaxOperators) {
-      BSE::Trace("E", "PFB", "Glyph too complex");
-      m_stopped = true;
-      return Damaged;
     }
     const int result = Operator(op);
     if (result == Ended) break;
     if (result < 0) return result;
     m_count -= result;
-    if (m_stopped) break;
   }
   return m_count;
+}
+
+inline bool CType1CharStringParser::PushOperand(int first, const unsigned char*& p, const unsigned char* end) {
+  if (m_count == MaxOperands) {
+    BSE::Trace("E", "PFB", "Stack overflow");
+    return false;
+  }
+  if (const int tail = CFF::GetOperandTail(first); end - p >= tail) {
+    m_stack[m_count++] = CFF::DecodeOperand(first, p);
+    p += tail;
+  } else {
+    BSE::Trace("E", "PFB", "Parser error");
+    p = end;
+  }
+  return true;
+}
+
+int CType1CharStringParser::GiveUp(const char* message) {
+  BSE::Trace("E", "PFB", "%s", message);
+  m_stopped = m_tooComplex = true;
+  return Damaged;
 }
 
 int CType1CharStringParser::Underflow() {
@@ -128,110 +125,105 @@ int CType1CharStringParser::Operator(int op) {
   }
   if (m_count < count) return Underflow();
   double* s = m_stack + m_count - count;
-
-  auto line = [&](double dx, double dy) {
-    LineTo(dx, dy);
-    m_x += dx;
-    m_y += dy;
-    return count;
-  };
-  auto move = [&](double dx, double dy) {
-    if (!m_inFlex) MoveTo(dx, dy);
-    m_x += dx;
-    m_y += dy;
-    return count;
-  };
-  auto curve = [&](double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {
-    CurveTo(dx1, dy1, dx2, dy2, dx3, dy3);
-    m_x += dx1 + dx2 + dx3;
-    m_y += dy1 + dy2 + dy3;
-    return count;
-  };
-  auto sideBearing = [&](double sbx, double sby, double wx, double wy) {
-    m_sbx = m_x = sbx;
-    m_sby = m_y = sby;
-    m_wx = wx;
-    m_wy = wy;
-    Sbw(sbx, sby, wx, wy);
-    return count;
-  };
-
   switch (op) {
-    case 1:
-      HStem(s[0], s[1]);
-      break;
-    case 3:
-      VStem(s[0], s[1]);
-      break;
-    case 4:
-      return move(0, s[0]);
-    case 5:
-      return line(s[0], s[1]);
-    case 6:
-      return line(s[0], 0);
-    case 7:
-      return line(0, s[0]);
-    case 8:
-      return curve(s[0], s[1], s[2], s[3], s[4], s[5]);
-    case 9:
-      ClosePath();
-      break;
-    case 10:
+    case Op::CallSubr:
       return CallSubr();
-    case 11:
+    case Op::Return:
       return Ended;
-    case 13:
-      return sideBearing(s[0], 0, s[1], 0);
-    case 14:
-      EndChar();
-      break;
-    case 15:
-      BSE::Trace("I", "PFB", "Deprecated absolute moveto operator.");
-      return move(s[0] - m_x, s[1] - m_y);
-    case 21:
-      return move(s[0], s[1]);
-    case 22:
-      return move(s[0], 0);
-    case 30:
-      return curve(0, s[0], s[1], s[2], s[3], 0);
-    case 31:
-      return curve(s[0], 0, s[1], s[2], 0, s[3]);
-    case Escape(0):
-      DotSection();
-      break;
-    case Escape(1):
-      VStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
-      break;
-    case Escape(2):
-      HStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
-      break;
-    case Escape(6): {
-      const double asb = s[0], adx = s[1], ady = s[2];
-      const int base = ToInt(s[3]), accent = ToInt(s[4]);
+    case Op::Seac:
       m_count = 0;
-      Seac(base, accent, asb, adx, ady);
+      Seac(ToInt(s[3]), ToInt(s[4]), s[0], s[1], s[2]);
       return 0;
-    }
-    case Escape(7):
-      return sideBearing(s[0], s[1], s[2], s[3]);
-    case Escape(12):
+    case Op::Div:
       s[0] = s[1] != 0 ? s[0] / s[1] : 0;
       return 1;
-    case Escape(16):
-      if (s[0] < 0 || s[0] > m_count - 2) return Underflow();
+    case Op::CallOtherSubr:
+      if (!(s[0] >= 0 && s[0] <= m_count - 2)) return Underflow();
       CallOtherSubr();
       return 0;
-    case Escape(17):
+    case Op::Pop:
       if (m_postScriptCount && m_count < MaxOperands) m_stack[m_count++] = m_postScript[--m_postScriptCount];
       Pop();
-      break;
-    case Escape(33):
+      return 0;
+    default:
+      Draw(op, s);
+      return count;
+  }
+}
+
+// The operators that only use their operands.
+void CType1CharStringParser::Draw(int op, const double* s) {
+  switch (op) {
+    case Op::HStem:
+      return HStem(s[0], s[1]);
+    case Op::VStem:
+      return VStem(s[0], s[1]);
+    case Op::HStem3:
+      return HStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
+    case Op::VStem3:
+      return VStem3({s[0], s[1], s[2], s[3], s[4], s[5]});
+    case Op::RMoveTo:
+      return Move(s[0], s[1]);
+    case Op::HMoveTo:
+      return Move(s[0], 0);
+    case Op::VMoveTo:
+      return Move(0, s[0]);
+    case Op::MoveTo:
+      BSE::Trace("I", "PFB", "Deprecated absolute moveto operator.");
+      return Move(s[0] - m_x, s[1] - m_y);
+    case Op::RLineTo:
+      return Line(s[0], s[1]);
+    case Op::HLineTo:
+      return Line(s[0], 0);
+    case Op::VLineTo:
+      return Line(0, s[0]);
+    case Op::RRCurveTo:
+      return Curve(s[0], s[1], s[2], s[3], s[4], s[5]);
+    case Op::VHCurveTo:
+      return Curve(0, s[0], s[1], s[2], s[3], 0);
+    case Op::HVCurveTo:
+      return Curve(s[0], 0, s[1], s[2], 0, s[3]);
+    case Op::ClosePath:
+      return ClosePath();
+    case Op::HSbw:
+      return SetMetrics(s[0], 0, s[1], 0);
+    case Op::Sbw:
+      return SetMetrics(s[0], s[1], s[2], s[3]);
+    case Op::EndChar:
+      return EndChar();
+    case Op::DotSection:
+      return DotSection();
+    case Op::SetCurrentPoint:
       m_x = s[0];
       m_y = s[1];
-      SetCurrentPoint(m_x, m_y);
-      break;
+      return SetCurrentPoint(m_x, m_y);
   }
-  return count;
+}
+
+void CType1CharStringParser::Line(double dx, double dy) {
+  LineTo(dx, dy);
+  m_x += dx;
+  m_y += dy;
+}
+
+void CType1CharStringParser::Move(double dx, double dy) {
+  if (!m_inFlex) MoveTo(dx, dy);
+  m_x += dx;
+  m_y += dy;
+}
+
+void CType1CharStringParser::Curve(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {
+  CurveTo(dx1, dy1, dx2, dy2, dx3, dy3);
+  m_x += dx1 + dx2 + dx3;
+  m_y += dy1 + dy2 + dy3;
+}
+
+void CType1CharStringParser::SetMetrics(double sbx, double sby, double wx, double wy) {
+  m_sbx = m_x = sbx;
+  m_sby = m_y = sby;
+  m_wx = wx;
+  m_wy = wy;
+  Sbw(sbx, sby, wx, wy);
 }
 
 int CType1CharStringParser::CallSubr() {
@@ -240,15 +232,11 @@ int CType1CharStringParser::CallSubr() {
     BSE::Trace("E", "PFB", "Invalid subr no. %d", number);
     return BadSubr;
   }
-  if (m_depth == MaxDepth) {
-    BSE::Trace("E", "PFB", "Subroutines nested too deeply");
-    m_stopped = true;
-    return Damaged;
-  }
+  if (m_depth == MaxDepth) return GiveUp("Subroutines nested too deeply");
   ++m_depth;
   Parse(m_font->Subrs[number]);  // an error ends the subroutine only
   --m_depth;
-  return m_stopped && m_operators > MaxOperators ? Damaged : 0;
+  return m_tooComplex ? Damaged : 0;
 }
 
 void CType1CharStringParser::CallOtherSubr() {
@@ -258,27 +246,18 @@ void CType1CharStringParser::CallOtherSubr() {
   m_postScriptCount = std::min<int>(count, std::size(m_postScript));
   std::copy_n(m_stack + m_count, m_postScriptCount, m_postScript);
   OtherSubr(number, count);
-  switch (number) {
-    case 0:
-      m_postScript[0] = m_y;
-      m_postScript[1] = m_x;
-      m_postScriptCount = 2;
-      break;
-    case 14:
-    case 15:
-    case 16:
-    case 17:
-      BlendValues(number - 13);
-      break;
-    case 18:
-      BlendValues(6);
-      break;
+  if (number == EndFlex) {
+    m_postScript[0] = m_y;
+    m_postScript[1] = m_x;
+    m_postScriptCount = 2;
+  } else if (number >= FirstBlend && number <= LastBlend) {
+    BlendValues(number == LastBlend ? 6 : number - FirstBlend + 1);
   }
 }
 
 // Base values, then for each of them its differences in the other masters.
 void CType1CharStringParser::BlendValues(int count) {
-  const int masterCount = int(m_font->masters.size());
+  const int masterCount = int(m_font->WeightVector.size());
   if (!masterCount || m_postScriptCount < count * masterCount) return;
   double results[6], values[CPFB::MaxMasters];
   for (int i = 0; i < count; ++i) {
@@ -293,21 +272,21 @@ void CType1CharStringParser::BlendValues(int count) {
 
 void CType1CharStringParser::OtherSubr(int number, int count) {
   switch (number) {
-    case 1:
+    case BeginFlex:
       m_inFlex = true;
       m_flexCount = 0;
       [[fallthrough]];
-    case 2:
+    case FlexPoint:
       if (m_flexCount < 8) {
         m_flex[m_flexCount][0] = m_x;
         m_flex[m_flexCount++][1] = m_y;
       }
       break;
-    case 3:
+    case ReplaceHints:
       // Hints are not replaced: subroutine 3 does nothing.
       if (m_postScriptCount && m_font->Subrs.size() > 3) m_postScript[0] = 3;
       break;
-    case 0: {
+    case EndFlex: {
       m_inFlex = false;
       if (m_flexCount < 8) break;
       double vectors[14];

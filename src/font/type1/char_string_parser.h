@@ -7,6 +7,7 @@
 
 #include <cstdint>
 
+#include "font/cff/numbers.h"
 #include "font/type1/pfb.h"
 
 namespace PFB {
@@ -30,6 +31,9 @@ public:
   double GetSideBearing() const { return m_sbx; }
 
 protected:
+  // Procedures of the font's OtherSubrs by number. The five from FirstBlend on blend 1, 2, 3, 4 and 6 values.
+  enum EOtherSubr { EndFlex = 0, BeginFlex = 1, FlexPoint = 2, ReplaceHints = 3, FirstBlend = 14, LastBlend = 18 };
+
   virtual void Sbw(double sbx, double sby, double wx, double wy) {}
   virtual void SetCurrentPoint(double x, double y) {}
   virtual void HStem(double y, double dy) {}
@@ -55,19 +59,25 @@ protected:
   const CPFB* m_font;
   double m_x = 0, m_y = 0;  // the current point
   double m_sbx = 0, m_sby = 0, m_wx = 0, m_wy = 0;
-  double m_postScript[48];  // what callothersubr was given, the last argument on top
+  double m_postScript[96];  // what callothersubr was given, the last argument on top
   int m_postScriptCount = 0;
 
 private:
   static constexpr int MaxOperands = 120;
   static constexpr int MaxDepth = 16;
-  static constexpr int MaxOperators = 20'000'000;  // for a whole glyph, subroutines included
 
+  bool PushOperand(int first, const unsigned char*& p, const unsigned char* end);
   int Operator(int op);
+  void Draw(int op, const double* operands);
   int CallSubr();
   void CallOtherSubr();
   void BlendValues(int count);
   int Underflow();
+  int GiveUp(const char* message);
+  void Line(double dx, double dy);
+  void Move(double dx, double dy);
+  void Curve(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3);
+  void SetMetrics(double sbx, double sby, double wx, double wy);
 
   double m_stack[MaxOperands];
   int m_count = 0;
@@ -75,9 +85,10 @@ private:
   int m_flexCount = 0;
   bool m_inFlex = false;
   int m_depth = 0;
-  int m_operators = 0;
+  CFF::CStepBudget m_budget;
   bool m_inSeac = false;
   bool m_stopped = false;
+  bool m_tooComplex = false;  // unlike other errors of a subroutine, this one ends the glyph
 };
 
 // Finds a glyph's width and side bearing without interpreting more of it than needed.

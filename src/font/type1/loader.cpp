@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "bse/trace.h"
+#include "font/cff/operators.h"
 #include "font/type1/cipher.h"
 #include "font/type1/pfb.h"
 #include "pdf/object/object.h"
@@ -81,6 +82,9 @@ void CPFB::Load(const PDF::CObject* pFont) {
   const CObjectPtr privateDict = font["Private"], charStrings = font["CharStrings"], blend = font["Blend"];
   if (privateDict->IsDictionary()) LoadPrivate(privateDict.Get());
   if (charStrings->IsDictionary()) LoadCharStrings(charStrings.Get());
+  // An instance of a multiple-master font may have lost everything about its masters but their weights.
+  if (const CObjectPtr weights = font["WeightVector"]; weights->IsArray() && weights->GetSize() <= MaxMasters)
+    for (int i = 0; i < weights->GetSize(); ++i) WeightVector.push_back(weights[i]->GetRealValue());
   if (blend->IsDictionary()) LoadBlend(pFont, privateDict.Get(), blend.Get());
 }
 
@@ -130,7 +134,7 @@ void CPFB::LoadCharStrings(const PDF::CObject* pCharStrings) {
     }
   }
   if (hasNotDef) return;
-  static constexpr unsigned char EndChar[] = {14};
+  static constexpr unsigned char EndChar[] = {CFF::Op::EndChar};
   glyphs[0].program = EndChar;
   BSE::Trace("D", "PFB", ".notdef glyph is missing");
 }
@@ -141,7 +145,7 @@ FONT::CBytes CPFB::Decrypt(FONT::CBytes stored) {
   CCipher cipher(CCipher::ProgramKey);
   for (int i = 0; i < lenIV; ++i) cipher.Decrypt(stored[i]);
   const size_t size = stored.size() - lenIV;
-  unsigned char* program = Allocate(size);
+  unsigned char* program = m_arena.Allocate(size);
   cipher.Decrypt(stored.data() + lenIV, size, program);
   return {program, size};
 }
@@ -149,7 +153,7 @@ FONT::CBytes CPFB::Decrypt(FONT::CBytes stored) {
 void CPFB::LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, const PDF::CObject* pBlend) {
   const PDF::CObject& font = *pFont;
   const PDF::CObject& blend = *pBlend;
-  const CObjectPtr info = font["FontInfo"], weights = font["WeightVector"], design = font["DesignVector"];
+  const CObjectPtr info = font["FontInfo"], design = font["DesignVector"];
   const CObjectPtr axes = info["BlendAxisTypes"], positions = info["BlendDesignPositions"],
                    map = info["BlendDesignMap"];
   if (pPrivate) ForceBoldThreshold = (*pPrivate)["ForceBoldThreshold"]->GetRealValue();
@@ -170,7 +174,6 @@ void CPFB::LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, co
   const CObjectPtr boxes = blend["FontBBox"], masterInfo = blend["FontInfo"], masterPrivate = blend["Private"];
   masters = std::vector<CPFB>(masterCount);
   for (int j = 0; j < masterCount; ++j) {
-    WeightVector.push_back(weights[j]->GetRealValue());
     for (int i = 0; i < axisCount; ++i) BlendDesignPositions.push_back(positions[j][i]->GetRealValue());
 
     CPFB& master = masters[j];

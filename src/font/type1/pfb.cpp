@@ -7,26 +7,6 @@
 
 namespace PFB {
 
-namespace {
-
-constexpr size_t BlockSize = 16384;
-
-}  // namespace
-
-unsigned char* CPFB::Allocate(size_t size) {
-  if (size > m_freeSize) {
-    const size_t blockSize = std::max(size, BlockSize);
-    m_blocks.push_back(std::make_unique_for_overwrite<unsigned char[]>(blockSize));
-    if (blockSize - size < m_freeSize) return m_blocks.back().get();  // the old block has more left
-    m_free = m_blocks.back().get();
-    m_freeSize = blockSize;
-  }
-  unsigned char* p = m_free;
-  m_free += size;
-  m_freeSize -= size;
-  return p;
-}
-
 const char* CPFB::InternName(const char* name) {
   if (!name) return nullptr;
   if (!*name) return "";
@@ -36,7 +16,7 @@ const char* CPFB::InternName(const char* name) {
 const char* CPFB::InternString(std::string_view text) {
   if (text.empty()) return nullptr;
   if (text == NotDefName) return NotDefName;
-  char* copy = reinterpret_cast<char*>(Allocate(text.size() + 1));
+  char* copy = reinterpret_cast<char*>(m_arena.Allocate(text.size() + 1));
   memcpy(copy, text.data(), text.size());
   copy[text.size()] = 0;
   return copy;
@@ -44,7 +24,7 @@ const char* CPFB::InternString(std::string_view text) {
 
 FONT::CBytes CPFB::InternProgram(FONT::CBytes program) {
   if (program.empty()) return {};
-  unsigned char* copy = Allocate(program.size());
+  unsigned char* copy = m_arena.Allocate(program.size());
   memcpy(copy, program.data(), program.size());
   return {copy, program.size()};
 }
@@ -69,7 +49,7 @@ int CPFB::FindStandardGlyph(int code) const {
 
 double CPFB::Blend(const double* values) const {
   double sum = 0;
-  for (size_t i = 0; i < masters.size(); ++i) sum += WeightVector[i] * values[i];
+  for (size_t i = 0; i < WeightVector.size(); ++i) sum += WeightVector[i] * values[i];
   return sum;
 }
 

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "font/arena.h"
 #include "font/font_data.h"
 
 namespace PDF {
@@ -58,7 +59,7 @@ public:
   // The glyph that a code of StandardEncoding names, as accented characters refer to their parts; -1 for none.
   int FindStandardGlyph(int code) const;
 
-  // One number for each master, weighted; 0 for fonts without masters.
+  // One number for each entry of WeightVector, weighted; 0 for fonts without masters.
   double Blend(const double* values) const;
   bool IsCIDKeyed() const { return Registry != nullptr; }
 
@@ -135,12 +136,9 @@ private:
   void LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, const PDF::CObject* pBlend);
   FONT::CBytes Decrypt(FONT::CBytes stored);
   void EmptyDamagedGlyphs();
-  unsigned char* Allocate(size_t size);
   bool Run(FONT::CBytes program);
 
-  std::vector<std::unique_ptr<unsigned char[]>> m_blocks;
-  unsigned char* m_free = nullptr;
-  size_t m_freeSize = 0;
+  FONT::CArena m_arena;
 };
 
 }  // namespace PFB

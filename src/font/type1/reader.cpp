@@ -6,29 +6,27 @@
 #include <vector>
 
 #include "bse/trace.h"
-#include "font/cff/standard_strings.h"
 #include "font/ps/operators.h"
 #include "font/ps/parser.h"
+#include "font/text_bytes.h"
 #include "font/type1/char_string_parser.h"
 #include "font/type1/cipher.h"
 #include "font/type1/pfb.h"
+#include "font/type1/salvage.h"
 #include "pdf/object/direct_object.h"
 
 namespace PFB {
 
 namespace {
 
+using FONT::ToText;
 using PDF::CObjectPtr;
 
-constexpr int EexecSkip = 4;  // random bytes before the private part
+constexpr size_t EexecSkip = 4;  // random bytes before the private part
 
 bool IsWhite(int c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-int GetHexDigit(int c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
+using PS::GetHexDigit;
 
 // What the PostScript interpreter needs to know of Type 1 fonts.
 class CParser : public PS::CParser {
@@ -48,7 +46,6 @@ private:
 
   CObjectPtr m_pFont;  // given to definefont
   CObjectPtr m_pDirectory;
-  CObjectPtr m_pLastDict;  // current when the last glyph or subroutine was stored
 };
 
 // The names under which fonts define reading and storing. Others than the usual ones are known by what they are defined
@@ -97,10 +94,7 @@ bool CParser::ExecuteOperator(int code, const char* name) {
     return true;
   }
   if (code == PS::Op("StandardEncoding")) {
-    CObjectPtr encoding = new PDF::CArrayObject;
-    for (uint16_t sid : CFF::GetPredefinedEncoding(0))
-      encoding->Add(new PDF::CNameObject(sid ? CFF::GetStandardString(sid) : ""));
-    Push(encoding);
+    Push(CreateStandardEncoding());
     return true;
   }
   if (code != PS::ExecutableName) return false;
@@ -118,7 +112,6 @@ bool CParser::ExecuteOperator(int code, const char* name) {
       const CObjectPtr value = Pop(), key = Pop();
       const char* keyName = key->GetName();
       m_pCurrentDict->AddEntry(keyName ? keyName : "NONAME", value);
-      m_pLastDict = m_pCurrentDict;
       return true;
     }
     default:
@@ -127,12 +120,6 @@ bool CParser::ExecuteOperator(int code, const char* name) {
 }
 
 void CParser::Clear() {
-  // A program that breaks off among its glyphs still gives those before.
-  if (!m_pFont && m_pFontDict && m_pLastDict && m_pLastDict.Get() != m_pPrivateDict.Get() &&
-      m_pLastDict.Get() != m_pFontDict.Get()) {
-    m_pFont = m_pFontDict;
-    if (!m_pFont["CharStrings"]) m_pFont->AddEntry("CharStrings", m_pLastDict);
-  }
   m_pDirectory = nullptr;
   PS::CParser::Clear();
 }
@@ -142,7 +129,6 @@ struct CParts {
   FONT::CBytes clearText;
   std::vector<FONT::CBytes> encrypted;  // in pieces that follow each other
   size_t trailerLength = 0;
-  bool hex = false;
 
   size_t GetEncryptedLength() const {
     size_t length = 0;
@@ -151,98 +137,94 @@ struct CParts {
   }
 };
 
+constexpr size_t SegmentHeaderSize = 6;
+constexpr int SegmentMarker = 0x80;
 enum ESegment { NoSegment = 0, Text = 1, Binary = 2 };
 
-// The segment at a position, whose data begin 6 bytes on. One that claims more than there is ends with the file.
+// The segment at a position, without its header. One that claims more than there is ends with the file.
 ESegment GetSegment(FONT::CBytes file, size_t position, FONT::CBytes& data) {
-  if (position > file.size() || file.size() - position < 6 || file[position] != 0x80) return NoSegment;
+  if (position > file.size() || file.size() - position < SegmentHeaderSize || file[position] != SegmentMarker)
+    return NoSegment;
   const unsigned char* p = file.data() + position;
   if (p[1] != Text && p[1] != Binary) return NoSegment;
   const uint32_t length = p[2] | p[3] << 8 | p[4] << 16 | uint32_t(p[5]) << 24;
-  data = file.subspan(position + 6, std::min<size_t>(length, file.size() - position - 6));
+  data =
+      file.subspan(position + SegmentHeaderSize, std::min<size_t>(length, file.size() - position - SegmentHeaderSize));
   return ESegment(p[1]);
 }
 
-// Where the private part ends (at 31 zeros in a row, and the white space before them), and whether it is hexadecimal.
-FONT::CBytes ScanEncrypted(FONT::CBytes bytes, bool& hex) {
-  hex = true;
-  int zeros = 0;
-  size_t end = 0;
-  while (end < bytes.size() && zeros < 31) {
-    const int c = bytes[end++];
-    if (c > 0x20 && GetHexDigit(c) < 0) hex = false;
-    zeros = c == '0' ? zeros + 1 : 0;
-  }
-  end -= zeros;
-  const size_t zerosBegin = end;
-  while (end && (bytes[end - 1] == ' ' || bytes[end - 1] == '\r' || bytes[end - 1] == '\n')) --end;
-  // A binary part may end with a byte that looks like white space.
-  if (zerosBegin < bytes.size()) ++end;
-  return bytes.first(std::min(end, bytes.size()));
+// The private part: up to the zeros of the trailer, without the white space before them.
+FONT::CBytes CutTrailer(FONT::CBytes bytes) {
+  size_t end = ToText(bytes).find("0000000000000000000000000000000");
+  if (end == std::string_view::npos) return bytes;
+  while (end && IsWhite(bytes[end - 1])) --end;
+  return bytes.first(end + 1);  // a binary part may end with a byte that looks like white space
+}
+
+// Binary parts are made so that their first bytes do not pass for digits.
+bool IsHex(FONT::CBytes bytes) {
+  constexpr size_t Enough = 32;
+  return std::ranges::all_of(bytes.first(std::min(bytes.size(), Enough)),
+                             [](int c) { return IsWhite(c) || GetHexDigit(c) >= 0; });
 }
 
 bool SplitSegments(FONT::CBytes file, CParts& parts) {
   FONT::CBytes data;
   if (GetSegment(file, 0, parts.clearText) != Text) return false;
-  size_t position = 6 + parts.clearText.size();
+  size_t position = SegmentHeaderSize + parts.clearText.size();
   while (GetSegment(file, position, data) == Binary) {
     parts.encrypted.push_back(data);
-    position += 6 + data.size();
+    position += SegmentHeaderSize + data.size();
   }
   if (GetSegment(file, position, data) == Text) parts.trailerLength = data.size();
-  if (parts.encrypted.empty()) {
-    const FONT::CBytes rest = file.subspan(std::min(position, file.size()));
-    parts.encrypted.push_back(ScanEncrypted(rest, parts.hex));
-    parts.trailerLength = rest.size() - parts.encrypted[0].size();
-  }
-  return true;
+  return !parts.encrypted.empty();
 }
 
+// Also for segments that are not what their headers say: the private part is still behind its operator.
 bool SplitText(FONT::CBytes file, CParts& parts) {
-  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
-  size_t position = text.find("eexec");
+  const std::string_view text = ToText(file), word = "eexec";
+  size_t position = text.find(word, text.find("currentfile eexec"));  // rather than the word in a comment
+  if (position == text.npos) position = text.find(word);
   if (position == text.npos) {
     BSE::Trace("E", "PFB", "EOF encountered.");
     return false;
   }
-  position += 5;
+  position += word.size();
   while (position < file.size() && IsWhite(file[position])) ++position;
-  parts.clearText = file.first(position);
-  parts.encrypted.push_back(ScanEncrypted(file.subspan(position), parts.hex));
+  FONT::CBytes segment;
+  const size_t start = GetSegment(file, 0, segment) ? SegmentHeaderSize : 0;
+  parts.clearText = file.first(position).subspan(std::min(start, position));
+  if (start && GetSegment(file, position, segment)) position += SegmentHeaderSize;
+  parts.encrypted.push_back(CutTrailer(file.subspan(position)));
   parts.trailerLength = file.size() - position - parts.encrypted[0].size();
   return true;
 }
 
-// The whole program in clear.
-std::vector<unsigned char> DecryptProgram(const CParts& parts) {
-  std::vector<unsigned char> program;
-  program.resize(parts.clearText.size() + 1 + parts.GetEncryptedLength());
-  unsigned char* p = program.data();
-  if (!parts.clearText.empty()) memcpy(p, parts.clearText.data(), parts.clearText.size());
-  p += parts.clearText.size();
-  *p++ = '\n';
-  unsigned char* const begin = p;
-  for (FONT::CBytes part : parts.encrypted) {
-    if (!parts.hex) {
-      if (!part.empty()) memcpy(p, part.data(), part.size());
-      p += part.size();
-      continue;
-    }
-    int high = -1;
-    for (int c : part) {
-      const int digit = GetHexDigit(c);
-      if (digit < 0) continue;
-      if (high < 0)
-        high = digit;
-      else
-        *p++ = static_cast<unsigned char>(high << 4 | digit), high = -1;
-    }
+void AppendHex(FONT::CBytes digits, std::vector<unsigned char>& bytes) {
+  int high = -1;
+  for (int c : digits) {
+    const int digit = GetHexDigit(c);
+    if (digit < 0) continue;
+    if (high >= 0) bytes.push_back(static_cast<unsigned char>(high << 4 | digit));
+    high = high < 0 ? digit : -1;
   }
-  const size_t size = p - begin;
-  CCipher(CCipher::EexecKey).Decrypt(begin, size, begin);
-  const size_t skip = std::min<size_t>(size, EexecSkip);
-  if (size > skip) memmove(begin, begin + skip, size - skip);
-  program.resize(program.size() - (program.data() + program.size() - p) - skip);
+}
+
+// The whole program in clear.
+std::vector<unsigned char> DecryptProgram(const CParts& parts, bool hex) {
+  std::vector<unsigned char> program;
+  program.reserve(parts.clearText.size() + parts.GetEncryptedLength() + 1);
+  program.assign(parts.clearText.begin(), parts.clearText.end());
+  for (FONT::CBytes part : parts.encrypted) {
+    if (hex)
+      AppendHex(part, program);
+    else
+      program.insert(program.end(), part.begin(), part.end());
+  }
+  const std::span secret = std::span(program).subspan(parts.clearText.size());
+  CCipher(CCipher::EexecKey).Decrypt(secret.data(), secret.size(), secret.data());
+  std::fill_n(secret.begin(), std::min(secret.size(), EexecSkip), '\n');
+  program.push_back('\n');
   return program;
 }
 
@@ -252,11 +234,11 @@ bool CPFB::Read(BSE::IStream* pStream, bool validate) { return Read(FONT::CFontD
 
 bool CPFB::Read(const FONT::CFontData& file, bool validate) {
   CParts parts;
-  readAsPFB = SplitSegments(file.GetBytes(), parts);
-  if (!readAsPFB && !SplitText(file.GetBytes(), parts)) return false;
-  eexecHex = parts.hex;
+  readAsPFB = GetSegment(file.GetBytes(), 0, parts.clearText) == Text;
+  if (!SplitSegments(file.GetBytes(), parts) && !SplitText(file.GetBytes(), parts)) return false;
+  eexecHex = IsHex(parts.encrypted[0]);
 
-  const std::vector<unsigned char> program = DecryptProgram(parts);
+  const std::vector<unsigned char> program = DecryptProgram(parts, eexecHex);
   if (!Run(program)) {
     BSE::Trace("E", "PFB", "Error while parsing PostScript.");
     return false;
@@ -272,8 +254,9 @@ bool CPFB::Read(const FONT::CFontData& file, bool validate) {
 bool CPFB::Run(FONT::CBytes program) {
   CParser parser(program);
   parser.Parse();
-  if (!parser.GetFont()) return false;
-  Load(parser.GetFont().Get());
+  const CObjectPtr& font = parser.GetFont();
+  const bool isWhole = font["CharStrings"]->GetSize() > 0 && font["Private"]->IsDictionary();
+  Load((isWhole ? font : SalvageFont(program)).Get());
   return !glyphs.empty();
 }
 
