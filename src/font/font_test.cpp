@@ -15,14 +15,15 @@ using testing::FieldsAre;
 std::string MakeTrueTypeStream() { return MakeStream(ToString(GetBuiltInDingbatsFont())); }
 
 TEST(Font, ClassFollowsTheEmbeddedProgramBeforeTheSubtype) {
-  const std::pair<const char*, int> cases[] = {{"<</Subtype/Type1/FontDescriptor<</FontFile3 7 0 R>>>>", 2},
-                                               {"<</Subtype/TrueType/FontDescriptor<</FontFile2 8 0 R>>>>", 2},
-                                               {"<</Subtype/TrueType/FontDescriptor<</FontFile2 7 0 R/FontFile 9 0 R>>>>", 1},
-                                               {"<</Subtype/Foo/BaseFont/Helvetica>>", 1},
-                                               {"<</Subtype/Type3>>", -1},
-                                               {"<</Subtype/Type0>>", 0},
-                                               {"<</Subtype/Type1/DescendantFonts[<</Subtype/CIDFontType2>>]>>", 2},
-                                               {"<</Subtype/Type0/DescendantFonts[6 0 R]>>", 0}};
+  const std::pair<const char*, int> cases[] = {
+      {"<</Subtype/Type1/FontDescriptor<</FontFile3 7 0 R>>>>", 2},
+      {"<</Subtype/TrueType/FontDescriptor<</FontFile2 8 0 R>>>>", 2},
+      {"<</Subtype/TrueType/FontDescriptor<</FontFile2 7 0 R/FontFile 9 0 R>>>>", 1},
+      {"<</Subtype/Foo/BaseFont/Helvetica>>", 1},
+      {"<</Subtype/Type3>>", -1},
+      {"<</Subtype/Type0>>", 0},
+      {"<</Subtype/Type1/DescendantFonts[<</Subtype/CIDFontType2>>]>>", 2},
+      {"<</Subtype/Type0/DescendantFonts[6 0 R]>>", 0}};
   for (const auto& [font, type] : cases) {
     CFontTestDocument document({font, MakeTrueTypeStream(), MakeStream("junk"), MakeStream("%!PS-AdobeFont-1.0")});
     EXPECT_EQ(document.GetFont()->GetFontType(), type) << font;
@@ -31,8 +32,9 @@ TEST(Font, ClassFollowsTheEmbeddedProgramBeforeTheSubtype) {
 }
 
 TEST(Font, IsMadeOnceForEachDictionary) {
-  CFontTestDocument document({"<</Subtype/Type1>>", "[<</Subtype/Type1/FirstChar 1>> <</Subtype/Type1/FirstChar 1>> "
-                                                    "<</Subtype/Type1/FirstChar 2>>]"});
+  CFontTestDocument document({"<</Subtype/Type1>>",
+                              "[<</Subtype/Type1/FirstChar 1>> <</Subtype/Type1/FirstChar 1>> "
+                              "<</Subtype/Type1/FirstChar 2>>]"});
   EXPECT_EQ(document.GetFont(), document.GetFont());
   const auto direct = [&](int index) { return CFont::Create(&document, document.GetObject(7)[index]); };
   EXPECT_EQ(direct(0), direct(1));
@@ -49,7 +51,8 @@ TEST(Font, SharesItsProgramAndIsDroppedWithItWhenUnused) {
   EXPECT_NE(document.GetFont(8)->GetFontProgram(), held->GetFontProgram());
   CFontCache& cache = *CFontCache::Get(&document);
   cache.Trim(0);
-  for (auto kind : {CFontCache::Fonts, CFontCache::Descriptors, CFontCache::FontFiles}) EXPECT_EQ(cache.GetCount(kind), 1u);
+  for (auto kind : {CFontCache::Fonts, CFontCache::Descriptors, CFontCache::FontFiles})
+    EXPECT_EQ(cache.GetCount(kind), 1u);
   EXPECT_EQ(document.GetFont(6), held);
 }
 
@@ -83,7 +86,8 @@ TEST(Font, IsSymbolic) {
   ASSERT_NE(record, symbolic.npos);
   symbolic[record + 3] = 0;
   for (const auto& [entries, expected] : cases) {
-    CFontTestDocument document({std::string("<</Subtype") + entries + ">>", MakeTrueTypeStream(), MakeStream(symbolic)});
+    CFontTestDocument document(
+        {std::string("<</Subtype") + entries + ">>", MakeTrueTypeStream(), MakeStream(symbolic)});
     EXPECT_EQ(document.GetFont()->IsSymbolic(), expected) << entries;
   }
 }
@@ -104,7 +108,8 @@ TEST(SimpleFont, Encoding) {
                {"/Type3/Encoding<</Differences[1/A/mine]>>", 1, "A", 0},
                {"/Type1/Encoding 7 0 R", 1, "B", 'B'}};
   for (const auto& c : cases) {
-    CFontTestDocument document({std::string("<</Subtype") + c.entries + ">>", "<</BaseEncoding 7 0 R/Differences[1/B]>>"});
+    CFontTestDocument document(
+        {std::string("<</Subtype") + c.entries + ">>", "<</BaseEncoding 7 0 R/Differences[1/B]>>"});
     const CEncoding& encoding = *document.GetFont()->GetEncoding();
     EXPECT_STREQ(encoding.GetGlyphName(c.code), c.name) << c.entries;
     EXPECT_EQ(GetUnicodeCodePoint(encoding, c.code), c.unicode) << c.entries;
@@ -125,7 +130,8 @@ TEST(SimpleFont, Widths) {
                {"/BaseFont/Arial,BoldItalic", 722, 722, 278, 278},
                {"/BaseFont/Foo-Semibold/FontDescriptor<</Flags 34>>", 722, 722, 0, 250},
                {"/BaseFont/Foo/FontDescriptor<</Flags 33>>", 600, 600, 0, 600},
-               {"/BaseFont/Helvetica/FirstChar 65/LastChar 70/Widths[500 600]/FontDescriptor<</MissingWidth 250>>", 500, 250, 250, 250},
+               {"/BaseFont/Helvetica/FirstChar 65/LastChar 70/Widths[500 600]/FontDescriptor<</MissingWidth 250>>", 500,
+                250, 250, 250},
                {"/FirstChar 65/Widths[1 2 3]", 1, 3, 0, 278},
                {"/FirstChar 65/LastChar 66/Widths[1 2 3]", 1, 0, 0, 278}};
   for (const auto& c : cases) {
@@ -138,8 +144,9 @@ TEST(SimpleFont, Widths) {
 }
 
 TEST(CompositeFont, WidthsAndVerticalMetrics) {
-  CFontTestDocument document({MakeType0Font("", "/DW 800/W[10 20 500 1[300 400] 15 15 900 19 30 700 65535[1 2] 40]"
-                                                "/DW2[900 -950]/W2[1[-500 10 20 -600 30 40] 5 6 -700 50 60]")});
+  CFontTestDocument document({MakeType0Font("",
+                                            "/DW 800/W[10 20 500 1[300 400] 15 15 900 19 30 700 65535[1 2] 40]"
+                                            "/DW2[900 -950]/W2[1[-500 10 20 -600 30 40] 5 6 -700 50 60]")});
   const CFont& font = *document.GetFont();
   const std::pair<int, double> widths[] = {{0, 800}, {2, 400}, {14, 500}, {15, 900}, {18, 500}, {19, 700}, {40, 800}};
   for (const auto& [cid, width] : widths) {
@@ -155,9 +162,11 @@ TEST(CompositeFont, GlyphsOfCIDs) {
   const std::string program = "/FontDescriptor<</FontFile2 9 0 R>>";
   CFontTestDocument document({MakeType0Font("", program + "/CIDToGIDMap 10 0 R"), MakeType0Font("", program),
                               MakeType0Font("", program + "/CIDToGIDMap 11 0 R"), MakeTrueTypeStream(),
-                              MakeStream("0000 7000 0003 00>", "/Filter/ASCIIHexDecode"), MakeStream(std::string(200000, 0))});
+                              MakeStream("0000 7000 0003 00>", "/Filter/ASCIIHexDecode"),
+                              MakeStream(std::string(200000, 0))});
   const CFont& mapped = *document.GetFont(6);
-  EXPECT_THAT(std::vector(mapped.GetGlyphIndexTable(), mapped.GetGlyphIndexTable() + mapped.GetCodeCount()), ElementsAre(0, 0, 3));
+  EXPECT_THAT(std::vector(mapped.GetGlyphIndexTable(), mapped.GetGlyphIndexTable() + mapped.GetCodeCount()),
+              ElementsAre(0, 0, 3));
   EXPECT_EQ(document.GetFont(7)->GetGlyphIndexTable(), nullptr);
   EXPECT_EQ(document.GetFont(8)->GetCodeCount(), 65536u);
 }

@@ -51,11 +51,11 @@ TEST(PredefinedCMap, LeadsFromCodesToCIDsAndCharacters) {
     uint32_t code, cid;
     const char16_t* text;
     int writingMode;
-  } cases[] = {{"90ms-RKSJ-H", 0x41, 264, u"A", 0},        {"90ms-RKSJ-H", 0x82A0, 843, u"あ", 0},
-               {"90ms-RKSJ-V", 0x82A0, 843, u"あ", 1},      {"90ms-RKSJ-V", 0x8141, 7887, u"、", 1},
-               {"90ms-RKSJ-H", 0x1F, 231, u"\u2002", 0},   {"GBK-EUC-H", 0xD6D0, 4559, u"中", 0},
-               {"ETenms-B5-V", 0xA4A4, 661, u"中", 1},      {"UniKS-UCS2-H", 0xAC00, 1086, u"가", 0},
-               {"Identity-V", 0x1234, 0x1234, u"", 1},     {"Nonsense-V", 0x1234, 0x1234, u"", 0}};
+  } cases[] = {{"90ms-RKSJ-H", 0x41, 264, u"A", 0},      {"90ms-RKSJ-H", 0x82A0, 843, u"あ", 0},
+               {"90ms-RKSJ-V", 0x82A0, 843, u"あ", 1},   {"90ms-RKSJ-V", 0x8141, 7887, u"、", 1},
+               {"90ms-RKSJ-H", 0x1F, 231, u"\u2002", 0}, {"GBK-EUC-H", 0xD6D0, 4559, u"中", 0},
+               {"ETenms-B5-V", 0xA4A4, 661, u"中", 1},   {"UniKS-UCS2-H", 0xAC00, 1086, u"가", 0},
+               {"Identity-V", 0x1234, 0x1234, u"", 1},   {"Nonsense-V", 0x1234, 0x1234, u"", 0}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const CStandardCMapEncoding cmap(c.name);
@@ -69,8 +69,8 @@ TEST(PredefinedCMap, LeadsFromCodesToCIDsAndCharacters) {
 TEST(PredefinedCMap, LeadsBackToCodes) {
   const CStandardCMapEncoding cmap("90ms-RKSJ-V");
   unsigned char bytes[2];
-  ASSERT_EQ(cmap.GetCodeBytes(cmap.GetCode(u'あ'), bytes), 2);
-  EXPECT_THAT(bytes, ElementsAre(0xA0, 0x82));
+  ASSERT_EQ(cmap.GetCodeBytes(cmap.GetCode(u'亜'), bytes), 2);
+  EXPECT_THAT(bytes, ElementsAre(0x9F, 0x88));
   EXPECT_EQ(cmap.GetCodeLength(), 0);
   EXPECT_FALSE(cmap.IsIdentity());
   EXPECT_TRUE(CStandardCMapEncoding("Identity-V").IsIdentity());
@@ -87,8 +87,8 @@ TEST(EmbeddedCMap, ReadsItsBlocksInOrder) {
   const CEncoding& cmap = *document.GetFont()->GetEncoding();
   EXPECT_STREQ(cmap.GetName(), "Own");
   EXPECT_EQ(cmap.GetWMode(), 1);
-  const std::pair<uint32_t, uint32_t> twoBytes[] = {{0x010F, 25}, {0x0111, 501},   {0x0112, 28},
-                                                    {0xFF04, 65534}, {0xFF06, 0}, {0x0001, NoCode}};
+  const std::pair<uint32_t, uint32_t> twoBytes[] = {{0x010F, 25},    {0x0111, 501}, {0x0112, 28},
+                                                    {0xFF04, 65534}, {0xFF06, 0},   {0x0001, NoCode}};
   for (const auto& [code, cid] : twoBytes) EXPECT_EQ(cmap.GetCID2(code), cid) << code;
   const std::pair<uint32_t, uint32_t> oneByte[] = {{'A', 3}, {0x10, 8}, {0x1F, 9}, {'B', NoCode}};
   for (const auto& [code, cid] : oneByte) EXPECT_EQ(cmap.GetCID1(code), cid) << code;
@@ -96,8 +96,8 @@ TEST(EmbeddedCMap, ReadsItsBlocksInOrder) {
 
 TEST(EmbeddedCMap, AsksItsParentForOtherCodes) {
   const std::string own = " 1 begincidchar <82A0> 1 endcidchar";
-  for (const std::string& stream :
-       {MakeStream("/90ms-RKSJ-H usecmap" + own), MakeStream(own, "/UseCMap/90ms-RKSJ-H"), MakeStream(own, "/UseCMap 8 0 R")}) {
+  for (const std::string& stream : {MakeStream("/90ms-RKSJ-H usecmap" + own), MakeStream(own, "/UseCMap/90ms-RKSJ-H"),
+                                    MakeStream(own, "/UseCMap 8 0 R")}) {
     CFontTestDocument document({MakeType0Font("/Encoding 7 0 R"), stream, MakeStream("/90ms-RKSJ-H usecmap")});
     EXPECT_EQ(document.GetFont()->GetEncoding()->GetCID2(0x82A0), 1u);
     EXPECT_EQ(document.GetFont()->GetEncoding()->GetCID2(0x82A2), 845u);

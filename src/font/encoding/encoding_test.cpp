@@ -17,8 +17,9 @@ TEST(GlyphList, GoesFromNamesToValuesAndBack) {
 }
 
 TEST(GlyphList, InterpretsNamesThatAreNotListed) {
-  const std::pair<const char*, int> cases[] = {{"uni20AC", 0x20AC}, {"u0416", 0x416}, {"a.sc", 'a'}, {"uni0041.alt", 'A'},
-                                               {"uni12", 0},        {"uniform", 0},   {".notdef", 0}, {"g36", 0}};
+  const std::pair<const char*, int> cases[] = {{"uni20AC", 0x20AC},  {"u0416", 0x416}, {"a.sc", 'a'},
+                                               {"uni0041.alt", 'A'}, {"uni12", 0},     {"uniform", 0},
+                                               {".notdef", 0},       {"g36", 0}};
   for (const auto& [name, value] : cases) EXPECT_EQ(InterpretGlyphName(name), value) << name;
 }
 
@@ -28,11 +29,16 @@ TEST(SimpleEncoding, KnowsNamesAndCharacters) {
     unsigned char code;
     const char* name;
     int unicode;
-  } cases[] = {{"WinAnsiEncoding", 0x80, "Euro", 0x20AC},        {"WinAnsiEncoding", 0x81, "bullet", 0x2022},
-               {"WinAnsiEncoding", 0xAD, "hyphen", 0xAD},        {"MacRomanEncoding", 0xCA, "space", 0xA0},
-               {"MacRomanEncoding", 0xDB, "currency", 0xA4},     {"MacExpertEncoding", 0x56, "ff", 0xFB00},
-               {"PDFDocEncoding", 0xA0, "Euro", 0x20AC},         {"SymbolEncoding", 0x61, "alpha", 0x3B1},
-               {"ZapfDingbatsEncoding", 0x34, "a20", 0x2714},    {"Nonsense", 0x27, "quoteright", 0x2019},
+  } cases[] = {{"WinAnsiEncoding", 0x80, "Euro", 0x20AC},
+               {"WinAnsiEncoding", 0x81, "bullet", 0x2022},
+               {"WinAnsiEncoding", 0xAD, "hyphen", 0xAD},
+               {"MacRomanEncoding", 0xCA, "space", 0xA0},
+               {"MacRomanEncoding", 0xDB, "currency", 0xA4},
+               {"MacExpertEncoding", 0x56, "ff", 0xFB00},
+               {"PDFDocEncoding", 0xA0, "Euro", 0x20AC},
+               {"SymbolEncoding", 0x61, "alpha", 0x3B1},
+               {"ZapfDingbatsEncoding", 0x34, "a20", 0x2714},
+               {"Nonsense", 0x27, "quoteright", 0x2019},
                {nullptr, 0x80, "", 0}};
   for (const auto& c : cases) {
     const auto encoding = CSimpleEncoding::Create(c.encoding);

@@ -114,22 +114,24 @@ TEST_F(InstalledFonts, CacheMovesToTheTemporaryFolderButNotToOneOpenToOthers) {
 
 TEST_F(InstalledFonts, SubstituteIsChosenByNameThenByLooks) {
   const std::string latin = "/Subtype/Type1/Encoding/WinAnsiEncoding";
-  const std::string hebrew = "<</Subtype/Type1/BaseFont/Times-Like/FirstChar 1/Widths[500]/Encoding<</Differences[1/alef]>>>>";
+  const std::string hebrew =
+      "<</Subtype/Type1/BaseFont/Times-Like/FirstChar 1/Widths[500]/Encoding<</Differences[1/alef]>>>>";
   const struct {
     std::string font;
     bool hasFonts;
     std::string expected;
     uint32_t flags;
     bool isMade;
-  } cases[] = {{"<</BaseFont/ABCDEF+Noto#20Sans" + latin + ">>", true, "NotoSans", 0, false},
-               {MakeType0Font("", "/BaseFont/NotoSans,BoldItalic"), true, "NotoSans", 13, false},
-               {"<</BaseFont/NotoSans,Italic" + latin + ">>", true, "NotoSans-Italic", 1, true},
-               {"<</Subtype/Type1/BaseFont/ZapfDingbats>>", false, "D050000L", 0, false},
-               {"<</Subtype/Type1/BaseFont/SymbolMT>>", false, "BuiltInSymbol", 0, false},
-               {"<</Subtype/Type1/BaseFont/Times-Italic>>", false, "NotoSerif-Italic", 1, true},
-               {hebrew, true, "NotoSans", 1, false},
-               {hebrew, false, "NotoSerif", 1, true},
-               {MakeType0Font("/Encoding/EUC-H", "/BaseFont/Mincho/FontDescriptor<</Flags 6>>"), false, "NotoSerif", 1, false}};
+  } cases[] = {
+      {"<</BaseFont/ABCDEF+Noto#20Sans" + latin + ">>", true, "NotoSans", 0, false},
+      {MakeType0Font("", "/BaseFont/NotoSans,BoldItalic"), true, "NotoSans", 13, false},
+      {"<</BaseFont/NotoSans,Italic" + latin + ">>", true, "NotoSans-Italic", 1, true},
+      {"<</Subtype/Type1/BaseFont/ZapfDingbats>>", false, "D050000L", 0, false},
+      {"<</Subtype/Type1/BaseFont/SymbolMT>>", false, "BuiltInSymbol", 0, false},
+      {"<</Subtype/Type1/BaseFont/Times-Italic>>", false, "NotoSerif-Italic", 1, true},
+      {hebrew, true, "NotoSans", 1, false},
+      {hebrew, false, "NotoSerif", 1, true},
+      {MakeType0Font("/Encoding/EUC-H", "/BaseFont/Mincho/FontDescriptor<</Flags 6>>"), false, "NotoSerif", 1, false}};
   for (const auto& c : cases) {
     CFontTestDocument document({c.font});
     Collection collection({c.hasFonts ? m_Fonts : m_Folder.Path("nowhere")});
