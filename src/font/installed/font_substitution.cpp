@@ -1,4 +1,6 @@
 // Finds the face for a font that is not embedded, by ever looser rules: its name, its script, its looks.
+#include "font/installed/font_substitution.h"
+
 #include "bse/trace.h"
 #include "font/encoding/encoding.h"
 #include "font/font.h"
@@ -9,18 +11,14 @@
 
 namespace PDF {
 
-namespace {
-
 constexpr char Component[] = "GetNearestFont";
 
-// Replaces the name by what a section of the font configuration has for it.
 void ReplaceByConfiguration(const char16_t* sectionName, BSE::CWString& name) {
   const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
   const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(sectionName)) : nullptr;
   if (const BSE::WChar* other = section ? section->GetString(name) : nullptr) name = RemoveBlanks(other);
 }
 
-// Cuts the style off "Name,Bold" and answers what a face of the remaining name lacks; 0 for a name without one.
 uint32_t CutStyle(BSE::CWString& name) {
   using Collection = CInstalledFontCollection;
   constexpr struct {
@@ -37,8 +35,6 @@ uint32_t CutStyle(BSE::CWString& name) {
   }
   return 0;
 }
-
-}  // namespace
 
 CInstalledFontPtr CInstalledFontCollection::GetNearestFont(const CFont* font, std::vector<CInstalledFontPtr>* made,
                                                            uint32_t& flags) {

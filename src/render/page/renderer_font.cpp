@@ -43,8 +43,10 @@ bool CImageRendererFont::OpenEmbedded(CRendererFonts& fonts) {
 
 bool CImageRendererFont::OpenSubstitute(CRendererFonts& fonts) {
   std::vector<CInstalledFontPtr> made;
-  if (const CInstalledFontPtr installed = FindSubstitute(*m_font, made, m_substitution))
+  if (const CInstalledFontPtr installed = FindSubstitute(*m_font, made, m_substitution)) {
     m_face = fonts.GetInstalledFace(installed);
+    m_isMadeToMeasure = installed->IsVariableSubstitute;
+  }
   return m_face != nullptr;
 }
 
@@ -58,6 +60,7 @@ unsigned CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
 }
 
 unsigned CImageRendererFont::FindSubstituteGlyph(unsigned code) const {
+  if (m_isMadeToMeasure) return code;
   const CEncoding* encoding = m_font->GetEncoding();
   const IToUnicode* map = encoding && encoding->HasUnicode() ? encoding : m_font->GetToUnicode();
   if (const unsigned character = map ? GetUnicodeCodePoint(*map, code) : 0) {

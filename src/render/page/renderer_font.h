@@ -44,6 +44,7 @@ private:
   uint32_t m_substitution = 0;   // CInstalledFontCollection::ESubstitution
   bool m_isType3;
   bool m_isEmbedded = false;
+  bool m_isMadeToMeasure = false;  // the substitute has a glyph for each code
 };
 
 }  // namespace PDF

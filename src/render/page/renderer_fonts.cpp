@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kKeptFonts = 64;
 
 std::shared_ptr<CFontFace> OpenFace(CFontEngine& engine, const CInstalledFont& font) {
-  const FONT::CFontData program = font.Path.empty() ? font.Program : FONT::CFontData::Read(font.OpenStream(nullptr));
+  const FONT::CFontData program = font.GetData();
   int member = 0;
   if (CTrueTypeCollection::IsCollection(program.GetBytes())) {
     const CTrueTypeCollection collection(program);
