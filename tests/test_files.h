@@ -1,0 +1,32 @@
+// Files for tests, in a folder that goes when the test is over.
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+class CTestFolder {
+public:
+  CTestFolder() : m_path((std::filesystem::temp_directory_path() / "vorlux-XXXXXX").string()) {
+    mkdtemp(m_path.data());
+  }
+  ~CTestFolder() { std::filesystem::remove_all(m_path); }
+
+  std::string Path(const std::string& name) const { return m_path + "/" + name; }
+
+  // Returns the path.
+  std::string Write(const std::string& name, const std::string& bytes) const {
+    std::ofstream(Path(name), std::ios::binary) << bytes;
+    return Path(name);
+  }
+  std::string Read(const std::string& name) const {
+    std::ostringstream bytes;
+    bytes << std::ifstream(Path(name), std::ios::binary).rdbuf();
+    return bytes.str();
+  }
+
+private:
+  std::string m_path;
+};
