@@ -1,15 +1,20 @@
 // JPEG 2000 images, in a JP2 or JPX file or as a bare codestream, as rows of interleaved samples.
+//
+// Rows have (width x components x bits + 7) / 8 bytes: samples below 8 bits are packed from the highest bit on, those
+// above 8 bits take two bytes, the high one first.
 #pragma once
 
 #include <memory>
 #include <vector>
 
-#include "bse/error.h"
+#include "bse/filters/jpx/status.h"
 #include "bse/stream/filter.h"
 
 namespace JPX {
-class CDecoder;
-}
+class CCodestreamEncoder;
+class CImageReader;
+struct SRowFormat;
+}  // namespace JPX
 
 namespace BSE {
 
@@ -24,11 +29,13 @@ public:
     CheckEqualDepths = 0x08,
     CheckDepths = 0x10,
     CheckOpacity = 0x20,
+    CheckAll = 0x3F,
     FoundError = 0x40,
     FoundUnspecifiedChannel = 0x80,
   };
 
-  virtual ~CJPXParameters() = default;
+  // The space that so many colour channels most likely have.
+  static EColorSpace GuessColorSpace(unsigned channels) { return channels < 3 ? Gray : channels == 3 ? RGB : CMYK; }
 
   double resolutionX = 0;  // dots per inch, 0 unknown
   double resolutionY = 0;
@@ -40,72 +47,81 @@ public:
   unsigned bitsPerComponent = 0;
   unsigned components = 0;  // samples for each pixel, opacity included
   unsigned colorChannels = 0;
-  int colorSpace = Gray;
-  bool colorSpaceKnown = false;  // false for a bare codestream and for unknown specifications
+  int colorSpace = Gray;               // YCC only for writing: such data is read as RGB
+  bool colorSpaceKnown = true;         // otherwise it is guessed: a bare codestream, an unknown specification
+  bool isStoredAsYCC = false;          // of data that is read
+  std::vector<unsigned char> profile;  // of the space ICC
   int lRange[2] = {0, 100};
   int aRange[2] = {-100, 100};
   int bRange[2] = {-100, 100};
-  int quality = 100;        // for writing: below 100 lossy
+  int quality = 100;        // for writing: below 100 lossy, except for indexes and bilevel images
+  bool isExtended = false;  // for writing: a JPX file in place of a JP2 file
   int opacityChannel = -1;  // -1 none
   int premultiplied = 0;
   unsigned checks = 0;
 };
 
-// A failure of the JPEG 2000 coder; status is -1 to -128.
-class CJPXError : public CError {
-public:
-  explicit CJPXError(int status) : CError(0x8A050000u | (static_cast<unsigned>(status) & 0x7FFFu)) {}
-  CJPXError* Clone() const override { return new CJPXError(*this); }
-};
-
-// Delivers rows of (width x components x bits + 7) / 8 bytes: samples below 8 bits are packed from the highest bit on,
-// those above 8 bits take two bytes, the high one first. With a palette the samples are its indexes.
-class CJPXDecodeFilter : public CBufferedDecodeFilter {
+// Delivers the colours in their order, then the other channels, with 1, 2, 4, 8 or 16 bits: the least that hold the
+// data's. With a palette the first sample of a pixel is its index. Nothing is decoded before the first read.
+class CJPXDecodeFilter : public CDecodeFilter {
 public:
   // parameters: the checks to make; receives what the data holds. May be null.
   CJPXDecodeFilter(IStream* source, CJPXParameters* parameters, IErrorContext* errorContext);
   ~CJPXDecodeFilter() override;
 
+  // Describes what is delivered, so it follows the settings below.
   const CJPXParameters& GetParameters() const { return m_parameters; }
+  int GetWidth() const { return static_cast<int>(m_parameters.width); }
+  int GetHeight() const { return static_cast<int>(m_parameters.height); }
 
-  // Leaves out the channels behind the first ones: their place in each pixel is gone. To be called before reading.
+  // Settings, to be made before the first read.
+
+  // Delivers the colours of the palette in place of indexes, with 8 bits.
+  void ApplyPalette();
+  // The samples are indexes into some other palette: they are never scaled or averaged.
+  void TreatAsIndexes();
+  // Scales the samples to 1, 2, 4, 8 or 16 bits. False for any other depth.
+  bool SetBitsPerComponent(int bits);
+  // Leaves out the channels behind the first ones: their place in each pixel is gone.
   void SetChannels(unsigned count);
+  // Decodes at 1 / divisor of the size, a power of two, which is much faster. False when the data cannot be reduced so
+  // far; a smaller divisor may work.
+  bool SetReduction(int divisor);
 
-  bool IsValid() const override { return m_decoder != nullptr; }
-  int64_t GetLength() override;
+  bool IsValid() const override { return m_reader != nullptr; }
+  int64_t GetLength() override { return static_cast<int64_t>(GetRowSize()) * m_parameters.height; }
   bool Rewind() override;
   size_t GetBufferSize() override;
   size_t Read(unsigned char* buffer, size_t count) override;
 
 private:
-  bool DecodeBand(unsigned firstRow);
+  size_t GetRowSize() const;
+  void DescribeRows();
+  bool ReadRow(unsigned char* row);
 
   CJPXParameters m_parameters;
-  std::unique_ptr<JPX::CDecoder> m_decoder;
-  unsigned m_channels = 0;
-  size_t m_rowSize = 0;
-  std::vector<unsigned char> m_band;  // decoded rows
-  unsigned m_bandFirst = 0;
-  unsigned m_bandRows = 0;
+  std::unique_ptr<JPX::CImageReader> m_reader;  // null when invalid
+  std::unique_ptr<JPX::SRowFormat> m_format;
+  std::vector<unsigned char> m_row;  // one that is delivered in pieces
+  bool m_hasBegun = false;
 };
 
-// Collects the image and writes a JP2 file in Finish().
+// Writes a JP2 or JPX file, which is complete after Finish(). That fails unless the whole image has been written.
 class CJPXEncodeFilter : public CBufferedEncodeFilter {
 public:
-  // Takes over the palette of the parameters.
-  CJPXEncodeFilter(IStream* target, CJPXParameters* parameters, IErrorContext* errorContext);
+  // Invalid for an empty image and for more than 16 bits.
+  CJPXEncodeFilter(IStream* target, const CJPXParameters* parameters, IErrorContext* errorContext);
   ~CJPXEncodeFilter() override;
 
-  bool IsValid() const override { return !m_image.empty(); }
+  bool IsValid() const override { return m_encoder && CBufferedEncodeFilter::IsValid(); }
   size_t GetBufferSize() override;
   size_t Write(const unsigned char* buffer, size_t count) override;
 
 private:
   bool OnFinish() override;
+
   CJPXParameters m_parameters;
-  size_t m_rowSize = 0;
-  std::vector<unsigned char> m_image;
-  size_t m_filled = 0;
+  std::unique_ptr<JPX::CCodestreamEncoder> m_encoder;
 };
 
 }  // namespace BSE

@@ -3,12 +3,15 @@
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/flate_filter.h"
+#include "bse/filters/jbig2_filter.h"
 #include "bse/filters/lzw_filter.h"
 #include "bse/filters/prediction_filter.h"
 #include "bse/filters/run_length_filter.h"
 #include "bse/trace.h"
 #include "pdf/crypt/crypt_filter.h"
+#include "pdf/document/document.h"
 #include "pdf/document/filter_stage.h"
+#include "pdf/document/jpx_stage.h"
 #include "pdf/object/error.h"
 #include "pdf/object/filter_chain.h"
 
@@ -17,6 +20,7 @@ namespace PDF {
 namespace {
 
 constexpr unsigned InvalidColorSpace = 0x83410617;
+constexpr unsigned ProhibitedValue = 0x80410609;
 
 CStreamPtr AddPredictor(const CStreamPtr& decoder, const CObjectPtr& parameters) {
   BSE::SPredictionParameters prediction;
@@ -63,6 +67,48 @@ CStreamPtr CreateDCTDecoder(BSE::IStream* source, const CObjectPtr& stream, cons
   return new BSE::CDCTDecodeFilter(source, &dct, stream);
 }
 
+// The global segments that were used last in a document. A scanned book often has the letters of all its pages there.
+struct SRecentGlobals : BSE::CObject {
+  static constexpr const char* Key = "JBIG2Globals";
+
+  int objectNumber = 0;
+  std::shared_ptr<JBIG2::CSegmentList> segments;
+};
+
+bool HasImageFilter(const CObjectPtr& stream) {
+  const CObjectPtr filter = GetImageEntry(stream, "Filter", "F");
+  for (const char* name : {"JBIG2Decode", "JPXDecode", "DCTDecode"})
+    if (EqualsName(filter, name) || ArrayContainsName(filter, name)) return true;
+  return false;
+}
+
+std::shared_ptr<JBIG2::CSegmentList> GetGlobals(const CObjectPtr& globals, const CObjectPtr& image) {
+  if (!globals->IsStream()) return nullptr;
+  if (HasImageFilter(globals)) {
+    BSE::ReportError(
+        image, new BSE::CError(ProhibitedValue, "key", "Filter", "val", "/JBIG2Decode, /JPXDecode, or /DCTDecode"));
+    return nullptr;
+  }
+  CDocument* document = globals->IsDirty() ? nullptr : GetDocument(globals);
+  auto* recent =
+      document ? document->FindCached<SRecentGlobals>(CDocument::CachedOthers, SRecentGlobals::Key) : nullptr;
+  if (recent && recent->objectNumber == globals->GetObjNumber()) return recent->segments;
+
+  const CStreamPtr data = globals->OnGetDecodedStream();
+  if (!data) return nullptr;
+  const auto fresh = BSE::MakeObject<SRecentGlobals>();
+  fresh->objectNumber = globals->GetObjNumber();
+  fresh->segments = BSE::ReadJBIG2Globals(*data, image);
+  if (document) document->Cache(CDocument::CachedOthers, SRecentGlobals::Key, fresh);
+  return fresh->segments;
+}
+
+CStreamPtr CreateJBIG2Decoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
+  BSE::SJBIG2Parameters jbig2;
+  jbig2.globals = GetGlobals(parameters["JBIG2Globals"], stream);
+  return new BSE::CJBIG2DecodeFilter(source, &jbig2, stream);
+}
+
 // The crypt filter "Identity" undoes the decryption that all streams of the file get.
 CStreamPtr SkipDecryption(BSE::IStream* source, const CObjectPtr& parameters) {
   if (const CObjectPtr name = parameters["Name"]; name && !EqualsName(name, "Identity")) {
@@ -93,6 +139,10 @@ CStreamPtr CreateDecodeFilterChain(BSE::IStream* source, const char* name, const
       return CreateFaxDecoder(source, streamObject, parameters);
     case EFilter::DCT:
       return CreateDCTDecoder(source, streamObject, parameters);
+    case EFilter::JBIG2:
+      return CreateJBIG2Decoder(source, streamObject, parameters);
+    case EFilter::JPX:
+      return CreateJPXDecoder(source, streamObject);
     case EFilter::Crypt:
       return SkipDecryption(source, parameters);
     default:

@@ -3,29 +3,17 @@
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/flate_filter.h"
+#include "bse/filters/jbig2_filter.h"
 #include "bse/filters/lzw_filter.h"
 #include "bse/filters/run_length_filter.h"
 #include "bse/trace.h"
 #include "pdf/document/filter_stage.h"
+#include "pdf/document/jpx_stage.h"
 #include "pdf/object/filter_chain.h"
 
 namespace PDF {
 
 namespace {
-
-// What the dictionary of an image says about its samples.
-struct SImageFormat {
-  explicit SImageFormat(const CObjectPtr& image)
-      : width(GetInteger(GetImageEntry(image, "Width", "W"), 0)),
-        height(GetInteger(GetImageEntry(image, "Height", "H"), 0)),
-        bitsPerComponent(GetInteger(GetImageEntry(image, "BitsPerComponent", "BPC"), 1)),
-        space(image),
-        components(space ? space->GetNumberOfComponents() : 1) {}
-
-  int width, height, bitsPerComponent;
-  CImageColorSpace space;
-  int components;
-};
 
 CStreamPtr CreateFaxEncoder(BSE::IStream* target, const CObjectPtr& stream, const CObjectPtr& parameters) {
   BSE::SCCITTFaxParameters fax = GetFaxParameters(parameters);
@@ -59,6 +47,17 @@ CStreamPtr CreateDCTEncoder(BSE::IStream* target, const CObjectPtr& stream, cons
   return encoder->IsValid() ? encoder : nullptr;
 }
 
+CStreamPtr CreateJBIG2Encoder(BSE::IStream* target, const CObjectPtr& stream) {
+  constexpr double ImageResolution = 72;  // a dictionary has none of its own
+  const SImageFormat image(stream);
+  if (image.bitsPerComponent != 1 || image.components != 1 || image.width < 0 || image.height < 0) return nullptr;
+  BSE::SJBIG2Parameters jbig2;
+  jbig2.width = image.width;
+  jbig2.height = image.height;
+  jbig2.resolutionX = jbig2.resolutionY = ImageResolution;
+  return new BSE::CJBIG2EncodeFilter(target, &jbig2, stream);
+}
+
 CStreamPtr CreateEncoder(EFilter filter, BSE::IStream* target, const CObjectPtr& stream, const CObjectPtr& parameters) {
   switch (filter) {
     case EFilter::ASCIIHex:
@@ -75,6 +74,10 @@ CStreamPtr CreateEncoder(EFilter filter, BSE::IStream* target, const CObjectPtr&
       return CreateFaxEncoder(target, stream, parameters);
     case EFilter::DCT:
       return CreateDCTEncoder(target, stream, parameters);
+    case EFilter::JBIG2:
+      return CreateJBIG2Encoder(target, stream);
+    case EFilter::JPX:
+      return CreateJPXEncoder(target, stream, parameters);
     default:
       return nullptr;
   }

@@ -57,6 +57,14 @@ CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* a
   return entry ? entry : image[abbreviation];
 }
 
+CDocument* GetDocument(const CObjectPtr& stream) {
+  return stream->GetFile() ? stream->GetFile()->GetDocument() : nullptr;
+}
+
+int GetPdfAPart(const CObjectPtr& stream) {
+  return stream->GetFile() ? stream->GetFile()->GetConformance().GetPart() : 0;
+}
+
 BSE::SCCITTFaxParameters GetFaxParameters(const CObjectPtr& parameters) {
   BSE::SCCITTFaxParameters fax;
   fax.k = GetInteger(parameters["K"], fax.k);
@@ -73,7 +81,7 @@ BSE::SCCITTFaxParameters GetFaxParameters(const CObjectPtr& parameters) {
 CImageColorSpace::CImageColorSpace(const CObjectPtr& image) {
   const CObjectPtr definition = GetImageEntry(image, "ColorSpace", "CS");
   if (!definition) return;
-  CDocument* document = image->GetFile() ? image->GetFile()->GetDocument() : nullptr;
+  CDocument* document = GetDocument(image);
   if (!document) {
     m_standIn = std::make_unique<CDocument>();
     document = m_standIn.get();
@@ -82,5 +90,12 @@ CImageColorSpace::CImageColorSpace(const CObjectPtr& image) {
 }
 
 CImageColorSpace::~CImageColorSpace() = default;
+
+SImageFormat::SImageFormat(const CObjectPtr& image)
+    : width(GetInteger(GetImageEntry(image, "Width", "W"), 0)),
+      height(GetInteger(GetImageEntry(image, "Height", "H"), 0)),
+      bitsPerComponent(GetInteger(GetImageEntry(image, "BitsPerComponent", "BPC"), 1)),
+      space(image),
+      components(space ? space->GetNumberOfComponents() : 1) {}
 
 }  // namespace PDF

@@ -20,6 +20,12 @@ int GetInteger(const CObjectPtr& entry, int absent);
 // An entry of an image, which inline images may hold under a short key.
 CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* abbreviation);
 
+// The document that a stream belongs to, or null.
+CDocument* GetDocument(const CObjectPtr& stream);
+
+// The part of PDF/A that the stream's file is held to, or 0.
+int GetPdfAPart(const CObjectPtr& stream);
+
 BSE::SCCITTFaxParameters GetFaxParameters(const CObjectPtr& parameters);
 
 // The colour space that an image names, if it names a sound one, for as long as this lives.
@@ -29,11 +35,21 @@ public:
   ~CImageColorSpace();
 
   explicit operator bool() const { return m_space != nullptr; }
+  CColorSpace* Get() const { return m_space; }
   CColorSpace* operator->() const { return m_space; }
 
 private:
   std::unique_ptr<CDocument> m_standIn;  // owns the space of an image that belongs to no document
   CColorSpace* m_space = nullptr;
+};
+
+// What the dictionary of an image says about its samples.
+struct SImageFormat {
+  explicit SImageFormat(const CObjectPtr& image);
+
+  int width, height, bitsPerComponent;
+  CImageColorSpace space;
+  int components;
 };
 
 }  // namespace PDF

@@ -1,0 +1,39 @@
+// Decodes the components of a JPEG 2000 codestream, a band of rows at a time.
+//
+// The library needs four bytes for each sample, so only images of moderate size are one band.
+#pragma once
+
+#include <memory>
+
+#include "bse/filters/jpx/codestream_header.h"
+
+namespace JPX {
+
+struct SLibraryObjects;
+
+class CCodestreamDecoder {
+public:
+  // Borrows both. halvings: at most the levels of the header.
+  CCodestreamDecoder(CBytes codestream, const SCodestreamHeader& header, int halvings);
+  ~CCodestreamDecoder();
+
+  // Makes a row available, with the others of its band. False when it cannot be decoded.
+  bool Load(int64_t row);
+
+  // Writes a sample for each pixel of a loaded row, however few the component has.
+  void GetSamples(unsigned component, int64_t row, std::span<int32_t> samples) const;
+
+private:
+  bool Open();
+  bool DecodeBand(int64_t row);
+
+  CBytes m_codestream;
+  size_t m_position = 0;  // of the library within it
+  const SCodestreamHeader& m_header;
+  int m_halvings;
+  int64_t m_bandSize;  // on the reference grid
+  int64_t m_firstRow = 0, m_endRow = 0;
+  std::unique_ptr<SLibraryObjects> m_library;
+};
+
+}  // namespace JPX

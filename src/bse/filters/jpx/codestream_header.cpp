@@ -1,0 +1,146 @@
+#include "bse/filters/jpx/codestream_header.h"
+
+#include <climits>
+
+namespace JPX {
+
+namespace {
+
+enum EMarker : unsigned {
+  StartOfCodestream = 0xFF4F,
+  ImageSize = 0xFF51,
+  CodingStyle = 0xFF52,
+  ComponentCodingStyle = 0xFF53,
+  StartOfTile = 0xFF90,
+  StartOfData = 0xFF93,
+  EndOfCodestream = 0xFFD9,
+};
+
+constexpr int MostLevels = 32;
+constexpr int DeepestSample = 31;
+
+// How much of something any codestream may have, and how much more with each of its bytes. Blank areas take next to no
+// data.
+struct SAllowance {
+  double basic, perByte;
+  bool IsExceeded(double count, size_t bytes) const { return count > basic + perByte * static_cast<double>(bytes); }
+};
+constexpr SAllowance Samples{1 << 27, 1 << 15};
+constexpr SAllowance TileComponents{1 << 12, 0.25};
+constexpr SAllowance BlocksOfTile{1 << 18, 1};
+constexpr SAllowance Blocks{1 << 20, 16};
+constexpr SAllowance Packets{1 << 22, 16};
+
+// The most that any coding style makes of one component of a tile.
+struct SEffort {
+  double blocks = 0;
+  double precincts = 0;
+  double layers = 0;
+};
+
+CFieldReader TakeSegment(CFieldReader& reader) { return CFieldReader(reader.TakeBytes(reader.Take16() - 2)); }
+
+bool IsSound(const SExtent& extent) { return extent.begin < extent.end && extent.end <= INT_MAX; }
+bool HasSoundTiles(const SExtent& extent) {
+  return extent.tileOrigin <= extent.begin && extent.begin < extent.tileOrigin + extent.tileSize;
+}
+
+EStatus ReadImageSize(CFieldReader fields, SCodestreamHeader& header) {
+  fields.Take16();  // capabilities
+  for (auto field : {&SExtent::end, &SExtent::begin, &SExtent::tileSize, &SExtent::tileOrigin}) {
+    header.x.*field = fields.Take32();
+    header.y.*field = fields.Take32();
+  }
+  if (!IsSound(header.x)) return EStatus::InvalidWidth;
+  if (!IsSound(header.y)) return EStatus::InvalidHeight;
+  if (!HasSoundTiles(header.x) || !HasSoundTiles(header.y)) return EStatus::InvalidTiles;
+  const unsigned count = fields.Take16();
+  if (count == 0 || count > MostComponents) return EStatus::InvalidComponentCount;
+  for (unsigned i = 0; i < count; ++i) {
+    const SComponent component{SDepth::FromByte(fields.Take8()), fields.Take8(), fields.Take8()};
+    if (component.depth.bits > DeepestSample) return EStatus::InvalidDepth;
+    if (!component.stepX || !component.stepY) return EStatus::InvalidComponentSize;
+    header.components.push_back(component);
+  }
+  return EStatus::Good;
+}
+
+// How many pieces of 2 ^ bitsX by 2 ^ bitsY pixels make a tile.
+double CountPieces(const SCodestreamHeader& header, unsigned bitsX, unsigned bitsY) {
+  auto count = [](const SExtent& extent, unsigned bits) {
+    return static_cast<double>(DivideUp(std::min(extent.tileSize, extent.end - extent.begin), int64_t(1) << bits));
+  };
+  return count(header.x, bitsX) * count(header.y, bitsY);
+}
+
+void ReadCodingStyle(unsigned marker, CFieldReader fields, SCodestreamHeader& header, SEffort& most) {
+  if (marker == ComponentCodingStyle) fields.Take8();
+  const bool hasPrecincts = fields.Take8() & 1;
+  if (marker == CodingStyle) {
+    fields.Take8();  // order of the packets
+    most.layers = std::max<double>(most.layers, fields.Take16());
+    fields.Take8();  // transform between the components
+  }
+  const int levels = std::min<int>(fields.Take8(), MostLevels);
+  const unsigned blockX = fields.Take8() + 2, blockY = fields.Take8() + 2;
+  fields.Take16();  // style of the blocks, wavelet
+  SEffort effort;
+  for (int halvings = levels; halvings >= 0; --halvings) {
+    const unsigned size = hasPrecincts ? fields.Take8() : 0xFF, precinctX = size & 15, precinctY = size >> 4;
+    effort.precincts += CountPieces(header, precinctX + halvings, precinctY + halvings);
+    effort.blocks +=
+        CountPieces(header, std::min(blockX, precinctX) + halvings, std::min(blockY, precinctY) + halvings);
+  }
+  header.levels = std::min(header.levels, levels);
+  most.precincts = std::max(most.precincts, effort.precincts);
+  most.blocks = std::max(most.blocks, effort.blocks);
+}
+
+// Goes through the main header and those of all parts of tiles.
+SEffort ReadCodingStyles(CFieldReader reader, SCodestreamHeader& header) {
+  SEffort most;
+  header.levels = MostLevels;
+  size_t leftAfterTile = 0;
+  while (reader.GetLeft() > 0) {
+    const size_t left = reader.GetLeft();
+    const unsigned marker = reader.Take16();
+    if (marker == EndOfCodestream) break;
+    if (marker == StartOfData) {
+      reader.TakeBytes(reader.GetLeft() - std::min(leftAfterTile, reader.GetLeft()));
+      continue;
+    }
+    if (marker < 0xFF00) continue;  // the library passes over what it doesn't know in the same way
+    CFieldReader fields = TakeSegment(reader);
+    if (marker == CodingStyle || marker == ComponentCodingStyle) ReadCodingStyle(marker, fields, header, most);
+    if (marker == StartOfTile) {
+      fields.Take16();
+      const uint32_t length = fields.Take32();  // 0: to the end
+      header.isCutOff = length > left;
+      leftAfterTile = length == 0 || length > left ? 0 : left - length;
+    }
+  }
+  return most;
+}
+
+bool IsOutOfProportion(const SCodestreamHeader& header, const SEffort& effort, size_t bytes) {
+  const auto components = static_cast<double>(header.components.size());
+  const auto pixels = static_cast<double>(header.x.GetSize(0) * header.y.GetSize(0));
+  const double parts = static_cast<double>(header.x.GetTileCount() * header.y.GetTileCount()) * components;
+  return Samples.IsExceeded(pixels * components, bytes) || TileComponents.IsExceeded(parts, bytes) ||
+         BlocksOfTile.IsExceeded(effort.blocks * components, bytes) ||
+         Blocks.IsExceeded(effort.blocks * parts, bytes) ||
+         Packets.IsExceeded(effort.precincts * effort.layers * parts, bytes);
+}
+
+}  // namespace
+
+EStatus ReadCodestreamHeader(CBytes codestream, SCodestreamHeader& header) {
+  CFieldReader reader(codestream);
+  if (reader.Take16() != StartOfCodestream || reader.Take16() != ImageSize) return EStatus::InvalidHeader;
+  if (const EStatus status = ReadImageSize(TakeSegment(reader), header); status != EStatus::Good) return status;
+  const SEffort effort = ReadCodingStyles(reader, header);
+  if (effort.layers == 0) return EStatus::InvalidHeader;
+  return IsOutOfProportion(header, effort, codestream.size()) ? EStatus::TooLarge : EStatus::Good;
+}
+
+}  // namespace JPX
