@@ -4,6 +4,8 @@
 #include "bse/cstring.h"
 #include "bse/stream/stream.h"
 #include "image/codec/codec.h"
+#include "image/codec/codec_jbig2.h"
+#include "image/codec/codec_jpeg2000.h"
 #include "image/codec/codec_pbm.h"
 #include "image/codec/codec_png.h"
 
@@ -25,17 +27,22 @@ struct SWriter {
 
 // The first extension that occurs anywhere in the name decides.
 constexpr SWriter Writers[] = {
-    {".png", Make<CCodecPNG>},  //
-    {".pbm", Make<CCodecPBM>},  //
-    {".pgm", Make<CCodecPBM>},  //
-    {".pnm", Make<CCodecPBM>},  //
-    {".ppm", Make<CCodecPBM>},  //
+    {".jb2", Make<CCodecJBIG2>},            //
+    {".jpx", Make<CCodecJPEG2000, true>},   //
+    {".jp2", Make<CCodecJPEG2000, false>},  //
+    {".png", Make<CCodecPNG>},              //
+    {".pbm", Make<CCodecPBM>},              //
+    {".pgm", Make<CCodecPBM>},              //
+    {".pnm", Make<CCodecPBM>},              //
+    {".ppm", Make<CCodecPBM>},              //
 };
 
 // The first that recognises the data reads it.
 constexpr FMakeCodec Readers[] = {
-    Make<CCodecPNG>,  //
-    Make<CCodecPBM>,  //
+    Make<CCodecJPEG2000, true>,  //
+    Make<CCodecPNG>,             //
+    Make<CCodecJBIG2>,           //
+    Make<CCodecPBM>,             //
 };
 
 }  // namespace

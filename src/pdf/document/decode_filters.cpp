@@ -1,4 +1,6 @@
 // Makes the stages that decode the data of streams.
+#include <cmath>
+
 #include "bse/filters/ascii_filters.h"
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/dct_filter.h"
@@ -106,7 +108,13 @@ std::shared_ptr<JBIG2::CSegmentList> GetGlobals(const CObjectPtr& globals, const
 CStreamPtr CreateJBIG2Decoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
   BSE::SJBIG2Parameters jbig2;
   jbig2.globals = GetGlobals(parameters["JBIG2Globals"], stream);
-  return new BSE::CJBIG2DecodeFilter(source, &jbig2, stream);
+  CStreamPtr decoder(new BSE::CJBIG2DecodeFilter(source, &jbig2, stream));
+  // A few bytes can describe a blank page of any size: a huge one must be announced by the dictionary too.
+  constexpr double HarmlessPixels = 1 << 26;
+  const double announced = stream["Width"]->GetRealValue() * stream["Height"]->GetRealValue();
+  if (double(jbig2.width) * jbig2.height <= HarmlessPixels + 2 * std::abs(announced)) return decoder;
+  BSE::ReportError(stream, new BSE::CJBIG2Error(BSE::CJBIG2Error::Error, JBIG2::TooLarge));
+  return nullptr;
 }
 
 // The crypt filter "Identity" undoes the decryption that all streams of the file get.

@@ -16,10 +16,10 @@ namespace {
 
 constexpr uint32_t UnknownHeight = 0xFFFFFFFF;
 constexpr size_t PageFlagsOffset = 16;
-constexpr int64_t MostPixels = int64_t(1) << 34;
-constexpr size_t MostSymbols = 1 << 22;  // that one segment can refer to
-constexpr int MostFaults = 64;           // a page is given up after so many damaged segments
-constexpr int64_t SegmentWork = 1024;    // in units of the budget
+constexpr int64_t MostPixels = int64_t(1) << 32;  // A0 at 1200 dpi has half as many
+constexpr size_t MostSymbols = 1 << 22;           // that one segment can refer to
+constexpr int MostFaults = 64;                    // a page is given up after so many damaged segments
+constexpr int64_t SegmentWork = 1024;             // in units of the budget
 
 // Where a region lies on the page.
 struct SRegion {
