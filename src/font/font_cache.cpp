@@ -23,7 +23,7 @@ CFontCache* CFontCache::Get(CDocument* document) {
 }
 
 std::string CFontCache::MakeKey(const PDF::CObject& object) {
-  if (const int number = object.GetObjNumber()) return 'R' + std::to_string(number);
+  if (const int number = object.GetObjNumber(); number > 0) return 'R' + std::to_string(number);
   if (object.IsName()) return MakeTextKey('/', object.GetName());
   if (object.IsString()) return MakeTextKey('(', object.GetStringValue().GetView());
   if (object.IsNumber()) return '#' + std::to_string(std::bit_cast<uint64_t>(object.GetRealValue()));

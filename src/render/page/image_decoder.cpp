@@ -181,7 +181,8 @@ size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCo
 }  // namespace
 
 SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits) {
-  if (!image->IsIndirect()) return CImageDecoder(document, limits).Decode(image);
+  const bool isInline = image->GetObjNumber() <= 0;
+  if (isInline) return CImageDecoder(document, limits).Decode(image);
   TightenLimits(image, limits);
   const std::pair key(image->GetObjNumber(), limits);
   if (const SDecodedImage* known = document.GetImages().Find(key)) return *known;
