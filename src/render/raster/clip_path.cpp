@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "render/raster/composite.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/vertex_source.h"
 
@@ -51,7 +50,7 @@ BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOd
       mask = clip->m_mask.size();
       clip->m_mask.insert(clip->m_mask.end(), span.mask, span.mask + span.length);
     }
-    clip->m_runs.push_back({span.x, span.length, int32_t(span.coverage), mask});
+    clip->m_runs.push_back({span.x, span.length, span.coverage, mask});
     left = std::min(left, span.x);
     right = std::max(right, span.x + span.length);
   });
@@ -62,10 +61,22 @@ BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOd
   return clip;
 }
 
-std::span<const CClipPath::SRun> CClipPath::GetRuns(int y) const {
-  size_t row = size_t(int64_t(y) - m_top);
-  if (m_rows.empty() || row + 1 >= m_rows.size()) return {};
-  return {m_runs.data() + m_rows[row], m_rows[row + 1] - m_rows[row]};
+bool CClipPath::Contains(const BSE::CIntRect& pixels) const {
+  if (pixels.x1 < m_box.x1 || pixels.y1 < m_box.y1 || pixels.x2 > m_box.x2 || pixels.y2 > m_box.y2) return false;
+  for (int y = pixels.y1; !IsRectangle() && y < pixels.y2; ++y) {
+    const auto runs = GetRuns(y, pixels.x1);
+    if (runs.empty()) return false;
+    const SRun& run = runs.front();
+    if (run.mask >= 0 || run.coverage < 255 || run.x > pixels.x1 || run.x + run.length < pixels.x2) return false;
+  }
+  return true;
+}
+
+std::span<const CClipPath::SRun> CClipPath::GetRuns(int y, int x) const {
+  if (y < m_top || size_t(y - m_top) + 1 >= m_rows.size()) return {};
+  const auto end = m_runs.begin() + m_rows[y - m_top + 1];
+  auto endsBefore = [x](const SRun& run) { return run.x + run.length <= x; };
+  return {std::partition_point(m_runs.begin() + m_rows[y - m_top], end, endsBefore), end};
 }
 
 }  // namespace REN

@@ -11,6 +11,7 @@
 
 #include "bse/geometry.h"
 #include "bse/object.h"
+#include "render/raster/span.h"
 
 namespace REN {
 
@@ -34,27 +35,31 @@ public:
   const BSE::CRect& GetBox() const { return m_box; }
   bool IsRectangle() const { return m_rows.empty(); }
 
-  // What the rasterizer needs of a region that is no rectangle: pixels [x, x + length) of a row with the same coverage,
-  // or with one byte each (mask not negative: a position in GetMask). Pixels in no run are outside. Runs are sorted by
-  // x.
+  // The clip takes nothing away from these pixels. May answer false close to the region's outline.
+  bool Contains(const BSE::CIntRect& pixels) const;
+
+  // What the rasterizer needs of a region that is no rectangle: the runs of row y that reach beyond x, from left to
+  // right. Pixels in no run are outside.
   struct SRun {
     int32_t x;
     int32_t length;
-    int32_t coverage;
-    int64_t mask;
+    uint32_t coverage;
+    int64_t mask;  // position in m_mask, or -1 when all pixels have the same coverage
   };
-  std::span<const SRun> GetRuns(int y) const;
-  const unsigned char* GetMask(int64_t position) const { return m_mask.data() + position; }
+  std::span<const SRun> GetRuns(int y, int x) const;
+  SSpan GetSpan(const SRun& run) const {
+    return {run.x, run.length, run.coverage, run.mask < 0 ? nullptr : &m_mask[run.mask]};
+  }
 
 private:
   explicit CClipPath(const BSE::CRect& box) : m_box(box) {}
   BSE::CObjectPtr<CClipPath> Rasterize(IVertexSource& path, bool evenOdd);
 
-  BSE::CRect m_box;
+  BSE::CRect m_box;            // whole pixels unless the clip is a rectangle
   int m_top = 0;               // row of m_rows[0]
   std::vector<size_t> m_rows;  // where each row starts in m_runs, and the end of the last; empty for a rectangle
   std::vector<SRun> m_runs;
-  std::vector<unsigned char> m_mask;
+  std::vector<Byte> m_mask;
 };
 
 }  // namespace REN

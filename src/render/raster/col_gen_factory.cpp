@@ -1,7 +1,5 @@
 #include "render/raster/col_gen_factory.h"
 
-#include <cmath>
-
 #include "pdf/function/function.h"
 #include "render/raster/mask_generators.h"
 #include "render/raster/mesh_shading.h"
@@ -59,8 +57,8 @@ CColGenPtr CColGenFactory::CreateXObject(const REN::ISurface* bitmap, int x, int
 }
 
 CColGenPtr CColGenFactory::CreateGlyph(const REN::ISurface* bitmap, double x, double y) {
-  return Make<REN::CGlyphSpanGenerator>(const_cast<REN::ISurface*>(bitmap), static_cast<int>(std::floor(x + 0.5)),
-                                        static_cast<int>(std::floor(y + 0.5)));
+  const BSE::CIntRect place = BSE::CIntRect::Around(BSE::CRect(x + 0.5, y + 0.5, x + 1, y + 1));
+  return Make<REN::CGlyphSpanGenerator>(bitmap, place.x1, place.y1);
 }
 
 CColGenPtr CColGenFactory::CreateType1Shading(DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading,

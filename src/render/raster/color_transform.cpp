@@ -1,245 +1,259 @@
 #include "render/raster/color_transform.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "doc/color_space.h"
 #include "render/raster/composite.h"
+#include "render/raster/surface.h"
 
 namespace REN {
 namespace {
 
-using Byte = unsigned char;
+using CTransformPtr = std::unique_ptr<CColorTransform>;
 
-inline unsigned Luma(unsigned r, unsigned g, unsigned b) { return (306 * r + 601 * g + 116 * b + 512) >> 10; }
-
-void Complement(Byte* __restrict row, int bytes) {
-  for (int i = 0; i < bytes; ++i) row[i] = static_cast<Byte>(255 - row[i]);
-}
+constexpr int kPiece = 512;  // pixels that go through a buffer at a time
+constexpr int kInks = 4;
 
 class CIdentity final : public CColorTransform {
 public:
+  explicit CIdentity(int components) : m_components(components) {}
   void Convert(const Byte* source, Byte* destination, int count) override {
-    memcpy(destination, source, size_t(count) * GetSourceComponents());
+    memcpy(destination, source, size_t(count) * m_components);
   }
   bool IsIdentity() const override { return true; }
+
+private:
+  int m_components;
 };
 
-// Ink becomes light.
-class CInkToLight final : public CColorTransform {
-public:
-  void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count * 4; ++i) destination[i] = static_cast<Byte>(255 - source[i]);
-  }
-};
+// A transform of a function (source, destination, count).
+template <class Function>
+CTransformPtr MakeTransform(Function function) {
+  struct CTransform final : CColorTransform {
+    explicit CTransform(Function&& f) : function(std::move(f)) {}
+    void Convert(const Byte* source, Byte* destination, int count) override { function(source, destination, count); }
+    Function function;
+  };
+  return std::make_unique<CTransform>(std::move(function));
+}
 
-class CGrayToRGB final : public CColorTransform {
-public:
-  void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count; ++i) destination[i * 3] = destination[i * 3 + 1] = destination[i * 3 + 2] = source[i];
-  }
-};
+// Turns the source's pixels into four other components first: toFour(source, buffer, count).
+template <class ToFour>
+CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toFour) {
+  return MakeTransform([=, next = std::move(next)](const Byte* source, Byte* destination, int count) {
+    Byte buffer[kPiece * kInks];
+    for (size_t at = 0; at < size_t(count); at += kPiece) {
+      const int n = static_cast<int>(std::min<size_t>(kPiece, count - at));
+      toFour(source + at * components, buffer, n);
+      next->Convert(buffer, destination + at * target, n);
+    }
+  });
+}
 
-class CRGBToGray final : public CColorTransform {
-public:
-  void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count; ++i, source += 3)
-      destination[i] = static_cast<Byte>(Luma(source[0], source[1], source[2]));
-  }
-};
+void ComplementInks(const Byte* source, Byte* destination, int count) { Complement(source, destination, count * kInks); }
 
-// The colours of a CMYK surface, which are light already.
-class CLightToGray final : public CColorTransform {
-public:
-  void Convert(const Byte* source, Byte* destination, int count) override {
-    for (int i = 0; i < count; ++i, source += 4)
-      destination[i] = static_cast<Byte>(Multiply(Luma(source[0], source[1], source[2]), source[3]));
-  }
-};
-
-// One component: all 256 colours are known beforehand.
+// One component: each of the 256 colours is converted once. Single colours do not wait for the whole table.
 class CTable final : public CColorTransform {
 public:
-  CTable(CColorTransform& transform, int components) {
-    Byte samples[256 * 4] = {};  // transforms may read whole blocks
-    for (int i = 0; i < 256; ++i) samples[i] = static_cast<Byte>(i);
-    m_table.resize(256 * components + 4);
-    transform.Convert(samples, m_table.data(), 256);
-  }
+  CTable(CTransformPtr transform, int target) : m_transform(std::move(transform)), m_target(target) {}
+
   void Convert(const Byte* source, Byte* destination, int count) override {
-    const Byte* table = m_table.data();
-    switch (GetDestinationComponents()) {
-      case 1:
-        for (int i = 0; i < count; ++i) destination[i] = table[source[i]];
-        break;
-      case 3:
-        for (int i = 0; i < count; ++i, destination += 3) {
-          const Byte* entry = table + source[i] * 3;
-          destination[0] = entry[0], destination[1] = entry[1], destination[2] = entry[2];
-        }
-        break;
-      default:
-        for (int i = 0; i < count; ++i) memcpy(destination + i * 4, table + source[i] * 4, 4);
-    }
+    if (m_transform && count == 1 && ++m_singleColors < kSize / 8) return m_transform->Convert(source, destination, 1);
+    if (m_transform) Fill();
+    LookUpColors(m_table, source, destination, count, m_target);
   }
 
 private:
-  std::vector<Byte> m_table;
+  static constexpr int kSize = 256;
+
+  void Fill() {
+    Byte samples[kSize], colors[kSize * kMostComponents];
+    for (int i = 0; i < kSize; ++i) samples[i] = static_cast<Byte>(i);
+    m_transform->Convert(samples, colors, kSize);
+    for (int i = 0; i < kSize; ++i) memcpy(m_table[i], colors + i * m_target, m_target);
+    m_transform.reset();
+  }
+
+  CTransformPtr m_transform;  // until the table is filled
+  int m_target;
+  int m_singleColors = 0;
+  Byte m_table[kSize][kMostComponents] = {};
 };
 
-// Whatever the source space can do by itself. Rows of equal pixels and colours seen a moment ago are not converted
-// again, since tint functions and profiles are slow.
-class CSpaceTransform final : public CColorTransform {
+// Tint functions are slow: a bounded number of the colours seen last are not converted again.
+class CRememberingTransform final : public CColorTransform {
 public:
-  CSpaceTransform(DOC::CColorSpace& space, int components, int target, bool additive)
-      : m_space(space), m_components(components), m_target(target), m_additive(additive) {
-    FindChannels();
-    m_isSlow = space.GetFamily() == DOC::kDeviceN && !m_processSpace;
-    if (m_isSlow && components <= kKeyBytes) m_cache.resize(kEntries);
-  }
+  static constexpr int kMostSourceComponents = sizeof(uint64_t);
+
+  CRememberingTransform(CTransformPtr transform, int components, int target)
+      : m_transform(std::move(transform)), m_components(components), m_target(target) {}
 
   void Convert(const Byte* source, Byte* destination, int count) override {
-    constexpr int piece = 256;
-    for (; count > 0; count -= piece, source += piece * m_components, destination += piece * m_target) {
-      int n = std::min(count, piece);
-      if (!m_cache.empty())
-        ConvertCached(source, destination, n);
-      else
-        ConvertPiece(source, destination, n);
+    if (m_entries.empty() && count == 1) return m_transform->Convert(source, destination, 1);
+    m_entries.resize(1 << kHashBits);
+    for (int i = 0; i < count; ++i, source += m_components, destination += m_target) {
+      uint64_t key = 0;
+      for (int c = 0; c < m_components; ++c) key = key << 8 | source[c];
+      SEntry& entry = m_entries[key * kGoldenRatio >> (64 - kHashBits)];
+      if (!entry.used || entry.key != key) {
+        m_transform->Convert(source, entry.pixel, 1);
+        entry.key = key;
+        entry.used = true;
+      }
+      std::copy_n(entry.pixel, m_target, destination);
     }
   }
 
 private:
-  static constexpr int kKeyBytes = 8;
-  static constexpr int kEntries = 4096;
+  static constexpr int kHashBits = 14;
+  static constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
   struct SEntry {
-    Byte key[kKeyBytes] = {};
-    Byte pixel[4] = {};
+    uint64_t key = 0;
+    Byte pixel[kMostComponents] = {};
     bool used = false;
   };
 
-  // Colorants that are the process inks themselves need no tint function.
-  void FindChannels() {
-    std::fill_n(m_channels, 4, -1);
-    if (m_space.GetFamily() != DOC::kDeviceN) return;
-    DOC::CColorSpace* alternate = m_space.GetAlternateColorSpace();
-    if (alternate && alternate->GetFamily() == DOC::kICCBased && alternate->GetAlternateColorSpace())
-      alternate = alternate->GetAlternateColorSpace();
-    if (!alternate || alternate->GetFamily() != DOC::kDeviceCMYK) return;
-    static constexpr const char* names[] = {"Cyan", "Magenta", "Yellow", "Black"};
-    for (int i = 0; i < m_components; ++i) {
-      const char* name = m_space.GetComponentName(i);
-      if (!name) return;
-      if (strcmp(name, "None") == 0) continue;
-      int channel = 0;
-      while (channel < 4 && strcmp(name, names[channel]) != 0) ++channel;
-      if (channel == 4 || m_channels[channel] >= 0) return;
-      m_channels[channel] = i;
-    }
-    m_processSpace = alternate;
-  }
-
-  void ConvertCached(const Byte* source, Byte* destination, int count) {
-    for (int i = 0; i < count; ++i, source += m_components, destination += m_target) {
-      uint32_t hash = 2166136261u;
-      for (int c = 0; c < m_components; ++c) hash = (hash ^ source[c]) * 16777619u;
-      SEntry& entry = m_cache[(hash ^ hash >> 15) % kEntries];
-      if (!entry.used || memcmp(entry.key, source, m_components) != 0) {
-        memcpy(entry.key, source, m_components);
-        ConvertPiece(source, entry.pixel, 1);
-        entry.used = true;
-      }
-      memcpy(destination, entry.pixel, m_target);
-    }
-  }
-
-  void ConvertPiece(const Byte* source, Byte* destination, int count) {
-    Byte inks[256 * 4];
-    DOC::CColorSpace* space = &m_space;
-    if (m_additive && m_components == 4) {
-      memcpy(inks, source, count * 4);
-      Complement(inks, count * 4);
-      source = inks;
-    } else if (m_processSpace) {
-      for (int i = 0; i < count; ++i)
-        for (int c = 0; c < 4; ++c) inks[i * 4 + c] = m_channels[c] < 0 ? 0 : source[i * m_components + m_channels[c]];
-      source = inks;
-      space = m_processSpace;
-    }
-    bool done;
-    if (m_target == 3)
-      done = space->SamplesToRGB(source, destination, count, DOC::kFormatRGB);
-    else if (m_target == 4)
-      done = space->SamplesToCMYK(source, destination, count);
-    else
-      done = space->SamplesToGray(source, destination, count);
-    if (!done)
-      memset(destination, 255, size_t(count) * m_target);
-    else if (m_target == 4)
-      Complement(destination, count * 4);
-  }
-
-  DOC::CColorSpace& m_space;
-  int m_components;
-  int m_target;
-  bool m_additive;
-  bool m_isSlow = false;
-  int m_channels[4];
-  DOC::CColorSpace* m_processSpace = nullptr;
-  std::vector<SEntry> m_cache;
+  CTransformPtr m_transform;
+  int m_components, m_target;
+  std::vector<SEntry> m_entries;
 };
 
 // The device space that a space stands for: an ICC profile may be the engine's own default.
-int GetDeviceFamily(DOC::CColorSpace& space) {
-  int family = space.GetFamily();
+std::optional<DOC::EColorFamily> GetDeviceFamily(const DOC::CColorSpace& space) {
+  const DOC::EColorFamily family = space.GetFamily();
   if (family <= DOC::kDeviceCMYK) return family;
   const DOC::CColorProfile* profile = family == DOC::kICCBased ? space.GetProfile() : nullptr;
   DOC::CCMS* engine = space.GetCMS();
-  if (!profile || !engine) return -1;
-  if (engine->GetGrayProfile() && profile->IsEqual(engine->GetGrayProfile())) return DOC::kDeviceGray;
-  if (engine->GetRGBProfile() && profile->IsEqual(engine->GetRGBProfile())) return DOC::kDeviceRGB;
-  if (engine->GetCMYKProfile() && profile->IsEqual(engine->GetCMYKProfile())) return DOC::kDeviceCMYK;
-  return -1;
+  if (!profile || !engine) return std::nullopt;
+  auto is = [profile](const DOC::CColorProfile* usual) { return usual && profile->IsEqual(usual); };
+  switch (space.GetNumberOfComponents()) {
+    case 1:
+      return is(engine->GetGrayProfile()) ? std::optional(DOC::kDeviceGray) : std::nullopt;
+    case 3:
+      return is(engine->GetRGBProfile()) ? std::optional(DOC::kDeviceRGB) : std::nullopt;
+    default:
+      return is(engine->GetCMYKProfile()) ? std::optional(DOC::kDeviceCMYK) : std::nullopt;
+  }
 }
 
-std::unique_ptr<CColorTransform> Create(DOC::IColorSpace* from, DOC::IColorSpace* to, int components, int target,
-                                        bool additive) {
-  auto* source = dynamic_cast<DOC::CColorSpace*>(from);
-  if (!source) return std::make_unique<CIdentity>();
-  int family = GetDeviceFamily(*source);
-  bool sameSpace = from == to;
-  if (family == DOC::kDeviceGray && target == 1) sameSpace = true;
-  if (family == DOC::kDeviceRGB && target == 3) sameSpace = true;
-  if (family == DOC::kDeviceCMYK && target == 4) sameSpace = true;
-  if (sameSpace) {
-    if (components == 4 && !additive) return std::make_unique<CInkToLight>();
-    return std::make_unique<CIdentity>();
+// Device colours are painted as they are into any space with as many components.
+bool NeedsNoConversion(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
+  if (source.GetNumberOfComponents() != destination.GetNumberOfComponents()) return false;
+  if (&source == &destination || GetDeviceFamily(source)) return true;
+  return source.GetProfile() && destination.GetProfile() && source.GetProfile()->IsEqual(destination.GetProfile());
+}
+
+// Where the colorants of a DeviceN space are the process inks themselves: the component for each ink, -1 for none.
+using CInkChannels = std::array<int, kInks>;
+std::optional<CInkChannels> FindInkChannels(const DOC::CColorSpace& space) {
+  constexpr std::array<std::string_view, kInks> kNames{"Cyan", "Magenta", "Yellow", "Black"};
+  constexpr CInkChannels kNone{-1, -1, -1, -1};
+  CInkChannels channels = kNone;
+  for (int i = 0; i < space.GetNumberOfComponents(); ++i) {
+    const std::string_view name = space.GetComponentName(i) ? space.GetComponentName(i) : "";
+    const size_t ink = std::ranges::find(kNames, name) - kNames.begin();
+    if (name == "All" && channels == kNone)
+      channels.fill(i);
+    else if (ink < kInks && channels[ink] < 0)
+      channels[ink] = i;
+    else if (name != "None")
+      return std::nullopt;
   }
-  if (family == DOC::kDeviceGray && target == 3) return std::make_unique<CGrayToRGB>();
-  if (family == DOC::kDeviceRGB && target == 1) return std::make_unique<CRGBToGray>();
-  if (family == DOC::kDeviceCMYK && target == 1 && additive) return std::make_unique<CLightToGray>();
-  auto general = std::make_unique<CSpaceTransform>(*source, components, target, additive);
-  if (components == 1) return std::make_unique<CTable>(*general, target);
-  return general;
+  return channels;
+}
+
+// The DeviceCMYK space below a DeviceN space, or null.
+DOC::CColorSpace* GetProcessSpace(const DOC::CColorSpace& space) {
+  DOC::CColorSpace* alternate = space.GetAlternateColorSpace();
+  if (alternate && alternate->GetFamily() == DOC::kICCBased) alternate = alternate->GetAlternateColorSpace();
+  return alternate && alternate->GetFamily() == DOC::kDeviceCMYK ? alternate : nullptr;
+}
+
+// Inks of a press that the destination describes by a profile of its own; null where the engine's default is meant.
+CTransformPtr CreateForPress(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
+  const bool hasOwnInks = destination.GetNumberOfComponents() == kInks && !GetDeviceFamily(destination);
+  if (!hasOwnInks || source.GetFamily() > DOC::kICCBased || source.GetNumberOfComponents() == 1 || !source.GetCMS())
+    return nullptr;
+  auto transform = source.GetCMS()->CreateTransform(source.GetProfile(), destination.GetProfile(), DOC::kFormatProfile,
+                                                    DOC::kFormatProfile, DOC::kRelativeColorimetric, true, true);
+  if (!transform) return nullptr;
+  return MakeTransform([transform = std::move(transform)](const Byte* from, Byte* to, int count) {
+    transform->Transform(from, to, count);
+    ComplementInks(to, to, count);
+  });
+}
+
+// What the source space can do by itself.
+CTransformPtr CreateBySpace(DOC::CColorSpace& source, int target) {
+  return MakeTransform([&source, target](const Byte* from, Byte* to, int count) {
+    const bool done = target == 3       ? source.SamplesToRGB(from, to, count, DOC::kFormatRGB)
+                      : target == kInks ? source.SamplesToCMYK(from, to, count)
+                                        : source.SamplesToGray(from, to, count);
+    if (!done)
+      memset(to, 255, size_t(count) * target);
+    else if (target == kInks)
+      ComplementInks(to, to, count);
+  });
+}
+
+CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bool additive);
+
+CTransformPtr CreateForDeviceN(DOC::CColorSpace& source, DOC::CColorSpace& destination) {
+  const int components = source.GetNumberOfComponents(), target = destination.GetNumberOfComponents();
+  DOC::CColorSpace* process = GetProcessSpace(source);
+  if (const auto channels = process ? FindInkChannels(source) : std::nullopt) {
+    auto toInks = [components, channels = *channels](const Byte* from, Byte* inks, int count) {
+      for (int i = 0; i < count; ++i, from += components)
+        for (int channel : channels) *inks++ = channel < 0 ? 0 : from[channel];
+    };
+    return Precede(Create(*process, destination, false), components, target, toInks);
+  }
+  CTransformPtr tint = CreateBySpace(source, target);
+  if (components == 1) return std::make_unique<CTable>(std::move(tint), target);
+  if (components > CRememberingTransform::kMostSourceComponents) return tint;
+  return std::make_unique<CRememberingTransform>(std::move(tint), components, target);
+}
+
+CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bool additive) {
+  const int components = source.GetNumberOfComponents(), target = destination.GetNumberOfComponents();
+  const bool isLight = additive || components != kInks;
+  if (NeedsNoConversion(source, destination))
+    return isLight ? std::make_unique<CIdentity>(components) : MakeTransform(ComplementInks);
+  if (GetDeviceFamily(source) && target == 1) {
+    auto toGray = MakeTransform([=](const Byte* from, Byte* to, int n) { ConvertToGray(from, to, n, components); });
+    return isLight ? std::move(toGray) : Precede(std::move(toGray), kInks, target, ComplementInks);
+  }
+  if (GetDeviceFamily(source) == DOC::kDeviceGray && target == 3) return MakeTransform(ConvertGrayToRGB);
+  if (source.GetFamily() == DOC::kDeviceN) return CreateForDeviceN(source, destination);
+  if (components == 1) return std::make_unique<CTable>(CreateBySpace(source, target), target);
+
+  CTransformPtr transform = CreateForPress(source, destination);
+  if (!transform) transform = CreateBySpace(source, target);
+  if (additive && components == kInks) return Precede(std::move(transform), kInks, target, ComplementInks);
+  return transform;
 }
 
 }  // namespace
 
 CColorTransform::~CColorTransform() = default;
 
+void CColorTransform::Quantize(const double* components, Byte* samples) const {
+  constexpr double kRoundingError = 1e-9;  // must not turn an index into the one before it
+  for (size_t i = 0; i < size_t(std::min(m_sourceComponents, DOC::CColor::kMaxComponents)); ++i) {
+    const bool hasRange = 2 * i + 1 < m_ranges.size();
+    const double low = hasRange ? m_ranges[2 * i] : 0, high = hasRange ? m_ranges[2 * i + 1] : 1;
+    samples[i] = high > low ? DOC::ToByte((components[i] - low) / (high - low) + kRoundingError) : 0;
+  }
+}
+
 void CColorTransform::ConvertColor(const DOC::CColor& color, Byte* pixel) {
   Byte samples[DOC::CColor::kMaxComponents] = {};
-  auto* space = dynamic_cast<DOC::CColorSpace*>(m_source.Get());
-  auto ranges = space ? space->GetRanges() : std::span<const double>();
-  for (int i = 0; i < m_sourceComponents && i < DOC::CColor::kMaxComponents; ++i) {
-    double value = color[i];
-    if (size_t(i) * 2 + 1 < ranges.size()) {
-      double low = ranges[i * 2], high = ranges[i * 2 + 1];
-      value = high > low ? (value - low) / (high - low) : 0;
-    }
-    samples[i] = DOC::ToByte(value);
-  }
+  Quantize(color.GetComponents(), samples);
   Convert(samples, pixel, 1);
 }
 
@@ -251,16 +265,26 @@ CColorTransform* CColorTransformCache::GetTransform(DOC::IColorSpace* source, DO
   if (!source) source = destination;
   if (!destination) destination = source;
   auto& transform = m_transforms[{source, destination, additive}];
-  if (!transform) {
-    int components = source ? source->GetNumberOfComponents() : 1,
-        target = destination ? destination->GetNumberOfComponents() : 1;
-    transform = Create(source, destination, components, target, additive);
-    transform->m_sourceComponents = components;
-    transform->m_destinationComponents = target;
-    transform->m_source = source;
-    transform->m_destination = destination;
+  if (transform) return transform.get();
+
+  auto* from = dynamic_cast<DOC::CColorSpace*>(source);
+  auto* to = dynamic_cast<DOC::CColorSpace*>(destination);
+  const int components = from ? from->GetNumberOfComponents() : 1, target = to ? to->GetNumberOfComponents() : 1;
+  if (from && to && components >= 1 && components <= DOC::CColor::kMaxComponents) {
+    transform = Create(*from, *to, additive);
+    transform->m_ranges = from->GetRanges();
+  } else {
+    transform = MakeTransform([target](const Byte*, Byte* white, int n) { memset(white, 255, size_t(n) * target); });
   }
+  transform->m_sourceComponents = components;
+  transform->m_destinationComponents = target;
+  transform->m_source = source;
+  transform->m_destination = destination;
   return transform.get();
+}
+
+CColorTransform& GetTransformTo(const ISurface& target, DOC::IColorSpace* source, bool additive) {
+  return *target.GetColorTransformCache()->GetTransform(source, target.GetColorSpace(), additive);
 }
 
 }  // namespace REN

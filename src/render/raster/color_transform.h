@@ -4,16 +4,18 @@
 #include <compare>
 #include <map>
 #include <memory>
+#include <span>
 
 #include "bse/object.h"
 
 namespace DOC {
 class CColor;
-class CColorSpace;
 class IColorSpace;
 }  // namespace DOC
 
 namespace REN {
+
+class ISurface;
 
 class CColorTransform {
 public:
@@ -26,7 +28,10 @@ public:
   // The samples are already what the surface stores: there is no need to call Convert.
   virtual bool IsIdentity() const { return false; }
 
-  // One colour, brought into the ranges of the source space. Room for 4 bytes.
+  // The samples for a colour's components: bytes that span the ranges of the source space.
+  void Quantize(const double* components, unsigned char* samples) const;
+
+  // One colour, quantized and converted. Room for 4 bytes.
   void ConvertColor(const DOC::CColor& color, unsigned char* pixel);
 
   int GetSourceComponents() const { return m_sourceComponents; }
@@ -38,6 +43,7 @@ protected:
 
   int m_sourceComponents = 0;
   int m_destinationComponents = 0;
+  std::span<const double> m_ranges;  // of the source's components
   // Whoever uses the transform may outlive the document's own references to the spaces.
   BSE::CObjectPtr<DOC::IColorSpace> m_source;
   BSE::CObjectPtr<DOC::IColorSpace> m_destination;
@@ -65,5 +71,8 @@ private:
   };
   std::map<SKey, std::unique_ptr<CColorTransform>> m_transforms;
 };
+
+// The transform into the colours of a surface, from that surface's cache.
+CColorTransform& GetTransformTo(const ISurface& target, DOC::IColorSpace* source, bool additive = false);
 
 }  // namespace REN

@@ -1,304 +1,188 @@
 #include "render/raster/composite.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace REN {
 namespace {
 
-using Byte = unsigned char;
+using Vector = __m128i;
+using Bytes = Byte __attribute__((vector_size(kBlock)));
 
-// 255 for the first n bytes from kOnes + 16 - n on, then 0.
-alignas(32) constexpr Byte kOnes[32] = {255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255};
+inline Vector Load(const Byte* bytes) { return _mm_loadu_si128(reinterpret_cast<const Vector*>(bytes)); }
+inline void Store(Byte* bytes, Vector v) { _mm_storeu_si128(reinterpret_cast<Vector*>(bytes), v); }
+inline Vector Repeat(unsigned byte) { return _mm_set1_epi8(static_cast<char>(byte)); }
+inline bool AreAll(Vector v, unsigned byte) { return _mm_movemask_epi8(_mm_cmpeq_epi8(v, Repeat(byte))) == 0xFFFF; }
 
-inline void Lerp(Byte* __restrict row, const Byte* __restrict source, const Byte* __restrict weights, int bytes) {
-  for (int i = 0; i < bytes; ++i) {
-    uint16_t w = weights[i];
-    uint16_t p = uint16_t(row[i] * uint16_t(255 - w)) + uint16_t(source[i] * w);
-    row[i] = uint16_t(uint16_t(p + 1) + uint16_t(p >> 8)) >> 8;
-  }
+// The first `count` bytes of a vector, and 0 for the others.
+inline Vector KeepFirst(Vector v, int count) {
+  const Vector positions = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+  return _mm_and_si128(v, _mm_cmplt_epi8(positions, Repeat(count)));
 }
 
-// One weight for each component of a block.
-template <int N>
-inline void Expand(Byte* __restrict result, const Byte* __restrict weights) {
-  if constexpr (N == 1) {
-    memcpy(result, weights, kBlock);
-  } else {
-    for (int i = 0; i < kBlock; ++i) {
-      uint32_t four = weights[i] * 0x01010101u;
-      memcpy(result + i * N, &four, 4);
-    }
-  }
+// Bytes are widened to 16 bits, half a vector at a time; Narrow divides such products by 255 and joins the halves.
+inline Vector Low(Vector v) { return _mm_unpacklo_epi8(v, _mm_setzero_si128()); }
+inline Vector High(Vector v) { return _mm_unpackhi_epi8(v, _mm_setzero_si128()); }
+inline Vector Narrow(Vector low, Vector high) {
+  auto divide = [](Vector p) { return _mm_mulhi_epu16(_mm_add_epi16(p, _mm_set1_epi16(1)), _mm_set1_epi16(257)); };
+  return _mm_packus_epi16(divide(low), divide(high));
+}
+
+inline Vector Product(Vector a, Vector b) {
+  return Narrow(_mm_mullo_epi16(Low(a), Low(b)), _mm_mullo_epi16(High(a), High(b)));
+}
+
+inline Vector Mix(Vector old, Vector source, Vector weights) {
+  const Vector rest = _mm_xor_si128(weights, Repeat(255));
+  return Narrow(_mm_add_epi16(_mm_mullo_epi16(Low(old), Low(rest)), _mm_mullo_epi16(Low(source), Low(weights))),
+                _mm_add_epi16(_mm_mullo_epi16(High(old), High(rest)), _mm_mullo_epi16(High(source), High(weights))));
+}
+
+// A block of pixels with N components takes N vectors. This gives each byte of one of them the value of its pixel.
+template <int N, int Part, int... I>
+inline Vector Spread(Vector values, std::integer_sequence<int, I...>) {
+  return Vector(__builtin_shufflevector(Bytes(values), Bytes(values), (Part * kBlock + I) / N...));
+}
+
+// Calls use(offset, values) for the vectors of a block.
+template <int N, class Use>
+inline void ForEachVector(Vector values, Use&& use) {
+  [&]<int... Part>(std::integer_sequence<int, Part...>) {
+    (use(Part * kBlock, Spread<N, Part>(values, std::make_integer_sequence<int, kBlock>())), ...);
+  }(std::make_integer_sequence<int, N>());
 }
 
 template <int N>
-void BlendBlocks(Byte* row, const Byte* source, int step, const Byte* weights, int count) {
-  alignas(16) Byte last[kBlock];
-  alignas(16) Byte expanded[kBlock * N + 4];
-  for (; count > 0; count -= kBlock, row += kBlock * N, source += step, weights += kBlock) {
-    const Byte* block = weights;
-    if (count < kBlock) {
-      const Byte* ones = kOnes + kBlock - count;
-      for (int i = 0; i < kBlock; ++i) last[i] = weights[i] & ones[i];
-      block = last;
-    }
-    Expand<N>(expanded, block);
-    Lerp(row, source, expanded, kBlock * N);
-  }
+inline void MixBlock(Byte* row, const Byte* source, Vector weights) {
+  ForEachVector<N>(weights, [&](int at, Vector w) { Store(row + at, Mix(Load(row + at), Load(source + at), w)); });
 }
 
 template <int N>
-void FillSolid(Byte* row, const Byte* block, int count) {
+inline void MixBlocks(Byte* row, const Byte* source, bool solid, const Byte* weights, int count) {
   constexpr int size = kBlock * N;
-  int bytes = count * N;
-  for (; bytes >= size; bytes -= size, row += size) memcpy(row, block, size);
-  for (; bytes >= 8; bytes -= 8, row += 8, block += 8) memcpy(row, block, 8);
-  for (int i = 0; i < bytes; ++i) row[i] = block[i];
+  for (; count > kBlock; count -= kBlock, row += size, source += solid ? 0 : size, weights += kBlock) {
+    const Vector block = Load(weights);
+    if (AreAll(block, 255))
+      memcpy(row, source, size);
+    else if (!AreAll(block, 0))
+      MixBlock<N>(row, source, block);
+  }
+  MixBlock<N>(row, source, KeepFirst(Load(weights), count));
 }
 
 template <int N>
-void BlendEven(Byte* row, const Byte* source, bool solid, unsigned weight, int count) {
-  if (weight == 255) {
-    if (solid)
-      FillSolid<N>(row, source, count);
-    else
-      memcpy(row, source, size_t(count) * N);
+inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight, int count) {
+  constexpr int size = kBlock * N;
+  if (count == 1) {  // the sides of rectangles
+    for (int c = 0; c < N; ++c) row[c] = Div255(row[c] * (255 - weight) + source[c] * weight);
     return;
   }
-  Byte weights[kBlock * N];
-  memset(weights, static_cast<int>(weight), sizeof weights);
-  int step = solid ? 0 : kBlock * N;
-  for (; count >= kBlock; count -= kBlock, row += kBlock * N, source += step) Lerp(row, source, weights, kBlock * N);
-  if (count > 0) {
-    memset(weights + count * N, 0, sizeof weights - count * N);
-    Lerp(row, source, weights, kBlock * N);
+  if (weight == 255 && !solid) {
+    memcpy(row, source, size_t(count) * N);
+    return;
   }
+  for (; count >= kBlock; count -= kBlock, row += size, source += solid ? 0 : size) {
+    if (weight == 255)
+      memcpy(row, source, size);
+    else
+      MixBlock<N>(row, source, Repeat(weight));
+  }
+  if (count > 0) MixBlock<N>(row, source, KeepFirst(Repeat(weight), count));
 }
 
 }  // namespace
 
-void BlendRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int count, int components) {
-  int step = solid ? 0 : kBlock * components;
-  switch (components) {
-    case 1:
-      return BlendBlocks<1>(row, source, step, weights, count);
-    case 3:
-      return BlendBlocks<3>(row, source, step, weights, count);
-    case 4:
-      return BlendBlocks<4>(row, source, step, weights, count);
+SSolidBlock::SSolidBlock(const Byte* pixel, int components) {
+  WithComponents(components, [&](auto n) {
+    for (int i = 0; i < kBlock; ++i) memcpy(bytes + i * n, pixel, n);
+  });
+}
+
+REN_VECTORIZED void MixRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int count, int components) {
+  WithComponents(components, [&](auto n) { MixBlocks<n>(row, source, solid, weights, count); });
+}
+
+REN_VECTORIZED void MixRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components) {
+  WithComponents(components, [&](auto n) { MixEvenly<n>(row, source, solid, weight, count); });
+}
+
+void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, int components) {
+  memset(result, 255, size_t(count) * components);
+  MixRow(result, colors, false, alpha, count, components);
+}
+
+REN_VECTORIZED void ConvertToGray(const Byte* __restrict colors, Byte* __restrict gray, int count, int components) {
+  if (components == 1) {
+    memcpy(gray, colors, count);
+  } else if (components == 3) {
+    for (int i = 0; i < count; ++i, colors += 3) gray[i] = Luma(colors[0], colors[1], colors[2]);
+  } else {
+    for (int i = 0; i < count; ++i, colors += 4) gray[i] = Multiply(Luma(colors[0], colors[1], colors[2]), colors[3]);
   }
 }
 
-void BlendRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components) {
-  if (weight == 0) return;
-  switch (components) {
-    case 1:
-      return BlendEven<1>(row, source, solid, weight, count);
-    case 3:
-      return BlendEven<3>(row, source, solid, weight, count);
-    case 4:
-      return BlendEven<4>(row, source, solid, weight, count);
-  }
+REN_VECTORIZED void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count) {
+  for (; count >= kBlock; count -= kBlock, gray += kBlock, colors += 3 * kBlock)
+    ForEachVector<3>(Load(gray), [&](int at, Vector values) { Store(colors + at, values); });
+  for (int i = 0; i < count; ++i) memset(colors + 3 * i, gray[i], 3);
+}
+
+void Complement(const Byte* source, Byte* result, int bytes) {
+  for (int i = 0; i < bytes; ++i) result[i] = static_cast<Byte>(255 - source[i]);
+}
+
+void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components) {
+  WithComponents(components, [=](auto n) {
+    // Four bytes are copied faster than three, and the next pixel overwrites the surplus.
+    for (int i = 0; i < count - 1; ++i) memcpy(colors + i * n, table[indexes[i]], n == 1 ? 1 : kMostComponents);
+    if (count > 0) memcpy(colors + (count - 1) * n, table[indexes[count - 1]], n);
+  });
 }
 
 void MultiplyRows(Byte* result, const Byte* a, const Byte* b, int count) {
-  for (int i = 0; i < count; ++i) {
-    uint16_t p = uint16_t(a[i] * b[i]);
-    result[i] = uint16_t(uint16_t(p + 1) + uint16_t(p >> 8)) >> 8;
-  }
+  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Load(b + i)));
 }
 
 void MultiplyRows(Byte* result, const Byte* a, unsigned factor, int count) {
-  uint16_t f = uint16_t(factor);
-  for (int i = 0; i < count; ++i) {
-    uint16_t p = uint16_t(a[i] * f);
-    result[i] = uint16_t(uint16_t(p + 1) + uint16_t(p >> 8)) >> 8;
+  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Repeat(factor)));
+}
+
+void UniteRows(Byte* result, const Byte* a, const Byte* b, int count) {
+  for (int i = 0; i < count; i += kBlock) {
+    const Vector first = Load(a + i), second = Load(b + i);
+    Store(result + i, _mm_sub_epi8(_mm_add_epi8(first, second), Product(first, second)));
   }
 }
 
-void MultiplyRow(Byte* weights, const Byte* factors, int count) { MultiplyRows(weights, weights, factors, count); }
-void MultiplyRow(Byte* weights, unsigned factor, int count) {
-  if (factor != 255) MultiplyRows(weights, weights, factor, count);
+SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer) {
+  if (!a.mask && !b.mask) return {a.x, a.length, Multiply(a.coverage, b.coverage)};
+  if (!a.mask) return Multiply(b, a, buffer);
+  if (b.mask)
+    MultiplyRows(buffer, a.mask, b.mask, a.length);
+  else if (b.coverage < 255)
+    MultiplyRows(buffer, a.mask, b.coverage, a.length);
+  else
+    return a;
+  return {a.x, a.length, 255, buffer};
 }
 
-void CoverRow(Byte* __restrict alpha, const Byte* __restrict weights, Byte* __restrict shares, int count) {
-  for (int i = 0; i < count; ++i) {
-    int w = weights[i];
-    int p = alpha[i] * w;
-    int covered = alpha[i] + w - ((p + 1 + (p >> 8)) >> 8);
-    // Half a unit more than the product keeps the quotient from falling just below a whole number.
-    float share = (static_cast<float>(w * 255) + 0.5f) / static_cast<float>(std::max(covered, 1));
-    shares[i] = static_cast<Byte>(static_cast<int>(share));
-    alpha[i] = static_cast<Byte>(covered);
-  }
-}
-
-// Blend modes
-// -----------------------------------------------------------------------------------------------------------
-
-namespace {
-
-enum EBlendMode {
-  kMultiply = 1,
-  kScreen,
-  kOverlay,
-  kDarken,
-  kLighten,
-  kColorDodge,
-  kColorBurn,
-  kHardLight,
-  kSoftLight,
-  kDifference,
-  kExclusion,
-  kHue,
-  kSaturation,
-  kColor,
-  kLuminosity
-};
-
-inline int Mul(int a, int b) {
-  int p = a * b;
-  return (p + 1 + (p >> 8)) >> 8;
-}
-inline int Screen(int b, int s) { return b + s - Mul(b, s); }
-inline int HardLight(int b, int s) { return s < 128 ? Mul(b, 2 * s) : Screen(b, 2 * s - 255); }
-
-// Square roots in 0 to 255, made without the host's library so that the table is data.
-struct SRoots {
-  Byte root[256];
-  constexpr SRoots() : root{} {
-    int r = 0;
-    for (int i = 0; i < 256; ++i) {
-      while ((r + 1) * (r + 1) <= i * 255) ++r;
-      root[i] = static_cast<Byte>(r);
+REN_VECTORIZED void DivideRows(Byte* __restrict shares, const Byte* parts, const Byte* wholes, int count) {
+  for (int at = 0; at < count; at += kBlock, shares += kBlock, parts += kBlock, wholes += kBlock) {
+    for (int i = 0; i < kBlock; ++i) {
+      // Half a unit more keeps the quotient from falling just below a whole number.
+      const float share = (float(parts[i] * 255) + 0.5f) / float(std::max<int>(wholes[i], 1));
+      shares[i] = static_cast<Byte>(static_cast<int>(share));
     }
   }
-};
-constexpr SRoots kRoots;
-
-inline int SoftLight(int b, int s) {
-  if (s < 128) return b - Mul(255 - b, Mul(255 - 2 * s, b));
-  int d = kRoots.root[b];
-  if (b < 64) {  // ((16 b - 12) b + 4) b in units of 1/255
-    double x = b / 255.0;
-    d = static_cast<int>(((16 * x - 12) * x + 4) * x * 255 + 0.5);
-  }
-  return std::clamp(b + Mul(std::max(d - b, 0), 2 * s - 255), 0, 255);
-}
-inline int ColorDodge(int b, int s) { return b == 0 ? 0 : b >= 255 - s ? 255 : b * 255 / (255 - s); }
-inline int ColorBurn(int b, int s) { return b == 255 ? 255 : 255 - b < s ? 255 - (255 - b) * 255 / s : 0; }
-
-template <class Blend>
-inline void Separable(const Byte* __restrict backdrop, const Byte* __restrict source, Byte* __restrict result,
-                      int bytes, Blend blend) {
-  for (int i = 0; i < bytes; ++i) result[i] = static_cast<Byte>(blend(int(backdrop[i]), int(source[i])));
 }
 
-struct SRGB {
-  int c[3];
-};
-inline int Luminosity(const SRGB& x) { return (77 * x.c[0] + 151 * x.c[1] + 28 * x.c[2]) / 256; }
-inline int Saturation(const SRGB& x) { return std::max({x.c[0], x.c[1], x.c[2]}) - std::min({x.c[0], x.c[1], x.c[2]}); }
-
-inline SRGB SetLuminosity(SRGB x, int luminosity) {
-  int delta = luminosity - Luminosity(x);
-  for (int& c : x.c) c += delta;
-  int l = Luminosity(x), low = std::min({x.c[0], x.c[1], x.c[2]}), high = std::max({x.c[0], x.c[1], x.c[2]});
-  if (low < 0 && l > low)
-    for (int& c : x.c) c = l + (c - l) * l / (l - low);
-  if (high > 255 && high > l)
-    for (int& c : x.c) c = l + (c - l) * (255 - l) / (high - l);
-  for (int& c : x.c) c = std::clamp(c, 0, 255);
-  return x;
-}
-
-inline SRGB SetSaturation(SRGB x, int saturation) {
-  int low = std::min({x.c[0], x.c[1], x.c[2]}), range = Saturation(x);
-  for (int& c : x.c) c = range ? (c - low) * saturation / range : 0;
-  return x;
-}
-
-// The fourth component (black) follows the colour that gives the luminosity.
-void NonSeparable(int mode, const Byte* backdrop, const Byte* source, Byte* result, int count, int components) {
-  for (int i = 0; i < count; ++i, backdrop += components, source += components, result += components) {
-    SRGB b{{backdrop[0], backdrop[1], backdrop[2]}}, s{{source[0], source[1], source[2]}}, r{};
-    switch (mode) {
-      case kHue:
-        r = SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b));
-        break;
-      case kSaturation:
-        r = SetLuminosity(SetSaturation(b, Saturation(s)), Luminosity(b));
-        break;
-      case kColor:
-        r = SetLuminosity(s, Luminosity(b));
-        break;
-      default:
-        r = SetLuminosity(b, Luminosity(s));
-        break;
-    }
-    for (int c = 0; c < 3; ++c) result[c] = static_cast<Byte>(r.c[c]);
-    if (components == 4) result[3] = mode == kLuminosity ? source[3] : backdrop[3];
-  }
-}
-
-void Blend(int mode, const Byte* backdrop, const Byte* source, Byte* result, int count, int components) {
-  int bytes = count * components;
-  switch (mode) {
-    case kMultiply:
-      return Separable(backdrop, source, result, bytes, Mul);
-    case kScreen:
-      return Separable(backdrop, source, result, bytes, Screen);
-    case kOverlay:
-      return Separable(backdrop, source, result, bytes, [](int b, int s) { return HardLight(s, b); });
-    case kDarken:
-      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::min(b, s); });
-    case kLighten:
-      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::max(b, s); });
-    case kColorDodge:
-      return Separable(backdrop, source, result, bytes, ColorDodge);
-    case kColorBurn:
-      return Separable(backdrop, source, result, bytes, ColorBurn);
-    case kHardLight:
-      return Separable(backdrop, source, result, bytes, HardLight);
-    case kSoftLight:
-      return Separable(backdrop, source, result, bytes, SoftLight);
-    case kDifference:
-      return Separable(backdrop, source, result, bytes, [](int b, int s) { return std::abs(b - s); });
-    case kExclusion:
-      return Separable(backdrop, source, result, bytes, [](int b, int s) { return b + s - 2 * Mul(b, s); });
-    case kHue:
-    case kSaturation:
-    case kColor:
-    case kLuminosity:
-      if (components >= 3) return NonSeparable(mode, backdrop, source, result, count, components);
-      // A gray has neither hue nor saturation: only the luminosity can come from the source.
-      memcpy(result, mode == kLuminosity ? source : backdrop, bytes);
-      return;
-    default:
-      memcpy(result, source, bytes);
-      return;
-  }
-}
-
-}  // namespace
-
-void BlendModeRow(int mode, const Byte* backdrop, const Byte* backdropAlpha, const Byte* source, bool solid,
-                  Byte* result, int count, int components) {
-  Byte block[kBlock * 4];
-  for (int x = 0; x < count; x += kBlock) {
-    int n = std::min(kBlock, count - x), bytes = n * components;
-    const Byte* from = solid ? source : source + x * components;
-    Blend(mode, backdrop + x * components, from, block, n, components);
-    if (backdropAlpha) {
-      for (int i = 0; i < n; ++i) {
-        unsigned alpha = backdropAlpha[x + i];
-        for (int c = i * components; c < (i + 1) * components; ++c)
-          block[c] = static_cast<Byte>(Div255(from[c] * (255 - alpha) + block[c] * alpha));
-      }
-    }
-    memcpy(result + x * components, block, bytes);
-  }
+void SkipEmptyBlocks(const Byte* weights, int& first, int& last) {
+  while (last - first >= kBlock && AreAll(Load(weights + first), 0)) first += kBlock;
+  while (last - first >= kBlock && AreAll(Load(weights + last - kBlock), 0)) last -= kBlock;
+  if (last - first < kBlock && AreAll(KeepFirst(Load(weights + first), last - first), 0)) last = first;
 }
 
 }  // namespace REN

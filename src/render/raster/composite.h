@@ -1,49 +1,52 @@
-// Inner loops over rows of pixels.
+// Inner loops over rows of pixels with 1, 3 or 4 components.
 //
-// All of them work in blocks of 16 pixels and may touch up to 15 pixels beyond the end: those are written back
-// unchanged. Whoever hands in rows must have room there (kRowPadding bytes behind every buffer).
+// They work in whole blocks and may read up to a block beyond the end of every row. Rows of colours are written back
+// unchanged there; rows of weights that are results may be overwritten up to the end of the block.
 #pragma once
 
-#include <cstdint>
+#include "render/raster/span.h"
 
 namespace REN {
 
-constexpr int kBlock = 16;
-constexpr int kRowPadding = 128;
-
-// p / 255 for products of two bytes, rounded.
-inline unsigned Div255(unsigned p) { return (p + 1 + (p >> 8)) >> 8; }
-inline unsigned Multiply(unsigned a, unsigned b) { return Div255(a * b); }
-
-// One colour for the 16 pixels of a block.
+// One colour for the pixels of a block.
 struct SSolidBlock {
   SSolidBlock() = default;
-  SSolidBlock(const unsigned char* pixel, int components) {
-    for (int i = 0; i < kBlock * components; ++i) bytes[i] = pixel[i % components];
-  }
-  alignas(16) unsigned char bytes[kBlock * 4 + 32] = {};
+  SSolidBlock(const Byte* pixel, int components);
+
+  alignas(16) Byte bytes[kBlock * kMostComponents + kMostComponents] = {};
 };
 
-// row = row * (255 - weight) + source * weight for `count` pixels of 1, 3 or 4 components. `solid`: the source is one
-// block of equal pixels.
-void BlendRow(unsigned char* row, const unsigned char* source, bool solid, const unsigned char* weights, int count,
-              int components);
+// row = row * (255 - weight) + source * weight. `solid`: the source is one block of equal pixels.
+void MixRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int count, int components);
 
 // The same with one weight for all pixels; 255 copies.
-void BlendRow(unsigned char* row, const unsigned char* source, bool solid, unsigned weight, int count, int components);
+void MixRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components);
 
-// weights = weights * factors.
-void MultiplyRow(unsigned char* weights, const unsigned char* factors, int count);
-void MultiplyRow(unsigned char* weights, unsigned factor, int count);
-void MultiplyRows(unsigned char* result, const unsigned char* a, const unsigned char* b, int count);
-void MultiplyRows(unsigned char* result, const unsigned char* a, unsigned factor, int count);
+// The colours as they look on white paper. The result is a row of its own.
+void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, int components);
 
-// alpha = alpha + weight - alpha * weight, and the share that the new colour has in the result: 255 * weight / alpha.
-void CoverRow(unsigned char* alpha, const unsigned char* weights, unsigned char* shares, int count);
+// The gray of RGB pixels, or of CMYK pixels that are stored as light; a copy of gray ones.
+void ConvertToGray(const Byte* colors, Byte* gray, int count, int components);
+void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count);
 
-// result = the source blended with the backdrop by a PDF blend mode (1 to 15). `backdropAlpha` null: the backdrop is
-// opaque; otherwise the source shows unblended where the backdrop is not.
-void BlendModeRow(int mode, const unsigned char* backdrop, const unsigned char* backdropAlpha,
-                  const unsigned char* source, bool solid, unsigned char* result, int count, int components);
+// 255 - byte: ink becomes light and light becomes ink. The result may be the source.
+void Complement(const Byte* source, Byte* result, int bytes);
+
+// The entries of a table, each kMostComponents bytes wide, one after the other.
+void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components);
+
+// result = a * b, and result = a + b - a * b. The result may be a.
+void MultiplyRows(Byte* result, const Byte* a, const Byte* b, int count);
+void MultiplyRows(Byte* result, const Byte* a, unsigned factor, int count);
+void UniteRows(Byte* result, const Byte* a, const Byte* b, int count);
+
+// The coverage that two spans of the same pixels have together. Its mask may be one of theirs, or the buffer.
+SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer);
+
+// shares = 255 * parts / wholes, for parts that are no larger than their wholes.
+void DivideRows(Byte* shares, const Byte* parts, const Byte* wholes, int count);
+
+// Narrows [first, last) by the whole blocks at its ends in which all weights are 0.
+void SkipEmptyBlocks(const Byte* weights, int& first, int& last);
 
 }  // namespace REN

@@ -4,44 +4,54 @@
 #include <algorithm>
 #include <cmath>
 
+#include "bse/geometry.h"
+
 namespace REN {
 
-// How many lines are needed for a curve of this degree (2 or 3): the distance between a curve and n chords is at most
-// degree (degree - 1) / (8 n²) times the largest second difference of its control points.
-inline int CountCurveSteps(const double* x, const double* y, int degree, double tolerance) {
-  constexpr int most = 1000;
-  double bend = 0;
-  for (int i = 0; i + 2 <= degree; ++i) {
-    double dx = x[i] - 2 * x[i + 1] + x[i + 2], dy = y[i] - 2 * y[i + 1] + y[i + 2];
-    bend = std::max(bend, dx * dx + dy * dy);
-  }
-  double steps = std::sqrt(std::sqrt(bend) * (degree * (degree - 1) / 8.0) / tolerance);
-  return steps < most ? static_cast<int>(steps) + 1 : most;  // also for what is not a number
-}
+// Lines keep this close to curves, in device pixels.
+constexpr double kFlatness = 0.1;
 
-// Calls point(x, y) for the end of each line; the last one is the curve's end exactly.
-template <class Point>
-inline void FlattenCurve(const double* x, const double* y, int degree, double tolerance, Point&& point) {
-  int steps = CountCurveSteps(x, y, degree, tolerance);
-  if (steps > 1) {
-    // Powers of t; a quadratic has no cubic part.
-    double ax, ay, bx, by, cx, cy;
-    if (degree == 3) {
-      cx = 3 * (x[1] - x[0]), cy = 3 * (y[1] - y[0]);
-      bx = 3 * (x[2] - x[1]) - cx, by = 3 * (y[2] - y[1]) - cy;
-      ax = x[3] - x[0] - cx - bx, ay = y[3] - y[0] - cy - by;
-    } else {
-      cx = 2 * (x[1] - x[0]), cy = 2 * (y[1] - y[0]);
-      bx = x[2] - x[0] - cx, by = y[2] - y[0] - cy;
-      ax = ay = 0;
-    }
-    double step = 1.0 / steps;
-    for (int i = 1; i < steps; ++i) {
-      double t = i * step;
-      point(((ax * t + bx) * t + cx) * t + x[0], ((ay * t + by) * t + cy) * t + y[0]);
-    }
+class CFlatCurve {
+public:
+  CFlatCurve() = default;
+
+  // `points` holds the start and then two more (a quadratic curve) or three (a cubic one).
+  CFlatCurve(const BSE::CPoint* points, int degree, double tolerance)
+      : m_x(points, &BSE::CPoint::x, degree), m_y(points, &BSE::CPoint::y, degree), m_end(points[degree]) {
+    // The distance between a curve and n chords is at most an eighth of its largest second derivative over n².
+    auto square = [](double x, double y) { return x * x + y * y; };
+    const double bend = 2 * std::sqrt(std::max(square(m_x.b, m_y.b), square(m_x.b + 3 * m_x.a, m_y.b + 3 * m_y.a)));
+    const double steps = std::sqrt(bend / (8 * tolerance));
+    m_steps = steps < kMostSteps ? static_cast<int>(steps) + 1 : kMostSteps;  // also for what is not a number
+    m_step = 1.0 / m_steps;
   }
-  point(x[degree], y[degree]);
-}
+
+  int GetStepCount() const { return m_steps; }
+
+  // The end of line 1 to GetStepCount(); the last one is the curve's end exactly.
+  BSE::CPoint GetPoint(int step) const {
+    return step == m_steps ? m_end : BSE::CPoint{m_x.At(step * m_step), m_y.At(step * m_step)};
+  }
+
+private:
+  static constexpr int kMostSteps = 1000;
+
+  // a t³ + b t² + c t + d.
+  struct SPolynomial {
+    SPolynomial() = default;
+    SPolynomial(const BSE::CPoint* p, double BSE::CPoint::*v, int degree) : c(degree * (p[1].*v - p[0].*v)), d(p[0].*v) {
+      b = degree == 3 ? 3 * (p[2].*v - p[1].*v) - c : p[2].*v - d - c;
+      a = degree == 3 ? p[3].*v - d - c - b : 0;
+    }
+    double At(double t) const { return ((a * t + b) * t + c) * t + d; }
+
+    double a = 0, b = 0, c = 0, d = 0;
+  };
+
+  SPolynomial m_x, m_y;
+  BSE::CPoint m_end;
+  int m_steps = 0;
+  double m_step = 0;
+};
 
 }  // namespace REN

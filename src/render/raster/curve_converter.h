@@ -1,8 +1,7 @@
 // Replaces the curves of a path by lines that stay within a given distance of them.
 #pragma once
 
-#include <vector>
-
+#include "render/raster/curve.h"
 #include "render/raster/vertex_source.h"
 
 namespace REN {
@@ -10,19 +9,20 @@ namespace REN {
 class CCurveConverter : public IVertexSource {
 public:
   // The tolerance is a distance in the units of the source: 0.1 for device pixels, 0.1 * pixel size for user space.
-  explicit CCurveConverter(IVertexSource* source, double tolerance = 0.1);
+  explicit CCurveConverter(IVertexSource* source, double tolerance = kFlatness);
 
   void Rewind() override;
   bool GetVertex(SVertex& vertex) override;
 
 private:
-  void Flatten(const SVertex* points, int degree);
+  bool BeginCurve(const SVertex& first);
 
   IVertexSource* m_source;
   double m_tolerance;
-  SVertex m_previous{};
-  std::vector<SVertex> m_points;  // of the last curve, from m_next on still to be returned
-  size_t m_next = 0;
+  BSE::CPoint m_current;
+  CFlatCurve m_curve;  // the last one, returned up to m_step
+  int m_step = 0;
+  bool m_curveCloses = false;
 };
 
 }  // namespace REN

@@ -2,186 +2,122 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace REN {
-
 namespace {
-constexpr double kNothing = 1e-15;
-// A line with more dashes than this is cut by whole periods, whether a visible area was given or not.
-constexpr double kMostPeriods = 20000;
+
+// Narrows the distances [from, to] along a line to those where one of its coordinates lies between low and high.
+void Narrow(double start, double direction, double low, double high, double& from, double& to) {
+  if (direction == 0) {
+    if (start < low || start > high) to = from;
+    return;
+  }
+  const double a = (low - start) / direction, b = (high - start) / direction;
+  from = std::max(from, std::min(a, b));
+  to = std::min(to, std::max(a, b));
+}
+
 }  // namespace
 
 void CDashConverter::SetDash(const double* lengths, unsigned count, double phase) {
-  m_pattern.clear();
-  m_total = 0;
-  count = std::min(count, 32u);
-  bool visible = false;
-  for (unsigned i = 0; i < count; ++i) {
-    if (!std::isfinite(lengths[i]) || lengths[i] < 0) return;
-    visible |= lengths[i] > m_pixelSize / 2;
-    m_total += lengths[i];
-  }
-  if (!visible || m_total < kNothing) return;
-  m_pattern.assign(lengths, lengths + count);
-  if (count % 2) {
-    m_pattern.insert(m_pattern.end(), lengths, lengths + count);
-    m_total *= 2;
-  }
+  m_entries = 0;
+  count = std::min(count, kMostLengths);
+  const double* end = lengths + count;
+  const double period = 2 * std::accumulate(lengths, end, 0.0);
+  if (!std::isfinite(period) || period < kNoLength || *std::min_element(lengths, end) < 0) return;
+  if (!(*std::max_element(lengths, end) > m_pixelSize / 2)) return;
 
-  double left = std::isfinite(phase) ? std::fmod(phase, m_total) : 0;
-  if (left < 0) left += m_total;
-  m_start = {0, m_pattern[0]};
-  while (left > 0 && left >= m_start.left) {
-    left -= m_start.left;
-    if (m_start.entry + 1 == m_pattern.size()) {  // rounding brought the phase to the end of the pattern
-      m_start = {0, m_pattern[0]};
-      return;
-    }
-    m_start = {m_start.entry + 1, m_pattern[m_start.entry + 1]};
-  }
-  m_start.left -= left;
-}
-
-void CDashConverter::SetVisibleArea(const BSE::CRect& area) {
-  m_visible = area;
-  m_hasVisible = true;
+  // Twice in a row, so that an odd number of lengths becomes an even one.
+  std::copy(lengths, end, std::copy(lengths, end, m_pattern.begin()));
+  m_entries = 2 * count;
+  m_period = period;
+  m_position = {0, m_pattern[0]};
+  const double offset = std::isfinite(phase) ? std::fmod(phase, period) : 0;
+  Skip(offset < 0 ? offset + period : offset);
+  m_start = m_position;
 }
 
 void CDashConverter::Rewind() {
-  if (m_source) m_source->Rewind();
-  m_hasAhead = false;
-  m_output.clear();
-  m_next = 0;
+  CSubpathConverter::Rewind();
+  m_dashes = 0;
 }
 
 bool CDashConverter::GetVertex(SVertex& vertex) {
-  if (m_pattern.empty()) return m_source && m_source->GetVertex(vertex);
-  while (m_next >= m_output.size()) {
-    m_output.clear();
-    m_next = 0;
-    if (!ReadSubpath()) return false;
-    CutSubpath();
-  }
-  vertex = m_output[m_next++];
-  return true;
+  if (m_entries == 0) return GetSource() && GetSource()->GetVertex(vertex);
+  return CSubpathConverter::GetVertex(vertex);
 }
 
-bool CDashConverter::ReadSubpath() {
-  m_subpath.clear();
-  m_closed = false;
-  if (m_hasAhead) m_subpath.push_back(m_ahead);
-  m_hasAhead = false;
-  SVertex vertex;
-  while (m_source && m_source->GetVertex(vertex)) {
-    int command = vertex.command & 0x7F;
-    if (command > SVertex::Line) continue;
-    if (command == SVertex::Move && !m_subpath.empty()) {
-      m_ahead = vertex;
-      m_hasAhead = true;
-      return true;
-    }
-    m_subpath.push_back(vertex);
-    if (vertex.command & SVertex::Closes) {
-      m_closed = true;
-      return true;
-    }
-  }
-  return !m_subpath.empty();
+// What a lengthened dot has taken too much is missing from the next entry.
+void CDashConverter::NextEntry() {
+  m_position.entry = (m_position.entry + 1) % m_entries;
+  m_position.left += m_pattern[m_position.entry];
 }
 
-void CDashConverter::Next(SPosition& position) const {
-  position.entry = (position.entry + 1) % m_pattern.size();
-  position.left += m_pattern[position.entry];
+// Moves on in the pattern without drawing. A dot that lies exactly at the new place is still to come.
+void CDashConverter::Skip(double length) {
+  if (!(length > 0)) return;
+  m_isPenDown = false;
+  m_position.left -= std::fmod(length, m_period);
+  while (m_position.left < 0 || (m_position.left == 0 && m_pattern[m_position.entry] > 0)) NextEntry();
 }
 
-void CDashConverter::CutSubpath() {
-  SPosition position = m_start;
-  const SVertex start = m_subpath[0];
-  if (position.IsDash()) m_output.push_back({start.x, start.y, SVertex::Move});
-  size_t firstDashEnd = 0;
-  auto cut = [&](const SVertex& from, const SVertex& to) {
-    CutSegment(from, to, position);
-    // The first dash is complete once a second one has begun.
-    for (size_t i = 1; !firstDashEnd && i < m_output.size(); ++i)
-      if (m_output[i].command == SVertex::Move) firstDashEnd = i;
-  };
-  for (size_t i = 1; i < m_subpath.size(); ++i) cut(m_subpath[i - 1], m_subpath[i]);
-  if (!m_closed) return;
-  cut(m_subpath.back(), start);
-  if (m_start.IsDash() && position.IsDash() && m_output.size() > 1) JoinEnds(firstDashEnd);
+void CDashConverter::ConvertSubpath() {
+  m_position = m_start;
+  m_isPenDown = false;
+  const BSE::CPoint& start = m_corners.front().point;
+  if (m_corners.size() == 1 && m_start.IsDash())
+    m_output = {{start.x, start.y, SVertex::Move}, {start.x, start.y, SVertex::Line}};
+  for (size_t i = 0; i + !m_closed < m_corners.size(); ++i) CutSegment(m_corners[i]);
+  if (m_closed && m_isPenDown && m_output.front().x == start.x && m_output.front().y == start.y) JoinEnds();
 }
 
 // The last dash of a closed subpath runs on into the first one.
-void CDashConverter::JoinEnds(size_t firstDashEnd) {
-  if (firstDashEnd == 0) {  // one dash goes all the way round
-    if (m_output.size() > 2) m_output.pop_back();
+void CDashConverter::JoinEnds() {
+  const auto second = std::find_if(m_output.begin() + 1, m_output.end(), IsMove);
+  const bool isOneDash = second == m_output.end();
+  m_output.pop_back();  // the start, which the first dash has too
+  if (isOneDash) {
     m_output.back().command |= SVertex::Closes;
     return;
   }
-  std::vector<SVertex> first(m_output.begin() + 1, m_output.begin() + firstDashEnd);
-  m_output.erase(m_output.begin(), m_output.begin() + firstDashEnd);
-  m_output.insert(m_output.end(), first.begin(), first.end());
+  m_output.front().command = SVertex::Line;
+  std::rotate(m_output.begin(), second, m_output.end());
 }
 
-// Whole periods from `done` on that nobody can see.
-double CDashConverter::GetHiddenPeriods(const SVertex& from, const SVertex& to, double length, double done) const {
-  double hidden = 0;
-  if (m_hasVisible) {
-    // The part of the segment, as fractions of it, that lies in the visible area.
-    double begin = 0, end = 1;
-    auto limit = [&](double start, double delta, double low, double high) {
-      if (delta == 0) {
-        if (start < low || start > high) end = -1;
-        return;
-      }
-      double a = (low - start) / delta, b = (high - start) / delta;
-      begin = std::max(begin, std::min(a, b));
-      end = std::min(end, std::max(a, b));
-    };
-    limit(from.x, to.x - from.x, m_visible.x1, m_visible.x2);
-    limit(from.y, to.y - from.y, m_visible.y1, m_visible.y2);
-    if (begin >= end || done > end * length)
-      hidden = length - done;
-    else
-      hidden = begin * length - done;
+void CDashConverter::CutSegment(const SCorner& segment) {
+  double from = 0, to = segment.length;
+  if (m_visible) {
+    Narrow(segment.point.x, segment.direction.x, m_visible->x1, m_visible->x2, from, to);
+    Narrow(segment.point.y, segment.direction.y, m_visible->y1, m_visible->y2, from, to);
   }
-  double periods = std::floor(std::max(hidden, 0.0) / m_total);
-  double left = (length - done) / m_total - periods;
-  return left > kMostPeriods ? std::floor((length - done) / m_total) - kMostPeriods : periods;
+  if (!(from < to)) return Skip(segment.length);
+  Skip(from);
+  CutPart(segment, from, to);
+  Skip(segment.length - to);
 }
 
-void CDashConverter::CutSegment(const SVertex& from, const SVertex& to, SPosition& position) {
-  double dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
-  if (!(length > kNothing) || !std::isfinite(length)) return;
-  auto add = [&](double at, uint8_t command) {
-    double t = at / length;
-    m_output.push_back({from.x + t * dx, from.y + t * dy, command});
-  };
-  double done = 0;
-  bool checkHidden = length > 2 * m_total;
-  while (done < length) {
-    if (checkHidden) {
-      double skipped = GetHiddenPeriods(from, to, length, done) * m_total;
-      if (skipped > 0) {
-        // The dash that is open ends here, and an equal one begins where the periods end.
-        if (position.IsDash()) add(done, SVertex::Line);
-        done += skipped;
-        if (position.IsDash()) add(done, SVertex::Move);
-      }
-      // Look again only after the visible part, at the next entry that begins there.
-      checkHidden = m_hasVisible;
+// Distances count from the start of the part, so that steps are not lost in rounding far out on a long segment.
+void CDashConverter::CutPart(const SCorner& segment, double from, double to) {
+  const BSE::CPoint& way = segment.direction;
+  const BSE::CPoint start{segment.point.x + from * way.x, segment.point.y + from * way.y};
+  auto add = [&](double at, uint8_t command) { m_output.push_back({start.x + at * way.x, start.y + at * way.y, command}); };
+  const double length = to - from;
+  for (double done = 0; done < length;) {
+    if (m_dashes >= kMostDashes) m_position = {0, length};
+    const bool isDot = m_position.IsDash() && m_pattern[m_position.entry] < kNoLength && m_position.left < kNoLength;
+    const double step = std::min(isDot ? m_dotLength : std::max(m_position.left, 0.0), length - done);
+    const double next = step < length - done ? done + step : length;
+    if (m_position.IsDash() && step > 0) {
+      if (!m_isPenDown) add(done, SVertex::Move);
+      add(next, SVertex::Line);
     }
-    double step = position.left;
-    if (position.IsDash() && step < kNothing) step = m_pixelSize;
-    step = std::min(step, length - done);
-    bool ends = step >= position.left;
-    done = std::min(done + step, length);
-    position.left -= step;
-    if (position.IsDash()) add(done, SVertex::Line);
-    if (!ends) return;
-    Next(position);
-    if (position.left < 0 && !position.IsDash()) Next(position);  // a lengthened dot used up the gap after it
-    if (position.IsDash()) add(done, SVertex::Move);
+    m_isPenDown = m_position.IsDash() && step > 0;
+    done = next;
+    m_position.left -= step;
+    if (m_position.left >= kNoLength) continue;
+    m_dashes += m_position.IsDash();
+    NextEntry();
   }
 }
 

@@ -1,58 +1,63 @@
 // Cuts a flattened path into the dashes of a PDF dash pattern: one open subpath for each dash.
 #pragma once
 
-#include <vector>
+#include <array>
+#include <optional>
 
-#include "render/raster/vertex_source.h"
+#include "render/raster/subpath_converter.h"
 
 namespace REN {
 
-class CDashConverter : public IVertexSource {
+class CDashConverter final : public CSubpathConverter {
 public:
   // `pixelSize` is the length of a device pixel in the units of the source. A pattern without an entry longer than half
   // a pixel is drawn solid, and a dash without length as long as a pixel.
-  CDashConverter(IVertexSource* source, double pixelSize) : m_source(source), m_pixelSize(pixelSize) {}
+  CDashConverter(IVertexSource* source, double pixelSize)
+      : CSubpathConverter(source), m_pixelSize(pixelSize), m_dotLength(pixelSize) {}
 
   // Without a usable pattern the path passes through unchanged. Any phase is allowed.
   void SetDash(const double* lengths, unsigned count, double phase);
 
+  // Round and square caps make a dash without length visible, so it gets just enough length to have a direction.
+  void SetLineCap(unsigned cap) { m_dotLength = cap == 0 ? m_pixelSize : m_pixelSize / 64; }
+
   // Dashes outside this area (in the units of the source, with room for the line width) are skipped, however many there
   // are.
-  void SetVisibleArea(const BSE::CRect& area);
+  void SetVisibleArea(const BSE::CRect& area) { m_visible = area; }
 
   void Rewind() override;
   bool GetVertex(SVertex& vertex) override;
 
 private:
+  static constexpr unsigned kMostLengths = 32;
+  static constexpr int kMostDashes = 1'000'000;  // of one path; what follows them is drawn solid
+
   // Where in the pattern the pen is. Even entries are dashes, odd ones gaps.
   struct SPosition {
-    size_t entry = 0;
+    unsigned entry = 0;
     double left = 0;
 
     bool IsDash() const { return entry % 2 == 0; }
   };
 
-  bool ReadSubpath();
-  void CutSubpath();
-  void CutSegment(const SVertex& from, const SVertex& to, SPosition& position);
-  double GetHiddenPeriods(const SVertex& from, const SVertex& to, double length, double done) const;
-  void Next(SPosition& position) const;
-  void JoinEnds(size_t firstDashEnd);
+  void ConvertSubpath() override;
+  void CutSegment(const SCorner& segment);
+  void CutPart(const SCorner& segment, double from, double to);
+  void Skip(double length);
+  void NextEntry();
+  void JoinEnds();
 
-  IVertexSource* m_source;
   double m_pixelSize;
-  std::vector<double> m_pattern;  // an even number of entries
-  double m_total = 0;
+  double m_dotLength;
+  std::array<double, 2 * kMostLengths> m_pattern;
+  unsigned m_entries = 0;  // an even number
+  double m_period = 0;
   SPosition m_start;
-  BSE::CRect m_visible;
-  bool m_hasVisible = false;
+  std::optional<BSE::CRect> m_visible;
 
-  std::vector<SVertex> m_subpath;
-  bool m_closed = false;
-  SVertex m_ahead{};  // the move that ended the subpath
-  bool m_hasAhead = false;
-  std::vector<SVertex> m_output;
-  size_t m_next = 0;
+  SPosition m_position;
+  bool m_isPenDown = false;
+  int m_dashes = 0;
 };
 
 }  // namespace REN

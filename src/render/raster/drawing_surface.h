@@ -7,15 +7,13 @@
 // Paths are filled as they come, in device pixels: there is no need to flatten, close or clip them first.
 #pragma once
 
+#include <vector>
+
 #include "bse/object.h"
 #include "render/raster/clip_path.h"
 #include "render/raster/col_gen_factory.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/transparent_surface.h"
-
-namespace REN {
-class IVertexSource;
-}
 
 namespace EREI {
 
@@ -42,12 +40,16 @@ public:
   bool FillRect(const BSE::CRect& rect, CColGen* generator);
 
   // Paints through a raster of coverage bytes whose first pixel lies at device pixel (x, y): the way for glyphs, which
-  // then never meet the rasterizer.
+  // meet the rasterizer only at the border of the clip.
   bool FillMask(const REN::ISurface& coverage, int x, int y, CColGen* generator);
 
 private:
-  void Sweep(CColGen& generator);
-  void Paint(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
+  REN::CRasterizer& PrepareRasterizer();
+
+  // Calls spans(paint), which is to call paint(y, span) for all that is covered.
+  template <class Spans>
+  void Paint(CColGen& generator, Spans&& spans);
+  void PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
 
   BSE::CObjectPtr<REN::CTransparentSurface> m_surface;
   BSE::CObjectPtr<CColGenFactory> m_factory;
@@ -55,6 +57,7 @@ private:
   bool m_antiAliasing = true;
   REN::SCompositing m_compositing;
   REN::CRasterizer m_rasterizer;
+  std::vector<REN::Byte> m_clippedMask;
 };
 
 }  // namespace EREI

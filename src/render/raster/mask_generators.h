@@ -13,9 +13,15 @@ public:
   CMaskValueSpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map, const CFunction* transfer);
 
 protected:
-  unsigned char m_transfer[256];
+  // The values after the transfer function; they may lie in m_values.
+  REN::SPixels Transfer(const REN::Byte* values, int length);
+
   REN::CImageSpanGenerator m_sampler;
-  unsigned char m_values[MaxLength + REN::kRowPadding];
+  CMaskBuffer m_values;
+
+private:
+  bool m_hasTransfer;
+  REN::Byte m_transfer[256];
 };
 
 class CAlphaSpanGenerator : public CMaskValueSpanGenerator {
@@ -33,7 +39,8 @@ public:
 
 private:
   int m_components;
-  unsigned char m_backdrop[4] = {};
+  REN::SSolidBlock m_backdrop;
+  CColorBuffer m_colors;
 };
 
 }  // namespace PDF

@@ -25,7 +25,7 @@ std::vector<SVertex> Record(IVertexSource& source) {
   source.Rewind();
   SVertex vertex;
   while (source.GetVertex(vertex))
-    if ((vertex.command & 0x7F) <= SVertex::Line && std::isfinite(vertex.x) && std::isfinite(vertex.y))
+    if (!IsCurvePoint(vertex) && IsFinite(vertex))
       vertices.push_back(vertex);
   return vertices;
 }
@@ -39,7 +39,7 @@ double GetLargest(const std::vector<SVertex>& vertices) {
 ClipperLib::Paths ToPolygons(const std::vector<SVertex>& vertices, double scale) {
   ClipperLib::Paths paths;
   for (const SVertex& v : vertices) {
-    if (paths.empty() || (v.command & 0x7F) == SVertex::Move) paths.emplace_back();
+    if (paths.empty() || IsMove(v)) paths.emplace_back();
     paths.back().emplace_back(std::llround(v.x * scale), std::llround(v.y * scale));
   }
   return paths;
@@ -160,13 +160,13 @@ void CPathIntersector::ClipToRect(IVertexSource& path, const BSE::CRect& rect, C
   };
   for (size_t i = 0, start = 0; i < vertices.size(); ++i) {
     const SVertex& v = vertices[i];
-    if (i == 0 || (v.command & 0x7F) == SVertex::Move) {
+    if (i == 0 || IsMove(v)) {
       start = i;
       add(v.x, v.y, true);
     } else {
       line(vertices[i - 1], v);
     }
-    bool ends = i + 1 == vertices.size() || (vertices[i + 1].command & 0x7F) == SVertex::Move;
+    bool ends = i + 1 == vertices.size() || IsMove(vertices[i + 1]);
     if (!ends) continue;
     line(v, vertices[start]);
     out.ClosePath();

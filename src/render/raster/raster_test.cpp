@@ -44,11 +44,11 @@ int GetWinding(const BSE::CPath& path, double px, double py) {
     if (x < px) winding += a.y < b.y ? 1 : -1;
   };
   for (size_t i = 0; i < v.size(); ++i) {
-    if ((v[i].command & 0x7F) == SVertex::Move)
+    if (IsMove(v[i]))
       start = i;
     else
       line(v[i - 1], v[i]);
-    if (i + 1 == v.size() || (v[i + 1].command & 0x7F) == SVertex::Move) line(v[i], v[start]);
+    if (i + 1 == v.size() || IsMove(v[i + 1])) line(v[i], v[start]);
   }
   return winding;
 }

@@ -3,21 +3,27 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
+#include <numeric>
+#include <utility>
 
 #include "render/raster/clip_path.h"
 #include "render/raster/composite.h"
 #include "render/raster/curve.h"
-#include "render/raster/vertex_source.h"
 
 namespace REN {
 namespace {
 
 constexpr int kGroup = 8;              // cells for each bit
 constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
+constexpr int kFewestBandRows = 4;
 constexpr int kShortGap = 32;          // runs of even coverage up to this length become part of the mask around them
-constexpr double kFar = 1e9;           // coordinates beyond this are brought here
+constexpr int kNarrowRect = 64;        // up to this width a row of a rectangle is one span with a mask
+constexpr double kFar = 1e12;          // coordinates beyond this are brought here
+
+inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, kFar), std::clamp(v.y, -kFar, kFar)}; }
 
 inline int32_t ToFixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * 256)); }  // rounds to nearest
 
@@ -40,7 +46,7 @@ inline int Coverage(int32_t value) {
 
 // Adds up eight cells, empties them and stores their coverage. `sum` is the value before the first one.
 template <bool EvenOdd>
-inline void SumGroup(int32_t* cells, int32_t& sum, unsigned char* mask) {
+inline void SumGroup(uint32_t* cells, int32_t& sum, Byte* mask) {
   __m128i carry = _mm_set1_epi32(sum), coverage[2];
   for (int half = 0; half < 2; ++half) {
     __m128i* four = reinterpret_cast<__m128i*>(cells) + half;
@@ -65,28 +71,71 @@ inline void SumGroup(int32_t* cells, int32_t& sum, unsigned char* mask) {
   _mm_storel_epi64(reinterpret_cast<__m128i*>(mask), _mm_packus_epi16(words, words));
 }
 
+// One row of the band: its cells, and a bit for each group of them that is not all 0.
+struct SCellRow {
+  // A piece of an edge within one cell. With signed height h and ends that lie f1 and f2 into the cell (`offsets` is
+  // their sum) it covers 512 h - (f1 + f2) h of it, in 1/512 of 1/256 pixel, and 512 h of all cells to the right.
+  void Add(unsigned column, int32_t height, int32_t offsets) const {
+    const int32_t area = offsets * height;
+    cells[column] += height * 512 - area;
+    cells[column + 1] += area;
+  }
+
+  // Notes that pieces were added to these columns.
+  void Mark(unsigned first, unsigned last) const {
+    unsigned group = first / kGroup;
+    const unsigned lastGroup = (last + 1) / kGroup;
+    groups[lastGroup / 64] |= uint64_t(1) << lastGroup % 64;
+    do groups[group / 64] |= uint64_t(1) << group % 64;
+    while (++group < lastGroup);
+  }
+
+  // A piece from x = a to x = b, in another cell further right. `rise` is its height for each step to the right.
+  void AddAcross(int32_t a, int32_t b, int32_t height, int64_t rise, int winding) const {
+    int32_t done = 0, offset = a & 255;
+    for (int column = a >> 8; column < b >> 8; ++column, offset = 0) {
+      const int32_t until = std::min(Along(rise, ((column + 1) << 8) - a), height);
+      Add(column, (until - done) * winding, offset + 256);
+      done = until;
+    }
+    Add(b >> 8, (height - done) * winding, b & 255);
+  }
+
+  uint32_t* cells;  // sums wrap around, however many edges meet
+  uint64_t* groups;
+};
+
+template <class T>
+inline void GrowTo(std::vector<T>& buffer, size_t size) {
+  if (buffer.size() < size) buffer.resize(size);
+}
+
+inline uint64_t LoadGroup(const Byte* mask) {
+  uint64_t bytes;
+  memcpy(&bytes, mask, kGroup);
+  return bytes;
+}
+
 }  // namespace
 
 BSE::CRect CRasterizer::GetLimits() const {
-  BSE::CRect all(0, 0, m_width, m_height);
-  if (!m_clip) return all;
-  const BSE::CRect& box = m_clip->GetBox();
-  // The rows of a clip hold its coverage at the border already.
-  if (m_clip->IsRectangle()) return all.Intersect(box);
-  return all.Intersect(BSE::CRect(std::floor(box.x1), std::floor(box.y1), std::ceil(box.x2), std::ceil(box.y2)));
+  const BSE::CRect all(0, 0, m_width, m_height);
+  return m_clip ? all.Intersect(m_clip->GetBox()) : all;
 }
 
 bool CRasterizer::AddRect(const BSE::CRect& rect) {
   m_edges.clear();
-  m_isRect = true;
   m_rect = GetLimits().Intersect(rect);
-  return !m_rect.IsEmpty();
+  return m_isRect = !m_rect.IsEmpty();
 }
 
 bool CRasterizer::AddPath(IVertexSource& source) {
-  const BSE::CPath* recording = source.GetRecording();
-  BSE::CRect rect;
-  if (recording && IsUprightRect(*recording, rect)) return AddRect(rect);
+  const BSE::CPath* path = source.GetRecording();
+  if (!path) {
+    m_recording.Assign(source);
+    path = &m_recording;
+  }
+  if (BSE::CRect rect; IsUprightRect(*path, rect)) return AddRect(rect);
 
   m_isRect = false;
   m_edges.clear();
@@ -94,107 +143,88 @@ bool CRasterizer::AddPath(IVertexSource& source) {
   if (m_limits.IsEmpty()) return false;
   m_minX = m_minY = INT32_MAX;
   m_maxX = m_maxY = INT32_MIN;
-
-  double startX = 0, startY = 0;
-  double x[4] = {}, y[4] = {};  // [0] is the current point, the others are those of a curve being read
-  int points = 0;
-  auto add = [&](const SVertex& vertex) {
-    if (!std::isfinite(vertex.x) || !std::isfinite(vertex.y)) {
-      points = 0;
-      return;
-    }
-    double px = std::clamp(vertex.x, -kFar, kFar), py = std::clamp(vertex.y, -kFar, kFar);
-    int command = vertex.command & 0x7F;
-    if (command == SVertex::Move) {
-      AddLine(x[0], y[0], startX, startY);
-      startX = x[0] = px;
-      startY = y[0] = py;
-      points = 0;
-    } else if (command == SVertex::Line) {
-      AddLine(x[0], y[0], px, py);
-      x[0] = px;
-      y[0] = py;
-      points = 0;
-    } else {
-      ++points;
-      x[points] = px;
-      y[points] = py;
-      if (points < command) return;
-      points = 0;
-      double fromX = x[0], fromY = y[0];
-      auto line = [&](double toX, double toY) {
-        AddLine(fromX, fromY, toX, toY);
-        fromX = toX;
-        fromY = toY;
-      };
-      // A curve that lies beyond one side of the limits counts only for the winding, which its chord has too.
-      auto [lowX, highX] = std::minmax_element(x, x + command + 1);
-      auto [lowY, highY] = std::minmax_element(y, y + command + 1);
-      if (*highX <= m_limits.x1 || *lowX >= m_limits.x2 || *highY <= m_limits.y1 || *lowY >= m_limits.y2)
-        line(px, py);
-      else
-        FlattenCurve(x, y, command, 0.1, line);
-      x[0] = px;
-      y[0] = py;
-    }
-    if (vertex.command & SVertex::Closes) {
-      AddLine(x[0], y[0], startX, startY);
-      x[0] = startX;
-      y[0] = startY;
-    }
-  };
-  if (recording) {
-    for (const SVertex& vertex : recording->GetVertices()) add(vertex);
-  } else {
-    source.Rewind();
-    SVertex vertex;
-    while (source.GetVertex(vertex)) add(vertex);
-  }
-  AddLine(x[0], y[0], startX, startY);
+  AddVertices(path->GetVertices());
+  if (m_minX >= m_maxX) m_edges.clear();
   return !m_edges.empty();
 }
 
-// Cuts a line to the limits. What lies left or right of them is moved onto their side, so every point within keeps its
-// winding number and the sides close the area.
-void CRasterizer::AddLine(double x1, double y1, double x2, double y2) {
-  int winding = 1;
-  if (y1 > y2) {
-    std::swap(x1, x2);
-    std::swap(y1, y2);
-    winding = -1;
+void CRasterizer::AddVertices(const std::vector<SVertex>& vertices) {
+  BSE::CPoint start, points[4];  // the current point, and those of a curve being read
+  int count = 0;
+  bool hasStart = false;
+  for (const SVertex& vertex : vertices) {
+    if (!IsFinite(vertex)) {
+      count = 0;
+      continue;
+    }
+    const BSE::CPoint point = GetPoint(vertex);
+    if (IsMove(vertex) || !hasStart) {
+      AddLine(points[0], start);
+      start = point;
+      hasStart = true;
+    } else if (IsCurvePoint(vertex)) {
+      points[++count] = point;
+      if (count < GetCommand(vertex)) continue;
+      AddCurve(points, count);
+    } else {
+      AddLine(points[0], point);
+    }
+    count = 0;
+    points[0] = ClosesSubpath(vertex) ? start : point;
+    if (ClosesSubpath(vertex)) AddLine(point, start);
   }
-  const BSE::CRect& limits = m_limits;
-  if (!(y1 < y2) || y2 <= limits.y1 || y1 >= limits.y2) return;
-  double slope = (x2 - x1) / (y2 - y1);
-  if (y1 < limits.y1) {
-    x1 += (limits.y1 - y1) * slope;
-    y1 = limits.y1;
-  }
-  if (y2 > limits.y2) {
-    x2 -= (y2 - limits.y2) * slope;
-    y2 = limits.y2;
-  }
-  bool inside1 = x1 >= limits.x1 && x1 <= limits.x2, inside2 = x2 >= limits.x1 && x2 <= limits.x2;
-  if (inside1 && inside2) return AddEdge(x1, y1, x2, y2, winding);
-
-  // The points where the line crosses the sides, in its direction, cut it into up to three pieces.
-  double xs[4] = {x1, 0, 0, x2}, ys[4] = {y1, y1, y1, y2};
-  int n = 1;
-  for (double side : {x1 < x2 ? limits.x1 : limits.x2, x1 < x2 ? limits.x2 : limits.x1}) {
-    if ((x1 < side) == (x2 < side)) continue;
-    xs[n] = side;
-    ys[n] = std::clamp(y1 + (side - x1) / slope, ys[n - 1], y2);
-    ++n;
-  }
-  xs[n] = x2;
-  ys[n] = y2;
-  for (int i = 0; i < n; ++i)
-    AddEdge(std::clamp(xs[i], limits.x1, limits.x2), ys[i], std::clamp(xs[i + 1], limits.x1, limits.x2), ys[i + 1],
-            winding);
+  AddLine(points[0], start);
 }
 
-inline void CRasterizer::AddEdge(double x1, double y1, double x2, double y2, int winding) {
-  SEdge edge{ToFixed(x1), ToFixed(y1), ToFixed(x2), ToFixed(y2), winding};
+void CRasterizer::AddCurve(const BSE::CPoint* points, int degree) {
+  // A curve that lies beyond one side of the limits counts only for the winding, which its chord has too.
+  auto all = [&](auto&& test) { return std::all_of(points, points + degree + 1, test); };
+  if (all([&](auto& p) { return p.x <= m_limits.x1; }) || all([&](auto& p) { return p.x >= m_limits.x2; }) ||
+      all([&](auto& p) { return p.y <= m_limits.y1; }) || all([&](auto& p) { return p.y >= m_limits.y2; }))
+    return AddLine(points[0], points[degree]);
+
+  const CFlatCurve curve(points, degree, kFlatness);
+  BSE::CPoint from = points[0];
+  for (int step = 1; step <= curve.GetStepCount(); ++step) {
+    const BSE::CPoint to = curve.GetPoint(step);
+    AddLine(from, to);
+    from = to;
+  }
+}
+
+void CRasterizer::AddLine(BSE::CPoint from, BSE::CPoint to) {
+  const int winding = from.y < to.y ? 1 : -1;
+  if (winding < 0) std::swap(from, to);
+  if (m_limits.Contains(from) && m_limits.Contains(to))
+    AddEdge(from, to, winding);
+  else if (from.y < to.y && to.y > m_limits.y1 && from.y < m_limits.y2)
+    AddCutLine(from, to, winding);
+}
+
+// What lies left or right of the limits is moved onto their side, so every point within keeps its winding number and
+// the sides close the area.
+void CRasterizer::AddCutLine(BSE::CPoint low, BSE::CPoint high, int winding) {
+  const BSE::CRect& limits = m_limits;
+  const BSE::CPoint origin = low, way{high.x - low.x, high.y - low.y};
+  auto atHeight = [&](double y) { return BSE::CPoint{origin.x + (y - origin.y) / way.y * way.x, y}; };
+  if (low.y < limits.y1) low = atHeight(limits.y1);
+  if (high.y > limits.y2) high = atHeight(limits.y2);
+
+  auto within = [&](const BSE::CPoint& p) { return BSE::CPoint{std::clamp(p.x, limits.x1, limits.x2), p.y}; };
+  const bool runsRight = low.x < high.x;
+  BSE::CPoint from = low;
+  for (double side : {runsRight ? limits.x1 : limits.x2, runsRight ? limits.x2 : limits.x1}) {
+    if ((low.x < side) == (high.x < side)) continue;
+    const double y = low.y + (side - low.x) / (high.x - low.x) * (high.y - low.y);
+    const BSE::CPoint crossing{side, std::clamp(y, from.y, high.y)};
+    AddEdge(within(from), crossing, winding);
+    from = crossing;
+  }
+  AddEdge(within(from), within(high), winding);
+}
+
+inline void CRasterizer::AddEdge(const BSE::CPoint& low, const BSE::CPoint& high, int winding) {
+  const SEdge edge{ToFixed(low.x), ToFixed(low.y), ToFixed(high.x), ToFixed(high.y), winding};
   if (edge.y1 == edge.y2) return;
   m_minX = std::min({m_minX, edge.x1, edge.x2});
   m_maxX = std::max({m_maxX, edge.x1, edge.x2});
@@ -206,233 +236,176 @@ inline void CRasterizer::AddEdge(double x1, double y1, double x2, double y2, int
 void CRasterizer::Run(FPaint paint, void* context) {
   m_paint = paint;
   m_context = context;
-  if (m_isRect) {
-    if (!m_rect.IsEmpty()) SweepRect();
-  } else if (!m_edges.empty()) {
-    SweepEdges();
+  try {
+    if (m_isRect)
+      SweepRect();
+    else if (!m_edges.empty())
+      SweepEdges();
+  } catch (...) {
+    // The rest of this path must not show in the next one.
+    m_cells.clear();
+    m_groups.clear();
+    throw;
   }
   m_edges.clear();
   m_isRect = false;
 }
 
 void CRasterizer::SweepRect() {
-  int32_t x1 = ToFixed(m_rect.x1), y1 = ToFixed(m_rect.y1), x2 = ToFixed(m_rect.x2), y2 = ToFixed(m_rect.y2);
+  const int32_t x1 = ToFixed(m_rect.x1), y1 = ToFixed(m_rect.y1), x2 = ToFixed(m_rect.x2), y2 = ToFixed(m_rect.y2);
   if (x1 >= x2 || y1 >= y2) return;
-  int left = x1 >> 8, right = x2 >> 8;
-  unsigned leftPart = 256 - (x1 & 255), rightPart = x2 & 255;
-  if (left == right) leftPart = x2 - x1, rightPart = 0;
+  const int left = x1 >> 8, right = (x2 + 255) >> 8, innerLeft = (x1 + 255) >> 8, innerRight = x2 >> 8;
+  auto overlap = [](int32_t from, int32_t to, int pixel) { return std::min(to, (pixel + 1) << 8) - std::max(from, pixel << 8); };
+  int maskHeight = 0;  // of the rows that m_mask was made for
+  GrowTo(m_mask, kNarrowRect + kRowPadding);
   for (int y = y1 >> 8; y << 8 < y2; ++y) {
-    unsigned height = std::min(y2, (y + 1) << 8) - std::max(y1, y << 8);
-    auto emit = [&](int x, int length, unsigned part) {
-      unsigned coverage = std::min(part * height >> 8, 255u);
-      if (length > 0 && coverage) Emit(y, {x, length, coverage, nullptr});
-    };
-    if (leftPart == 256) {
-      emit(left, right - left, 256);
+    const int height = overlap(y1, y2, y);
+    auto coverage = [&](int x) { return std::min<unsigned>(overlap(x1, x2, x) * height >> 8, 255); };
+    if (right - left <= kNarrowRect) {
+      for (int x = left; height != maskHeight && x < right; ++x) m_mask[x - left] = static_cast<Byte>(coverage(x));
+      maskHeight = height;
+      Emit(y, {left, right - left, 255, m_mask.data()});
     } else {
-      emit(left, 1, leftPart);
-      emit(left + 1, right - left - 1, 256);
+      if (left < innerLeft) Emit(y, {left, 1, coverage(left)});
+      Emit(y, {innerLeft, innerRight - innerLeft, coverage(innerLeft)});
+      if (innerRight < right) Emit(y, {innerRight, 1, coverage(innerRight)});
     }
-    if (rightPart) emit(right, 1, rightPart);
   }
 }
 
 void CRasterizer::SweepEdges() {
   m_left = m_minX >> 8;
-  int columns = (m_maxX >> 8) - m_left + 2;  // the last cell takes what ends at the right border
+  const int columns = (m_maxX >> 8) - m_left + 2;  // the last cell takes what ends at the right border
   m_stride = (columns + kGroup - 1) / kGroup * kGroup;
   m_words = (m_stride / kGroup + 63) / 64;
-  int top = m_minY >> 8, bottom = (m_maxY + 255) >> 8;
-  int rows = std::clamp(kBandCells / m_stride, 1, bottom - top);
-  int bands = (bottom - top + rows - 1) / rows;
-  if (m_cells.size() < size_t(rows) * m_stride) m_cells.resize(size_t(rows) * m_stride);
-  if (m_groups.size() < size_t(rows) * m_words) m_groups.resize(size_t(rows) * m_words);
-  if (m_mask.size() < size_t(m_stride) + kRowPadding) m_mask.resize(m_stride + kRowPadding);
+  const int top = m_minY >> 8, bottom = (m_maxY + 255) >> 8;
+  const int bandShift = std::bit_width(unsigned(std::max(kBandCells / m_stride, kFewestBandRows))) - 1;
+  const int rows = std::min(1 << bandShift, bottom - top), bands = ((bottom - top - 1) >> bandShift) + 1;
+  GrowTo(m_cells, size_t(rows) * m_stride);
+  GrowTo(m_groups, size_t(rows) * m_words);
+  GrowTo(m_mask, m_stride + kRowPadding);
 
-  if (bands > 1) SortEdges(rows, bands);
+  if (bands > 1) SortEdges(bandShift, bands);
   for (int band = 0; band < bands; ++band) {
-    int first = top + band * rows, last = std::min(first + rows, bottom);
-    if (bands == 1) {
+    const int first = top + band * rows, last = std::min(first + rows, bottom);
+    if (bands > 1)
+      AccumulateBand(band, first, last);
+    else
       for (const SEdge& edge : m_edges) Accumulate(edge, first, last);
-    } else {
-      m_active.insert(m_active.end(), m_order.begin() + m_bandStarts[band], m_order.begin() + m_bandStarts[band + 1]);
-      size_t kept = 0;
-      for (uint32_t index : m_active) {
-        Accumulate(m_edges[index], first, last);
-        if (m_edges[index].y2 > last << 8) m_active[kept++] = index;
-      }
-      m_active.resize(kept);
-    }
     for (int y = first; y < last; ++y) {
-      int32_t* cells = m_cells.data() + size_t(y - first) * m_stride;
+      uint32_t* cells = m_cells.data() + size_t(y - first) * m_stride;
       uint64_t* groups = m_groups.data() + size_t(y - first) * m_words;
       m_evenOdd ? SweepRow<true>(y, cells, groups) : SweepRow<false>(y, cells, groups);
     }
   }
+}
+
+// Bands have 2^bandShift rows.
+void CRasterizer::SortEdges(int bandShift, int bands) {
+  auto bandOf = [=, top = m_minY >> 8](const SEdge& edge) { return ((edge.y1 >> 8) - top) >> bandShift; };
+  m_bandEnds.assign(bands, 0);
+  for (const SEdge& edge : m_edges) ++m_bandEnds[bandOf(edge)];
+  std::exclusive_scan(m_bandEnds.begin(), m_bandEnds.end(), m_bandEnds.begin(), 0u);
+  m_order.resize(m_edges.size());
+  for (uint32_t i = 0; i < m_edges.size(); ++i) m_order[m_bandEnds[bandOf(m_edges[i])]++] = i;
   m_active.clear();
 }
 
-// m_order lists the edges by the band in which they begin; m_bandStarts tells where each band's begin.
-void CRasterizer::SortEdges(int rowsInBand, int bands) {
-  int top = m_minY >> 8;
-  auto bandOf = [&](const SEdge& edge) { return ((edge.y1 >> 8) - top) / rowsInBand; };
-  m_bandStarts.assign(bands + 1, 0);
-  for (const SEdge& edge : m_edges) ++m_bandStarts[bandOf(edge) + 1];
-  for (int band = 0; band < bands; ++band) m_bandStarts[band + 1] += m_bandStarts[band];
-  m_order.resize(m_edges.size());
-  std::vector<size_t> next(m_bandStarts.begin(), m_bandStarts.end() - 1);
-  for (size_t i = 0; i < m_edges.size(); ++i) m_order[next[bandOf(m_edges[i])]++] = static_cast<uint32_t>(i);
+void CRasterizer::AccumulateBand(int band, int top, int bottom) {
+  m_active.insert(m_active.end(), m_order.begin() + (band > 0 ? m_bandEnds[band - 1] : 0),
+                  m_order.begin() + m_bandEnds[band]);
+  size_t kept = 0;
+  for (uint32_t index : m_active) {
+    Accumulate(m_edges[index], top, bottom);
+    m_active[kept] = index;
+    kept += m_edges[index].y2 > bottom << 8;
+  }
+  m_active.resize(kept);
 }
 
-// Adds the part of an edge in rows [top, bottom) to the band that begins at top. A piece of signed height h whose ends
-// lie f1 and f2 into its cell covers 512 h - (f1 + f2) h of it, in 1/512 of 1/256 pixel, and 512 h of all cells to the
-// right.
+// Adds the part of an edge in rows [top, bottom) to the band that begins at top.
 void CRasterizer::Accumulate(const SEdge& edge, int top, int bottom) {
-  int32_t y = std::max(edge.y1, top << 8), end = std::min(edge.y2, bottom << 8);
-  if (y >= end) return;
-  int32_t* cells = m_cells.data() + size_t((y >> 8) - top) * m_stride;
-  uint64_t* groups = m_groups.data() + size_t((y >> 8) - top) * m_words;
-  const int32_t left = m_left << 8;
-  auto add = [&](int column, int32_t height, int32_t offsets) {
-    int32_t area = offsets * height;
-    cells[column] += height * 512 - area;
-    cells[column + 1] += area;
-    int a = column / kGroup, b = (column + 1) / kGroup;
-    groups[a >> 6] |= uint64_t(1) << (a & 63);
-    groups[b >> 6] |= uint64_t(1) << (b & 63);
-  };
+  const auto [edgeX1, y1, edgeX2, y2, winding] = edge;
+  const int32_t x1 = edgeX1 - (m_left << 8), x2 = edgeX2 - (m_left << 8), end = std::min(y2, bottom << 8);
+  const size_t stride = m_stride, words = m_words;
+  const int64_t slope = Slope(x2 - x1, y2 - y1);                      // columns for each row
+  const int64_t rise = Slope(y2 - y1, std::max(std::abs(x2 - x1), 1));  // rows for each column
 
-  if (edge.x1 == edge.x2) {
-    int column = (edge.x1 - left) >> 8;
-    int32_t offsets = 2 * (edge.x1 & 255);
-    while (y < end) {
-      int32_t next = std::min((y | 255) + 1, end);
-      add(column, (next - y) * edge.winding, offsets);
-      y = next;
-      cells += m_stride;
-      groups += m_words;
-    }
-    return;
-  }
-
-  int64_t slope = Slope(edge.x2 - edge.x1, edge.y2 - edge.y1);  // columns for each row
-  int64_t rise = -1;                                            // rows for each column, once it is needed
-  int32_t x = y == edge.y1 ? edge.x1 : edge.x1 + Along(slope, y - edge.y1);
-  while (y < end) {
-    int32_t next = std::min((y | 255) + 1, end);
-    int32_t nextX = next == edge.y2 ? edge.x2 : edge.x1 + Along(slope, next - edge.y1);
-    int32_t a = std::min(x, nextX) - left, b = std::max(x, nextX) - left;
-    if (a >> 8 == b >> 8) {
-      add(a >> 8, (next - y) * edge.winding, (a & 255) + (b & 255));
-    } else {
-      if (rise < 0) rise = Slope(edge.y2 - edge.y1, std::abs(edge.x2 - edge.x1));
-      int32_t height = next - y, done = 0;
-      int column = a >> 8, lastColumn = b >> 8;
-      int32_t offset = a & 255;
-      for (; column < lastColumn; ++column, offset = 0) {
-        int32_t until = std::min(Along(rise, ((column + 1) << 8) - a), height);
-        add(column, (until - done) * edge.winding, offset + 256);
-        done = until;
-      }
-      if (done < height) add(column, (height - done) * edge.winding, b & 255);
-    }
+  int32_t y = std::max(y1, top << 8), x = x1 + Along(slope, y - y1);
+  SCellRow row{m_cells.data() + ((y >> 8) - top) * stride, m_groups.data() + ((y >> 8) - top) * words};
+  for (; y < end; row.cells += stride, row.groups += words) {
+    const int32_t nextY = std::min((y | 255) + 1, end), nextX = x1 + Along(slope, nextY - y1);
+    const int32_t a = std::min(x, nextX), b = std::max(x, nextX);
+    if (a >> 8 == b >> 8)
+      row.Add(a >> 8, (nextY - y) * winding, (a & 255) + (b & 255));
+    else
+      row.AddAcross(a, b, nextY - y, rise, winding);
+    row.Mark(a >> 8, b >> 8);
     x = nextX;
-    y = next;
-    cells += m_stride;
-    groups += m_words;
+    y = nextY;
   }
 }
 
 template <bool EvenOdd>
-void CRasterizer::SweepRow(int y, int32_t* cells, uint64_t* groups) {
-  unsigned char* mask = m_mask.data();
+void CRasterizer::SweepRow(int y, uint32_t* cells, uint64_t* groups) {
+  Byte* mask = m_mask.data();
   int32_t sum = 0;
-  int column = 0;      // up to here everything is swept
-  int maskStart = -1;  // column where the run in the mask begins, -1 without one
-  auto flush = [&] {
-    if (maskStart < 0) return;
-    memset(mask + column - maskStart, 0, kBlock);
-    Emit(y, {m_left + maskStart, column - maskStart, 255, mask});
-    maskStart = -1;
-  };
+  int start = 0, column = 0;  // everything before `column` is swept, and from `start` on it lies in the mask
   for (int word = 0; word < m_words; ++word) {
-    uint64_t bits = groups[word];
-    groups[word] = 0;
-    for (; bits; bits &= bits - 1) {
-      int group = (word * 64 + __builtin_ctzll(bits)) * kGroup;
-      int gap = group - column;
+    for (uint64_t bits = std::exchange(groups[word], 0); bits; bits &= bits - 1) {
+      const int group = (word * 64 + std::countr_zero(bits)) * kGroup, gap = group - column;
       if (gap > 0) {
-        int coverage = Coverage<EvenOdd>(sum);
-        if (coverage == 0) {
-          flush();
-        } else if (gap > kShortGap) {
-          flush();
-          Emit(y, {m_left + column, gap, unsigned(coverage), nullptr});
+        const unsigned coverage = Coverage<EvenOdd>(sum);
+        if (coverage > 0 && gap <= kShortGap) {
+          memset(mask + (column - start), coverage, kShortGap);
         } else {
-          if (maskStart < 0) maskStart = column;
-          memset(mask + column - maskStart, coverage, gap);
+          if (column > start) EmitMask(y, m_left + start, column - start);
+          if (coverage > 0) Emit(y, {m_left + column, gap, coverage});
+          start = group;
         }
-        column = group;
       }
-      if (maskStart < 0) maskStart = column;
-      SumGroup<EvenOdd>(cells + column, sum, mask + column - maskStart);
-      column += kGroup;
+      SumGroup<EvenOdd>(cells + group, sum, mask + (group - start));
+      column = group + kGroup;
     }
   }
-  flush();
+  if (column > start) EmitMask(y, m_left + start, column - start);
 }
 
-void CRasterizer::Emit(int y, SSpan span) {
-  if (span.mask) {  // the last group may reach beyond the surface, and the first coverage is seldom at its start
-    while (span.length > 0 && *span.mask == 0) ++span.x, ++span.mask, --span.length;
-  }
-  span.length = std::min(span.length, m_width - span.x);
-  if (span.length <= 0 || y < 0 || y >= m_height) return;
+// Coverage seldom begins with the first group or ends with the last one, which may also reach beyond the surface.
+inline void CRasterizer::EmitMask(int y, int x, int length) {
+  const Byte* mask = m_mask.data();
+  const int first = std::countr_zero(LoadGroup(mask)) / 8;
+  const int last = std::min(length - std::countl_zero(LoadGroup(mask + length - kGroup)) / 8, m_width - x);
+  if (first < last) Emit(y, {x + first, last - first, 255, mask + first});
+}
+
+inline void CRasterizer::Emit(int y, const SSpan& span) {
   if (m_clip && !m_clip->IsRectangle())
     EmitClipped(y, span);
   else
     Finish(y, span);
 }
 
-void CRasterizer::Finish(int y, SSpan& span) {
+inline void CRasterizer::Finish(int y, SSpan span) {
   if (!m_antiAliasing) [[unlikely]] {
+    span.coverage = span.coverage > m_threshold ? 255 : 0;
     if (span.mask) {
-      unsigned char* mask = const_cast<unsigned char*>(span.mask);  // it lies in m_mask or m_clipped
-      for (int i = 0; i < span.length; ++i) mask[i] = mask[i] > m_threshold ? 255 : 0;
-    } else {
-      span.coverage = span.coverage > m_threshold ? 255 : 0;
+      GrowTo(m_clipped, span.length + kRowPadding);
+      std::transform(span.mask, span.mask + span.length, m_clipped.begin(),
+                     [threshold = m_threshold](Byte coverage) { return coverage > threshold ? 255 : 0; });
+      span.mask = m_clipped.data();
     }
   }
   if (span.mask || span.coverage) m_paint(m_context, y, span);
 }
 
 void CRasterizer::EmitClipped(int y, const SSpan& span) {
-  auto runs = m_clip->GetRuns(y);
-  int end = span.x + span.length;
-  auto run = std::partition_point(runs.begin(), runs.end(),
-                                  [&](const CClipPath::SRun& r) { return r.x + r.length <= span.x; });
-  for (; run != runs.end() && run->x < end; ++run) {
-    SSpan part = span;
-    part.x = std::max(span.x, run->x);
-    part.length = std::min(end, run->x + run->length) - part.x;
-    if (part.mask) part.mask += part.x - span.x;
-    if (run->mask < 0 && run->coverage == 255) {
-      Finish(y, part);
-      continue;
-    }
-    if (run->mask < 0 && !part.mask) {
-      part.coverage = Multiply(part.coverage, run->coverage);
-      Finish(y, part);
-      continue;
-    }
-    if (m_clipped.size() < size_t(part.length) + kRowPadding) m_clipped.resize(part.length + kRowPadding);
-    const unsigned char* clip = run->mask < 0 ? nullptr : m_clip->GetMask(run->mask) + (part.x - run->x);
-    if (clip && part.mask)
-      MultiplyRows(m_clipped.data(), part.mask, clip, part.length);
-    else
-      MultiplyRows(m_clipped.data(), clip ? clip : part.mask, clip ? part.coverage : run->coverage, part.length);
-    part.mask = m_clipped.data();
-    Finish(y, part);
+  GrowTo(m_clipped, span.length + kRowPadding);
+  for (const CClipPath::SRun& run : m_clip->GetRuns(y, span.x)) {
+    if (run.x >= span.x + span.length) break;
+    const int x = std::max(span.x, run.x);
+    const SSpan part = span.GetPart(x - span.x, run.x + run.length - x);
+    Finish(y, Multiply(part, m_clip->GetSpan(run).GetPart(x - run.x, part.length), m_clipped.data()));
   }
 }
 

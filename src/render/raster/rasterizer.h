@@ -11,11 +11,11 @@
 
 #include "bse/geometry.h"
 #include "render/raster/span.h"
+#include "render/raster/vertex_source.h"
 
 namespace REN {
 
 class CClipPath;
-class IVertexSource;
 
 class CRasterizer {
 public:
@@ -36,7 +36,7 @@ public:
   bool AddRect(const BSE::CRect& rect);
 
   // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty.
-  // The bytes of a span's mask are followed by at least 15 more that may be read.
+  // The bytes of a span's mask are followed by kRowPadding more that may be read.
   template <class Paint>
   void Sweep(Paint&& paint) {
     Run([](void* context, int y,
@@ -55,19 +55,24 @@ private:
 
   // The area that can be painted, in device pixels. Parts of a path to the left of it still count for the winding.
   BSE::CRect GetLimits() const;
-  void AddLine(double x1, double y1, double x2, double y2);
-  void AddEdge(double x1, double y1, double x2, double y2, int winding);
+  void AddVertices(const std::vector<SVertex>& vertices);
+  void AddCurve(const BSE::CPoint* points, int degree);
+  void AddLine(BSE::CPoint from, BSE::CPoint to);
+  void AddCutLine(BSE::CPoint low, BSE::CPoint high, int winding);
+  void AddEdge(const BSE::CPoint& low, const BSE::CPoint& high, int winding);
 
   void Run(FPaint paint, void* context);
   void SweepRect();
   void SweepEdges();
-  void SortEdges(int rowsInBand, int bands);
+  void SortEdges(int bandShift, int bands);
+  void AccumulateBand(int band, int top, int bottom);
   void Accumulate(const SEdge& edge, int top, int bottom);
   template <bool EvenOdd>
-  void SweepRow(int y, int32_t* cells, uint64_t* groups);
-  void Emit(int y, SSpan span);
+  void SweepRow(int y, uint32_t* cells, uint64_t* groups);
+  void EmitMask(int y, int x, int length);
+  void Emit(int y, const SSpan& span);
   void EmitClipped(int y, const SSpan& span);
-  void Finish(int y, SSpan& span);
+  void Finish(int y, SSpan span);
 
   int m_width = 0;
   int m_height = 0;
@@ -76,6 +81,7 @@ private:
   unsigned m_threshold = 64;
   const CClipPath* m_clip = nullptr;
 
+  CPathStream m_recording;  // of a source that is none itself
   BSE::CRect m_limits;
   bool m_isRect = false;  // the path is m_rect, and there are no edges
   BSE::CRect m_rect;
@@ -86,14 +92,14 @@ private:
   int m_left = 0;
   int m_stride = 0;
   int m_words = 0;  // of bits for each row
-  std::vector<int32_t> m_cells;
+  std::vector<uint32_t> m_cells;
   std::vector<uint64_t> m_groups;
-  std::vector<uint32_t> m_order;
-  std::vector<size_t> m_bandStarts;
-  std::vector<uint32_t> m_active;
+  std::vector<uint32_t> m_order;     // the edges by the band in which they begin
+  std::vector<uint32_t> m_bandEnds;  // in m_order
+  std::vector<uint32_t> m_active;    // the edges that reach into the band
 
-  std::vector<unsigned char> m_mask;     // of the run being swept
-  std::vector<unsigned char> m_clipped;  // the same after clipping
+  std::vector<Byte> m_mask;     // of the run being swept
+  std::vector<Byte> m_clipped;  // the same after the clip and the threshold
   FPaint m_paint = nullptr;
   void* m_context = nullptr;
 };

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <vector>
 
 #include "bse/geometry.h"
 #include "render/raster/span_generator.h"
@@ -17,15 +19,32 @@ struct SColorTable {
   unsigned char pixels[256][4] = {};
 };
 
-// Pixels outside the shading: its background, or nothing.
-struct SShadingBackground {
-  SShadingBackground(const REN::ISurface& target, DOC::IColorSpace* colorSpace, const DOC::CColor& color);
+// What the three types share: pixels outside the shading show its background, or nothing.
+class CSmoothShadingGenerator : public REN::ISpanGenerator {
+protected:
+  CSmoothShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
+                          const BSE::CTransformMatrix& toShading, const DOC::CColor& background);
 
-  bool isSet;
-  unsigned char pixel[4] = {};
+  // The centres of a span's pixels in shading space.
+  struct SWalk {
+    BSE::CPoint At(int i) const { return {start.x + i * step.x, start.y + i * step.y}; }
+    BSE::CPoint start, step;
+  };
+  SWalk GetWalk(int x, int y) const;
+
+  // The span of m_colors, of which those with an m_inside of 0 lie outside the shading.
+  REN::SPixels AddBackground(int length);
+
+  const int m_components;  // of the target
+  CColorBuffer m_colors;
+  CMaskBuffer m_inside;
+
+private:
+  BSE::CTransformMatrix m_toShading;
+  std::optional<REN::SSolidBlock> m_background;
 };
 
-class CType1ShadingPatternGenerator : public REN::ISpanGenerator {
+class CType1ShadingPatternGenerator : public CSmoothShadingGenerator {
 public:
   // The domain is xmin xmax ymin ymax. Without a function nothing is painted.
   CType1ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
@@ -36,20 +55,14 @@ public:
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
 private:
-  BSE::CTransformMatrix m_toShading;
-  double m_domain[4];
+  BSE::CRect m_domain;
   std::unique_ptr<CFunction> m_function;
-  SShadingBackground m_background;
-  REN::CColorTransform* m_transform;
-  int m_components;
-  double m_low[32], m_scale[32];  // from values to bytes
-  std::unique_ptr<unsigned char[]> m_samples;
-  unsigned char m_colors[MaxLength * 4 + REN::kRowPadding];
-  unsigned char m_alpha[MaxLength + REN::kRowPadding];
+  REN::CColorTransform& m_transform;
+  std::vector<REN::Byte> m_samples;
 };
 
-// What the axial and the radial generator share: both find a parameter for each pixel and look its colour up.
-class CTableShadingGenerator : public REN::ISpanGenerator {
+// The axial and the radial generator find a parameter for each pixel and look its colour up.
+class CTableShadingGenerator : public CSmoothShadingGenerator {
 public:
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
@@ -58,29 +71,21 @@ protected:
                          const BSE::CTransformMatrix& toShading, const DOC::CColor& background, const bool* extend,
                          const SColorTable& colors);
 
-  static constexpr int kBackground = -1;
+  // The parameters that have a colour: 0 to 1, and beyond where the shading is extended.
+  struct SRange {
+    bool Contains(double t) const { return (t >= low) & (t <= high); }
+    double low, high;
+  };
 
-  // The table entry for parameter t of 0 to 1, or kBackground.
-  int GetEntry(double t) const {
-    if (t >= 0 && t <= 1) return static_cast<int>(t * 255 + 0.5);
-    return t < 0 ? (m_extendStart ? 0 : kBackground) : t > 1 && m_extendEnd ? 255 : kBackground;
-  }
-  // Entries for points that start at (u, v) and move by (du, dv).
-  virtual void FindEntries(double u, double v, double du, double dv, int length, int* entries) const = 0;
-
-  bool m_extendStart, m_extendEnd;
+  // For each pixel the entry of the table, and 255 where it has one, else 0.
+  virtual void FindEntries(SWalk walk, SRange range, int length, REN::Byte* entries, REN::Byte* inside) const = 0;
 
 private:
-  template <int N>
-  void Look(const int* entries, int length);
+  void CutToBox(SWalk walk, int length, REN::SPixels& pixels);
 
-  BSE::CTransformMatrix m_toShading;
+  SRange m_range;
   BSE::CRect m_box;  // nothing outside is painted, unless it is empty
-  SShadingBackground m_background;
-  int m_components;
   SColorTable m_table;
-  unsigned char m_colors[MaxLength * 4 + REN::kRowPadding];
-  unsigned char m_alpha[MaxLength + REN::kRowPadding];
 };
 
 class CType2ShadingPatternGenerator : public CTableShadingGenerator {
@@ -91,7 +96,7 @@ public:
                                 const double* coords, const bool* extend, const SColorTable& colors);
 
 private:
-  void FindEntries(double u, double v, double du, double dv, int length, int* entries) const override;
+  void FindEntries(SWalk walk, SRange range, int length, REN::Byte* entries, REN::Byte* inside) const override;
 
   double m_x, m_y, m_dx, m_dy;  // t = (u - x) dx + (v - y) dy
 };
@@ -104,7 +109,7 @@ public:
                                 const double* coords, const bool* extend, const SColorTable& colors);
 
 private:
-  void FindEntries(double u, double v, double du, double dv, int length, int* entries) const override;
+  void FindEntries(SWalk walk, SRange range, int length, REN::Byte* entries, REN::Byte* inside) const override;
 
   double m_x, m_y, m_r, m_dx, m_dy, m_dr;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "render/raster/composite.h"
+#include "bse/memory.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/span_generator.h"
 #include "render/raster/vertex_source.h"
@@ -14,37 +14,40 @@ void CSoftMask::Draw(IVertexSource& path, bool evenOdd, ISpanGenerator& generato
   CPathStream recording(path);
   BSE::CRect box;
   recording.GetBoundingBox(box, nullptr);
-  m_area = BSE::CIntRect::Around(box).Intersect({0, 0, m_width, m_height});
-  m_values.clear();
-  if (m_area.IsEmpty()) return;
-  int width = m_area.GetWidth();
-  m_values.assign(size_t(width) * m_area.GetHeight() + kRowPadding, m_outside);
+  const BSE::CIntRect area = BSE::CIntRect::Around(box).Intersect({0, 0, m_width, m_height});
+  m_area = {};
+  if (area.IsEmpty()) return;
+  const size_t size = size_t(area.GetWidth()) * area.GetHeight();
+  m_values = m_memory.Allocate(size, CPixelMemory::EContents::eAnything);
+  if (!m_values) BSE::ThrowOutOfMemory();
+  memset(m_values, m_outside, size);
+  m_area = area;
 
   CRasterizer rasterizer;
-  rasterizer.SetSize(m_width, m_height);
+  rasterizer.SetSize(area.x2, area.y2);
   rasterizer.SetEvenOdd(evenOdd);
   rasterizer.AddPath(recording);
   rasterizer.Sweep([&](int y, const SSpan& span) {
-    if (y < m_area.y1 || y >= m_area.y2) return;
-    unsigned char* row = m_values.data() + size_t(y - m_area.y1) * width - m_area.x1;
-    int end = std::min(span.x + span.length, m_area.x2);
-    for (int x = std::max(span.x, m_area.x1); x < end; x += ISpanGenerator::MaxLength) {
-      int length = std::min(ISpanGenerator::MaxLength, end - x);
+    if (y < area.y1) return;
+    const int end = span.x + span.length;
+    for (int x = std::max(span.x, area.x1); x < end; x += ISpanGenerator::MaxLength) {
+      const int length = std::min(ISpanGenerator::MaxLength, end - x);
       SPixels pixels;
-      if (generator.Generate(x, y, length, pixels) && pixels.alpha) memcpy(row + x, pixels.alpha, length);
+      if (generator.Generate(x, y, length, pixels) && pixels.alpha) memcpy(GetValues(x, y), pixels.alpha, length);
     }
   });
 }
 
-const unsigned char* CSoftMask::GetValues(int x, int y, int& length, unsigned char& constant) const {
-  constant = m_outside;
-  if (m_values.empty() || y < m_area.y1 || y >= m_area.y2 || x >= m_area.x2) return nullptr;
-  if (x < m_area.x1) {
-    length = std::min(length, m_area.x1 - x);
-    return nullptr;
-  }
-  length = std::min(length, m_area.x2 - x);
-  return m_values.data() + size_t(y - m_area.y1) * m_area.GetWidth() + (x - m_area.x1);
+REN_VECTORIZED void CSoftMask::Apply(int x, int y, int length, Byte* __restrict weights) const {
+  const bool meetsRow = y >= m_area.y1 && y < m_area.y2;
+  const int first = meetsRow ? std::clamp(m_area.x1 - x, 0, length) : 0;
+  const int last = meetsRow ? std::clamp(m_area.x2 - x, 0, length) : 0;
+  const Byte outside = m_outside;
+  for (int i = 0; i < first; ++i) weights[i] = Multiply(weights[i], outside);
+  for (int i = last; i < length; ++i) weights[i] = Multiply(weights[i], outside);
+  if (first == last) return;
+  const Byte* values = GetValues(x + first, y);
+  for (int i = first; i < last; ++i) weights[i] = Multiply(weights[i], values[i - first]);
 }
 
 }  // namespace REN

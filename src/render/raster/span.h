@@ -1,24 +1,38 @@
 // What passes between the rasterizer, the colour generators and the surfaces: runs of pixels in one row.
 //
-// Inner loops work in blocks of 16 pixels: behind the end of every buffer named here at least 64 bytes must be
-// readable.
+// Every buffer named here is followed by kRowPadding bytes that may be read.
 #pragma once
+
+#include <algorithm>
+
+#include "render/raster/pixel.h"
 
 namespace REN {
 
 // Pixels [x, x + length) that a path covers: all alike (mask null) or one byte for each pixel. 255 is full coverage.
 struct SSpan {
+  // At most `count` of its pixels, from the one at `offset` on.
+  SSpan GetPart(int offset, int count) const {
+    return {x + offset, std::min(count, length - offset), coverage, mask ? mask + offset : nullptr};
+  }
+
   int x = 0;
   int length = 0;
-  unsigned coverage = 255;
-  const unsigned char* mask = nullptr;
+  unsigned coverage = 255;  // counts only without a mask
+  const Byte* mask = nullptr;
 };
 
 // The paint for a span, without the span's coverage. Colours have the components of the surface that is painted.
 struct SPixels {
-  const unsigned char* colors = nullptr;  // length * components bytes; `solid`: 16 equal pixels for any length
-  const unsigned char* alpha = nullptr;   // one byte for each pixel, null when all are opaque
-  const unsigned char* shape = nullptr;   // the same without opacity, null when equal to alpha
+  // The pixels from the one at `offset` on.
+  SPixels Skip(int offset, int components) const {
+    return {solid ? colors : colors + offset * components, alpha ? alpha + offset : nullptr,
+            shape ? shape + offset : nullptr, solid};
+  }
+
+  const Byte* colors = nullptr;  // length * components bytes; `solid`: one block of equal pixels for any length
+  const Byte* alpha = nullptr;   // one byte for each pixel, null when all are opaque
+  const Byte* shape = nullptr;   // the same without opacity, null when equal to alpha
   bool solid = false;
 };
 

@@ -9,20 +9,14 @@
 namespace REN {
 
 CSolidColorSpanGenerator::CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace,
-                                                   const DOC::CColor& color)
-    : m_transform(target.GetColorTransformCache()->GetTransform(colorSpace, target.GetColorSpace())),
-      m_components(target.GetComponentCount()) {
-  SetColor(color);
-}
-
-void CSolidColorSpanGenerator::SetColor(const DOC::CColor& color) {
-  unsigned char pixel[32] = {};
-  m_transform->ConvertColor(color, pixel);
-  m_block = SSolidBlock(pixel, m_components);
+                                                   const DOC::CColor& color) {
+  Byte pixel[kMostComponents] = {};
+  GetTransformTo(target, colorSpace).ConvertColor(color, pixel);
+  m_block = SSolidBlock(pixel, target.GetComponentCount());
 }
 
 bool CSolidColorSpanGenerator::Generate(int, int, int, SPixels& pixels) {
-  pixels = {m_block.bytes, nullptr, nullptr, true};
+  pixels = {.colors = m_block.bytes, .solid = true};
   return true;
 }
 
@@ -30,30 +24,72 @@ bool CMaskedColorSpanGenerator::Generate(int x, int y, int length, SPixels& pixe
   SPixels mask;
   if (!m_mask->Generate(x, y, length, mask) || !m_color->Generate(x, y, length, pixels)) return false;
   if (!mask.alpha) return true;
-  const unsigned char* shape = pixels.shape ? pixels.shape : pixels.alpha;
-  if (shape) {
-    MultiplyRows(m_shape, shape, mask.alpha, length);
+  if (pixels.shape) {
+    MultiplyRows(m_shape, pixels.shape, mask.alpha, length);
     pixels.shape = m_shape;
   }
-  if (pixels.alpha) {
-    MultiplyRows(m_alpha, pixels.alpha, mask.alpha, length);
-    pixels.alpha = m_alpha;
-  } else {
-    pixels.alpha = mask.alpha;
-  }
+  if (pixels.alpha) MultiplyRows(m_alpha, pixels.alpha, mask.alpha, length);
+  pixels.alpha = pixels.alpha ? m_alpha : mask.alpha;
   return true;
 }
 
-CGlyphSpanGenerator::CGlyphSpanGenerator(ISurface* bitmap, int x, int y) : m_bitmap(bitmap), m_x(x), m_y(y) {}
-CGlyphSpanGenerator::~CGlyphSpanGenerator() = default;
+CBitmapSpanGenerator::CBitmapSpanGenerator(const ISurface* bitmap, int x, int y)
+    : m_bitmap(const_cast<ISurface*>(bitmap)), m_x(x), m_y(y) {}
+
+CBitmapSpanGenerator::~CBitmapSpanGenerator() = default;
+
+bool CBitmapSpanGenerator::FindOverlap(int x, int y, int length, SOverlap& overlap) const {
+  const int64_t row = int64_t(y) - m_y, column = int64_t(x) - m_x;
+  if (row < 0 || row >= m_bitmap->GetHeight() || column <= -length || column >= m_bitmap->GetWidth()) return false;
+  overlap.column = static_cast<int>(column);
+  overlap.row = static_cast<int>(row);
+  overlap.first = std::max(-overlap.column, 0);
+  overlap.last = std::min(m_bitmap->GetWidth() - overlap.column, length);
+  return true;
+}
+
+const Byte* CBitmapSpanGenerator::Extend(const Byte* row, const SOverlap& overlap, int length, Byte* buffer) {
+  const int count = overlap.last - overlap.first;
+  if (count == length) return row ? row + overlap.column : nullptr;
+  memset(buffer, 0, length);
+  if (row)
+    memcpy(buffer + overlap.first, row + (overlap.column + overlap.first), count);
+  else
+    memset(buffer + overlap.first, 255, count);
+  return buffer;
+}
 
 bool CGlyphSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
-  if (y < m_y || y - m_y >= m_bitmap->GetHeight()) return false;
-  int from = std::max(x, m_x), to = std::min(x + length, m_x + m_bitmap->GetWidth());
-  if (from >= to) return false;
-  memset(m_alpha, 0, length);
-  memcpy(m_alpha + (from - x), m_bitmap->GetRow(y - m_y) + (from - m_x), to - from);
-  pixels = {nullptr, m_alpha, nullptr, false};
+  SOverlap overlap;
+  if (!FindOverlap(x, y, length, overlap)) return false;
+  pixels = {.alpha = Extend(m_bitmap->GetRow(overlap.row), overlap, length, m_alpha)};
+  return true;
+}
+
+CXObjectSpanGenerator::CXObjectSpanGenerator(const ISurface& target, const ISurface* bitmap, int x, int y)
+    : CBitmapSpanGenerator(bitmap, x, y),
+      m_transform(&GetTransformTo(target, bitmap->GetColorSpace(), bitmap->IsAdditive())) {}
+
+bool CXObjectSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
+  SOverlap overlap;
+  if (!FindOverlap(x, y, length, overlap)) return false;
+  const Byte* alpha = m_bitmap->GetAlphaRow(overlap.row);
+  const Byte* shape = m_bitmap->GetShapeRow(overlap.row);
+  if (alpha && alpha[0] == 0 && m_bitmap->IsBlankRow(overlap.row)) return false;
+  pixels = {.colors = m_colors, .alpha = Extend(alpha, overlap, length, m_alpha)};
+  if (shape) pixels.shape = Extend(shape, overlap, length, m_shape);
+
+  const Byte* row = m_bitmap->GetRow(overlap.row);
+  const int components = m_bitmap->GetComponentCount();
+  if (m_transform->IsIdentity() && overlap.last - overlap.first == length) {
+    pixels.colors = row + overlap.column * components;
+    return true;
+  }
+  // Colours that cannot be seen are not converted.
+  if (alpha) SkipEmptyBlocks(pixels.alpha, overlap.first, overlap.last);
+  m_transform->Convert(row + (overlap.column + overlap.first) * components,
+                       m_colors + overlap.first * m_transform->GetDestinationComponents(),
+                       overlap.last - overlap.first);
   return true;
 }
 

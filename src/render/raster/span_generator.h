@@ -17,7 +17,7 @@ class ISurface;
 
 class ISpanGenerator : public BSE::CObject {
 public:
-  static constexpr int MaxLength = 1024;
+  static constexpr int MaxLength = 4096;
 
   // Whether it can paint by itself. A tiling pattern whose cell was not drawn answers false.
   virtual bool QueryFlag() const { return true; }
@@ -28,19 +28,21 @@ public:
 
   // For a paint that is one opaque colour everywhere: a block of it; else null.
   virtual const SSolidBlock* GetSolid() const { return nullptr; }
+
+protected:
+  // Room for the longest span. Buffers are left uninitialised, so short spans touch little of them.
+  using CColorBuffer = Byte[MaxLength * kMostComponents + kRowPadding];
+  using CMaskBuffer = Byte[MaxLength + kRowPadding];
 };
 
 class CSolidColorSpanGenerator : public ISpanGenerator {
 public:
   CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace, const DOC::CColor& color);
 
-  void SetColor(const DOC::CColor& color);
   bool Generate(int x, int y, int length, SPixels& pixels) override;
   const SSolidBlock* GetSolid() const override { return &m_block; }
 
 private:
-  CColorTransform* m_transform;
-  int m_components;
   SSolidBlock m_block;
 };
 
@@ -55,22 +57,50 @@ public:
 private:
   BSE::CObjectPtr<ISpanGenerator> m_color;
   BSE::CObjectPtr<ISpanGenerator> m_mask;
-  unsigned char m_alpha[MaxLength + kRowPadding];
-  unsigned char m_shape[MaxLength + kRowPadding];
+  CMaskBuffer m_alpha;
+  CMaskBuffer m_shape;
 };
 
-// A one-component raster as a mask, its first pixel at device pixel (x, y).
-class CGlyphSpanGenerator : public ISpanGenerator {
+// A raster that is painted pixel for pixel, its first one at device pixel (x, y).
+class CBitmapSpanGenerator : public ISpanGenerator {
 public:
-  CGlyphSpanGenerator(ISurface* bitmap, int x, int y);
-  ~CGlyphSpanGenerator() override;
+  CBitmapSpanGenerator(const ISurface* bitmap, int x, int y);
+  ~CBitmapSpanGenerator() override;
 
+protected:
+  // The part of a span that lies on the bitmap: pixels [first, last) of the span, which begins at `column` of `row`.
+  struct SOverlap {
+    int first, last, column, row;
+  };
+  bool FindOverlap(int x, int y, int length, SOverlap& overlap) const;
+
+  // The values of a row of the bitmap (null: 255) for the whole span, with 0 outside the overlap.
+  static const Byte* Extend(const Byte* row, const SOverlap& overlap, int length, Byte* buffer);
+
+  BSE::CObjectPtr<ISurface> m_bitmap;
+  CMaskBuffer m_alpha;
+
+private:
+  int m_x, m_y;
+};
+
+// A raster of one component as a mask.
+class CGlyphSpanGenerator : public CBitmapSpanGenerator {
+public:
+  using CBitmapSpanGenerator::CBitmapSpanGenerator;
+  bool Generate(int x, int y, int length, SPixels& pixels) override;
+};
+
+// A drawn group as paint.
+class CXObjectSpanGenerator : public CBitmapSpanGenerator {
+public:
+  CXObjectSpanGenerator(const ISurface& target, const ISurface* bitmap, int x, int y);
   bool Generate(int x, int y, int length, SPixels& pixels) override;
 
 private:
-  BSE::CObjectPtr<ISurface> m_bitmap;
-  int m_x, m_y;
-  unsigned char m_alpha[MaxLength + kRowPadding];
+  CColorTransform* m_transform;
+  CColorBuffer m_colors;
+  CMaskBuffer m_shape;
 };
 
 }  // namespace REN

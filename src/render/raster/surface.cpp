@@ -1,11 +1,7 @@
 #include "render/raster/surface.h"
 
-#include <cstdlib>
-
 #include "bse/limits.h"
-#include "bse/memory.h"
 #include "doc/color_space.h"
-#include "render/raster/composite.h"
 
 namespace REN {
 
@@ -30,29 +26,28 @@ int GetSurfaceComponents(const DOC::IColorSpace* colorSpace) {
   }
 }
 
-ISurface::ISurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, int width, int height, int components)
-    : m_colorSpace(colorSpace), m_cache(cache) {
-  if (width <= 0 || height <= 0 || components <= 0) return;
-  auto stride = BSE::RowBytes(width, components, 8);
-  auto size = stride ? BSE::CheckedMultiply({(*stride + 3) & ~int64_t(3), height}, int64_t(1) << 40) : stride;
-  if (!size) return;
-  m_data = static_cast<unsigned char*>(calloc(*size + kRowPadding, 1));
-  if (!m_data) return;
-  m_width = width;
-  m_height = height;
-  m_components = components;
-  m_stride = (*stride + 3) & ~int64_t(3);
-}
+ISurface::ISurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace)
+    : m_colorSpace(colorSpace), m_cache(cache) {}
 
-ISurface::~ISurface() {
-  for (unsigned char* buffer : {m_data, m_alpha, m_shape, m_painted, m_blankRow, m_blankAlpha, m_blankShape})
-    free(buffer);
+ISurface::~ISurface() = default;
+
+bool ISurface::Allocate(int64_t stride, int64_t rows, CPixelMemory::EContents contents) {
+  constexpr int64_t kMostBytes = int64_t(1) << 40, kLongestRow = 1 << 30;
+  const auto size = BSE::CheckedMultiply({stride, rows}, kMostBytes);
+  if (!size || stride > kLongestRow) return false;
+  m_data = m_memory.Allocate(*size, contents);
+  m_stride = m_data ? stride : 0;
+  return m_data != nullptr;
 }
 
 CSurface::CSurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, int width, int height, int components)
-    : ISurface(cache, colorSpace, width, height,
-               components   ? components
-               : colorSpace ? colorSpace->GetNumberOfComponents()
-                            : 1) {}
+    : ISurface(cache, colorSpace) {
+  if (components == 0) components = colorSpace ? colorSpace->GetNumberOfComponents() : 1;
+  if (width <= 0 || height <= 0 || components <= 0) return;
+  if (!Allocate((int64_t(width) * components + 3) / 4 * 4, height, CPixelMemory::EContents::eZeros)) return;
+  m_width = width;
+  m_height = height;
+  m_components = components;
+}
 
 }  // namespace REN

@@ -1,9 +1,9 @@
 // The raster of a page or a transparency group, and the PDF transparency model on it.
 #pragma once
 
-#include <vector>
-
+#include "render/raster/blend_mode.h"
 #include "render/raster/color.h"
+#include "render/raster/composite.h"
 #include "render/raster/span.h"
 #include "render/raster/surface.h"
 
@@ -27,13 +27,16 @@ struct SGroupKind {
 
 // How a span is composited. Set anew for each fill.
 struct SCompositing {
-  unsigned char alpha = 255;                // constant opacity
-  bool alphaIsShape = false;                // opacity and soft mask count as shape
-  int blendMode = 0;                        // 0 Normal, 1 Multiply ... 15 Luminosity
-  const unsigned char* transfer = nullptr;  // 4 tables of 256 bytes for the source colours; null for none
+  bool IsPlain() const { return alpha == 255 && blendMode == BlendNormal && !transfer && !softMask; }
+
+  Byte alpha = 255;                // constant opacity
+  bool alphaIsShape = false;       // opacity and soft mask count as shape
+  int blendMode = BlendNormal;     // an EBlendMode
+  const Byte* transfer = nullptr;  // 4 tables of 256 bytes for the source colours; null for none
   const CSoftMask* softMask = nullptr;
 };
 
+// A row takes memory only once something is painted in it.
 class CTransparentSurface : public ISurface {
 public:
   // Check HasPixels: a surface without memory is not an error here.
@@ -55,40 +58,47 @@ public:
   void CompositeOnWhite();
 
   // Lays pixels on row y. The span must lie within the surface.
-  void Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing);
-
-  // For whoever draws without spans: the colours and the alpha (null on opaque surfaces) of row y, to be written.
-  unsigned char* GetPaintableRow(int y);
-  unsigned char* GetPaintableAlpha(int y) {
-    GetPaintableRow(y);
-    return m_alpha ? m_alpha + y * size_t(m_width) : nullptr;
+  void Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
+    // What most of a page is made of: an opaque colour on paper.
+    if (HasAlpha() || pixels.alpha || !compositing.IsPlain()) return Composite(y, span, pixels, compositing);
+    Byte* row = GetPaintableRow(y) + span.x * m_components;
+    if (span.mask)
+      MixRow(row, pixels.colors, pixels.solid, span.mask, span.length, m_components);
+    else
+      MixRow(row, pixels.colors, pixels.solid, span.coverage, span.length, m_components);
   }
 
+  // For whoever draws without spans: the colours and the alpha (null on opaque surfaces) of row y, to be written.
+  Byte* GetPaintableRow(int y) { return m_rows[y] != m_data ? m_rows[y] : BeginRow(y); }
+  Byte* GetPaintableAlpha(int y) { return HasAlpha() ? GetPaintableRow(y) + m_alphaOffset : nullptr; }
+
 private:
-  static constexpr int kPiece = 1024;  // pixels composited at a time
+  // A part of a span with the opacity and shape of each pixel, after everything that reduces them.
+  struct SPiece;
 
-  // Opacity and shape of one piece of a span, with everything that reduces them.
-  struct SWeights;
+  Byte* BeginRow(int y);
+  void ForgetRows();
 
-  bool MakeWeights(int x, int y, int length, const unsigned char* mask, unsigned coverage, const SPixels& pixels,
-                   const SCompositing& compositing, SWeights& weights) const;
-  void PaintPiece(int x, int y, int length, const unsigned char* mask, unsigned coverage, const SPixels& pixels,
-                  const SCompositing& compositing);
-  void KnockOut(int x, int y, int length, const SWeights& weights, const unsigned char* colors, bool solid,
-                int blendMode);
+  void Composite(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing);
+  void CompositePiece(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing);
+  void ApplyTransfer(SPiece& piece, const Byte* tables) const;
+  void Blend(SPiece& piece, int mode, const Byte* backdrop, const Byte* backdropAlpha) const;
+  void Cover(SPiece& piece, int blendMode);
+  void KnockOut(SPiece& piece, int blendMode);
 
-  // The backdrop's row y from the group's left border on. The alpha includes what the backdrop itself stands on; null
-  // when all of it is opaque.
-  const unsigned char* GetBackdropRow(int y) const;
-  const unsigned char* GetBackdropAlpha(int y) const;
+  // Colours and alpha (null: opaque) that the group shows together with its backdrop, and those of the backdrop alone,
+  // from pixel x on. An alpha that has to be computed goes into the buffer, which has room for `count` pixels.
+  const Byte* GetShownColors(int x, int y) const;
+  const Byte* GetShownAlpha(int x, int y, int count, Byte* buffer) const;
+  const Byte* GetBackdropColors(int x, int y) const;
+  const Byte* GetBackdropAlpha(int x, int y, int count, Byte* buffer) const;
   void CopyFrom(const CTransparentSurface& source, int x, int y);
 
   SGroupKind m_kind;
+  size_t m_paintedRows = 0;
   BSE::CObjectPtr<CTransparentSurface> m_backdrop;
   int m_backdropX = 0;
   int m_backdropY = 0;
-  mutable std::vector<unsigned char> m_united;  // the last row of alpha that had to be computed
-  mutable int m_unitedRow = -1;
 };
 
 }  // namespace REN

@@ -55,7 +55,7 @@ bool CVertexTransformer::GetVertex(SVertex& vertex) {
 CFillPath::CFillPath(const BSE::CPath& path) {
   const auto& vertices = path.GetVertices();
   size_t count = vertices.size();
-  while (count > 0 && (vertices[count - 1].command & 0x7F) == SVertex::Move) --count;
+  while (count > 0 && IsMove(vertices[count - 1])) --count;
   GetVertices().reserve(count);
   for (size_t i = 0; i < count; ++i) {
     if (vertices[i].command == SVertex::Move) ClosePath();
@@ -67,9 +67,9 @@ CFillPath::CFillPath(const BSE::CPath& path) {
 bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) {
   const auto& v = path.GetVertices();
   size_t n = v.size();
-  if (n < 4 || n > 5 || (v[0].command & 0x7F) != SVertex::Move) return false;
+  if (n < 4 || n > 5 || !IsMove(v[0])) return false;
   for (size_t i = 1; i < n; ++i)
-    if ((v[i].command & 0x7F) != SVertex::Line || (i + 1 < n && v[i].command & SVertex::Closes)) return false;
+    if (!IsLine(v[i]) || (i + 1 < n && ClosesSubpath(v[i]))) return false;
   if (n == 5 && (v[4].x != v[0].x || v[4].y != v[0].y)) return false;
   bool upright = v[0].x == v[1].x ? v[1].y == v[2].y && v[2].x == v[3].x && v[3].y == v[0].y
                                   : v[0].y == v[1].y && v[1].x == v[2].x && v[2].y == v[3].y && v[3].x == v[0].x;
@@ -82,7 +82,7 @@ CSubPaths::CSubPaths(IVertexSource& source) {
   source.Rewind();
   SVertex vertex;
   while (source.GetVertex(vertex)) {
-    if (m_paths.empty() || (vertex.command & 0x7F) == SVertex::Move) m_paths.push_back(std::make_unique<CPathStream>());
+    if (m_paths.empty() || IsMove(vertex)) m_paths.push_back(std::make_unique<CPathStream>());
     m_paths.back()->AddPoint(vertex);
   }
 }

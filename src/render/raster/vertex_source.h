@@ -14,6 +14,18 @@ namespace REN {
 // subpath's last vertex closes it.
 using SVertex = BSE::CVertex;
 
+inline int GetCommand(const SVertex& vertex) { return vertex.command & ~SVertex::Closes; }
+inline bool ClosesSubpath(const SVertex& vertex) { return vertex.command & SVertex::Closes; }
+inline bool IsMove(const SVertex& vertex) { return GetCommand(vertex) == SVertex::Move; }
+inline bool IsLine(const SVertex& vertex) { return GetCommand(vertex) == SVertex::Line; }
+inline bool IsCurvePoint(const SVertex& vertex) {
+  return GetCommand(vertex) == SVertex::Quadratic || GetCommand(vertex) == SVertex::Cubic;
+}
+inline bool IsFinite(const SVertex& vertex) { return std::isfinite(vertex.x) && std::isfinite(vertex.y); }
+
+// Lengths below this count as none.
+constexpr double kNoLength = 1e-15;
+
 class IVertexSource {
 public:
   virtual ~IVertexSource() = default;

@@ -1,0 +1,175 @@
+#include "render/raster/image_filter.h"
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "bse/trace.h"
+
+namespace REN {
+namespace {
+
+constexpr int kOne = 1 << CImageFilter::kFractionBits;
+
+inline int PixelOf(int32_t position) { return position >> CImageFilter::kFractionBits; }
+inline int FractionOf(int32_t position) { return position & (kOne - 1); }
+
+inline Byte Between(Byte a, Byte b, uint16_t fraction) {
+  return static_cast<Byte>(static_cast<uint16_t>(a * (kOne - fraction) + b * fraction + kOne / 2) / kOne);
+}
+
+// The same for vectors of 16-bit components.
+inline __m128i Between(__m128i a, __m128i b, int fraction) {
+  const __m128i way = _mm_mullo_epi16(_mm_sub_epi16(b, a), _mm_set1_epi16(static_cast<short>(fraction)));
+  const __m128i start = _mm_add_epi16(_mm_slli_epi16(a, CImageFilter::kFractionBits), _mm_set1_epi16(kOne / 2));
+  return _mm_srli_epi16(_mm_add_epi16(start, way), CImageFilter::kFractionBits);
+}
+
+// A pixel and its right neighbour. That of a row's last pixel is whatever follows, but has no weight.
+inline __m128i LoadPair(const Byte* pixel) {
+  return _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixel)), _mm_setzero_si128());
+}
+
+template <int N>
+inline void StoreBetweenPair(Byte* result, __m128i pair, int fraction) {
+  const __m128i pixel = Between(pair, _mm_srli_si128(pair, 2 * N), fraction);
+  const int32_t bytes = _mm_cvtsi128_si32(_mm_packus_epi16(pixel, pixel));
+  memcpy(result, &bytes, sizeof bytes);
+}
+
+template <int N>
+inline void CopyPixel(Byte* result, const Byte* pixel) {
+  memcpy(result, pixel, N == 1 ? 1 : kMostComponents);
+}
+
+REN_VECTORIZED void MixLines(const Byte* lower, const Byte* upper, int fraction, int bytes, Byte* __restrict result) {
+  for (int i = 0; i < bytes; ++i) result[i] = Between(lower[i], upper[i], static_cast<uint16_t>(fraction));
+}
+
+REN_VECTORIZED void FindExtent(const int32_t* positions, int count, int& first, int& last) {
+  int32_t low = INT32_MAX, high = 0;
+  for (int i = 0; i < count; ++i) {
+    low = std::min(low, positions[i]);
+    high = std::max(high, positions[i]);
+  }
+  first = PixelOf(low);
+  last = PixelOf(high + kOne - 1);
+}
+
+REN_VECTORIZED void InterpolateLine(const Byte* line, const int32_t* columns, int count, int pixelSize, Byte* result) {
+  WithComponents(pixelSize, [=](auto n) {
+    for (int i = 0; i < count; ++i) {
+      const Byte* pixel = line + PixelOf(columns[i]) * n;
+      if constexpr (n == 1)
+        result[i] = Between(pixel[0], pixel[1], static_cast<uint16_t>(FractionOf(columns[i])));
+      else
+        StoreBetweenPair<n>(result + i * n, LoadPair(pixel), FractionOf(columns[i]));
+    }
+  });
+}
+
+}  // namespace
+
+CImageFilter::SKernel::SKernel(double scale, bool isBox)
+    : radius(static_cast<int>(std::min<double>(kLargestRadius, (isBox ? scale / 2 : scale * 2 / 3) + 0.5))) {
+  const double deviation = std::max(radius / 2.0, 0.5);
+  for (int i = -radius; i <= radius; ++i) {
+    weights[radius + i] = isBox ? 1 : static_cast<int>(256 * std::exp(-i * i / (2 * deviation * deviation)));
+    sum += weights[radius + i];
+  }
+}
+
+CImageFilter::CImageFilter(const ISurface& source, const BSE::CTransformMatrix& map, unsigned mode) {
+  // Pixels of the raster for each one of the device.
+  const double sx = std::max(std::fabs(map.a), std::fabs(map.c)), sy = std::max(std::fabs(map.b), std::fabs(map.d));
+  auto covers = [](double scale, int size) { return size * scale + 0.5 >= size; };
+  const bool reduces =
+      map.IsAxisAligned() ? covers(sx, source.GetWidth()) && covers(sy, source.GetHeight()) : sx >= 2 || sy >= 2;
+  // Colours are not weighed by their alpha, so filters would bring out those that cannot be seen.
+  if (!reduces && (mode & ImageInterpolate || (sx > 0.5 && sy > 0.5))) {
+    if (!source.HasAlpha()) m_kind = EKind::eBilinear;
+    return;
+  }
+  constexpr double kSameSize = 1 + 1e-6;
+  if (!(mode & ImageReduce) || !(sx > kSameSize || sy > kSameSize)) return;
+  if (source.HasAlpha() && !(sx >= 2 && sy >= 2))
+    return BSE::Trace("D", "CImageSpanGenerator", "Filter on transparent surface");
+  m_kind = EKind::eWindow;
+  m_horizontal = SKernel(sx, mode & ImageBox);
+  m_vertical = SKernel(sy, mode & ImageBox);
+}
+
+// Bilinear positions count from the centre of the first pixel.
+REN_VECTORIZED void CImageFilter::Locate(const double* coordinates, int count, int size, int32_t* positions) const {
+  constexpr int kLargestSize = INT32_MAX / kOne;
+  const bool isBilinear = m_kind == EKind::eBilinear;
+  const double origin = isBilinear ? 0.5 - 0.5 / kOne : 0, last = std::min(size, kLargestSize) - 1;
+  const int32_t keptBits = isBilinear ? -1 : -kOne;
+  for (int i = 0; i < count; ++i) {
+    const double position = coordinates[i] - origin;
+    positions[i] = static_cast<int32_t>(std::min(position > 0 ? position : 0, last) * kOne) & keptBits;
+  }
+}
+
+// The raster's line at a height between two rows, as far as the columns reach.
+const Byte* CImageFilter::MixRows(const SPlane& plane, const int32_t* columns, int32_t row, int count) {
+  const Byte* lower = plane.GetRow(PixelOf(row));
+  if (FractionOf(row) == 0) return lower;
+  int first, last;
+  FindExtent(columns, count, first, last);
+  const int n = plane.GetPixelSize(), start = first * n, end = (last + 1) * n;
+  if (m_line.size() < size_t(end) + kRowPadding) m_line.resize(end + kRowPadding);
+  MixLines(lower + start, plane.GetRow(PixelOf(row) + 1) + start, FractionOf(row), end - start, &m_line[start]);
+  return m_line.data();
+}
+
+void CImageFilter::SampleRow(const SPlane& plane, const int32_t* columns, int32_t row, int count, Byte* result) {
+  const int pixelSize = plane.GetPixelSize();
+  switch (m_kind) {
+    case EKind::eNearest:
+      return WithComponents(pixelSize, [=, line = plane.GetRow(PixelOf(row))](auto n) {
+        for (int i = 0; i < count; ++i) CopyPixel<n>(result + i * n, line + PixelOf(columns[i]) * n);
+      });
+    case EKind::eBilinear:
+      return InterpolateLine(MixRows(plane, columns, row, count), columns, count, pixelSize, result);
+    case EKind::eWindow:
+      for (int i = 0; i < count; ++i) SampleWindow(plane, PixelOf(columns[i]), PixelOf(row), result + i * pixelSize);
+  }
+}
+
+REN_VECTORIZED void CImageFilter::SamplePoints(const SPlane& plane, const int32_t* columns, const int32_t* rows,
+                                               int count, Byte* __restrict result) const {
+  WithComponents(plane.GetPixelSize(), [&](auto n) {
+    for (int i = 0; i < count; ++i, result += n) {
+      const int column = PixelOf(columns[i]), row = PixelOf(rows[i]), up = FractionOf(rows[i]);
+      const Byte* pixel = plane.GetRow(row) + column * n;
+      if (m_kind == EKind::eNearest) {
+        CopyPixel<n>(result, pixel);
+      } else if (m_kind == EKind::eBilinear) {
+        const Byte* above = plane.GetRow(row + (up != 0)) + column * n;
+        StoreBetweenPair<n>(result, Between(LoadPair(pixel), LoadPair(above), up), FractionOf(columns[i]));
+      } else {
+        SampleWindow(plane, column, row, result);
+      }
+    }
+  });
+}
+
+// Beyond the raster its edge repeats.
+void CImageFilter::SampleWindow(const SPlane& plane, int column, int row, Byte* result) const {
+  const int lastColumn = plane.surface->GetWidth() - 1, lastRow = plane.surface->GetHeight() - 1;
+  const int n = plane.GetPixelSize();
+  int sums[kMostComponents] = {};
+  for (int j = 0; j <= 2 * m_vertical.radius; ++j) {
+    const Byte* line = plane.GetRow(std::clamp(row + j - m_vertical.radius, 0, lastRow));
+    for (int i = 0; i <= 2 * m_horizontal.radius; ++i) {
+      const Byte* pixel = line + std::clamp(column + i - m_horizontal.radius, 0, lastColumn) * n;
+      for (int c = 0; c < n; ++c) sums[c] += pixel[c] * m_vertical.weights[j] * m_horizontal.weights[i];
+    }
+  }
+  for (int c = 0; c < n; ++c) result[c] = static_cast<Byte>(sums[c] / (m_horizontal.sum * m_vertical.sum));
+}
+
+}  // namespace REN

@@ -1,0 +1,115 @@
+#include "render/raster/pixel_memory.h"
+
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+
+namespace REN {
+namespace {
+
+constexpr size_t kHugePage = 2 << 20;
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr size_t kLargeBlock = 64 << 20;  // only the heap is guarded against overruns
+#else
+constexpr size_t kLargeBlock = 512 << 10;
+#endif
+
+struct SBlock {
+  Byte* data = nullptr;
+  size_t size = 0;
+};
+
+// The size is a number of huge pages, and the block begins at the border of one.
+SBlock Map(size_t size) {
+  void* mapped = mmap(nullptr, size + kHugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (mapped == MAP_FAILED) return {};
+  const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % kHugePage;
+  Byte* data = static_cast<Byte*>(mapped) + lead;
+  if (lead > 0) munmap(mapped, lead);
+  munmap(data + size, kHugePage - lead);
+  madvise(data, size, MADV_HUGEPAGE);
+  return {data, size};
+}
+
+class CSpareBlocks {
+public:
+  // The smallest block that is large enough, unless most of it would be wasted.
+  SBlock Take(size_t size) {
+    std::lock_guard lock(m_mutex);
+    int best = -1;
+    for (int i = 0; i < m_count; ++i) {
+      const bool fits = m_blocks[i].size >= size && m_blocks[i].size <= 2 * size;
+      if (fits && (best < 0 || m_blocks[i].size <= m_blocks[best].size)) best = i;
+    }
+    return best < 0 ? SBlock() : Remove(best);
+  }
+
+  void Keep(const SBlock& block) {
+    if (block.size > kMostBytes) return Unmap(block);
+    std::lock_guard lock(m_mutex);
+    while (m_count == kMostBlocks || m_bytes + block.size > kMostBytes) Unmap(Remove(0));
+    m_blocks[m_count++] = block;
+    m_bytes += block.size;
+  }
+
+  void Clear() {
+    std::lock_guard lock(m_mutex);
+    while (m_count > 0) Unmap(Remove(0));
+  }
+
+private:
+  static constexpr int kMostBlocks = 6;
+  static constexpr size_t kMostBytes = 128 << 20;  // holds an A4 page in RGB at 600 dpi
+
+  static void Unmap(const SBlock& block) { munmap(block.data, block.size); }
+
+  SBlock Remove(int index) {
+    const SBlock block = m_blocks[index];
+    std::copy(m_blocks + index + 1, m_blocks + m_count, m_blocks + index);
+    --m_count;
+    m_bytes -= block.size;
+    return block;
+  }
+
+  std::mutex m_mutex;
+  SBlock m_blocks[kMostBlocks];  // the oldest first
+  int m_count = 0;
+  size_t m_bytes = 0;
+};
+
+constinit CSpareBlocks spareBlocks;
+
+}  // namespace
+
+Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
+  Release();
+  size += kRowPadding;
+  const bool zeroed = contents == EContents::eZeros;
+  if (size < kLargeBlock) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
+
+  const size_t mappedSize = (size + kHugePage - 1) / kHugePage * kHugePage;
+  SBlock block = spareBlocks.Take(mappedSize);
+  if (!block.data)
+    block = Map(mappedSize);
+  else if (zeroed)
+    memset(block.data, 0, size);
+  m_mappedSize = block.size;
+  return m_data = block.data;
+}
+
+void CPixelMemory::Release() {
+  if (m_mappedSize > 0)
+    spareBlocks.Keep({m_data, m_mappedSize});
+  else
+    free(m_data);
+  m_data = nullptr;
+  m_mappedSize = 0;
+}
+
+void CPixelMemory::ReleaseSpareBlocks() { spareBlocks.Clear(); }
+
+}  // namespace REN
