@@ -1,21 +1,13 @@
 // Turns a painted page into the rows of an output image, from the top of the page down.
 //
-// Rows are made one at a time: the page is laid on white, reduced by the filter ratio, converted to the output's colour
-// space and then packed, dithered or mapped to a palette. Only the few rows that dithering looks at are held.
+// Rows are made one at a time: the page's colours are packed, dithered or mapped to a palette, or handed on as they lie
+// in the surface. Only the few rows that dithering looks at are held.
 #pragma once
 
-#include <memory>
 #include <vector>
 
+#include "render/page/page_colors.h"
 #include "render/page/quantizer.h"
-
-namespace DOC {
-class CCMS;
-class CColorTransform;
-}  // namespace DOC
-namespace REN {
-class ISurface;
-}
 
 namespace PDF {
 
@@ -37,10 +29,9 @@ public:
   // The surface must outlive the rows. The colour space and depth in the parameters are corrected when no image can
   // have them.
   CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold, DOC::CCMS& cms);
-  ~CPageRows();
 
   // False when the colours cannot be converted.
-  bool IsValid() const { return m_valid; }
+  bool IsValid() const { return m_colors.IsValid(); }
 
   const CRendererImage& GetLayout() const { return m_layout; }
 
@@ -48,47 +39,27 @@ public:
   const unsigned char* NextRow();
 
 private:
-  enum class EOutput { eGray, eRGB, eCMYK };
+  enum EDithering { eThreshold, eFloydSteinberg, eCells, eOrdered, eClustered, eClusteredToo, eAtkinson };
 
-  bool FindTransform(const REN::ISurface& surface, DOC::CCMS& cms);
-  const unsigned char* GetSourceRow(int y);
-  void Extract(int y, unsigned char* row);
-  const unsigned char* Reduce(int y);
-  void Convert(const unsigned char* pixels, unsigned char* row);
-  unsigned char* BaseRow(int y);
-
-  void PackGray(const unsigned char* row);
+  void ChoosePalette(int colors);
   void PackBilevel(int y);
-  void DiffuseGray(int y, bool atkinson);
-  void HalftoneCells(int y);
   void MapToPalette(int y);
-  void MoveToBlack(unsigned char* row);
+  void MoveToBlack(int y);
 
-  const REN::ISurface& m_surface;
-  const int m_ratio;
+  // A copy of a row that dithering may change. The last kWindow rows are kept; those below the image hold anything.
+  unsigned char* GetWindowRow(int y);
+
+  CPageColors m_colors;
   const int m_dithering;
   const unsigned char m_threshold;
-  int m_bits = 8;  // of a gray or palette pixel
-  EOutput m_output = EOutput::eRGB;
-  int m_components = 0;  // of the surface
-  int m_outputComponents = 0;
   CRendererImage m_layout;
-  bool m_valid = false;
+  CHeckbert m_quantizer;
 
-  const DOC::CColorTransform* m_transform = nullptr;
-  std::unique_ptr<DOC::CColorTransform> m_ownTransform;
-
-  // Row y lies in slot y % kWindow, extracted up to m_extracted.
   static constexpr int kWindow = 4;
   std::vector<unsigned char> m_window;
-  std::vector<unsigned char> m_onWhite;  // a row of the surface laid on white
-  std::vector<unsigned char> m_reduced;  // one row in the surface's components
-  std::vector<unsigned char> m_ink;
-  std::vector<unsigned> m_sums;
-  std::vector<unsigned char> m_packed;
-  int m_extracted = 0;
+  int m_windowEnd = 0;  // the first row that was not copied yet
+  std::vector<unsigned char> m_row;
   int m_next = 0;
-  CHeckbert m_quantizer;
 };
 
 }  // namespace PDF

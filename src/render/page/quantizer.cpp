@@ -1,6 +1,7 @@
 #include "render/page/quantizer.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace PDF {
 
@@ -15,19 +16,37 @@ constexpr unsigned char kFixed16[][3] = {{0, 0, 0},     {255, 0, 0},     {0, 255
                                          {255, 0, 192}, {255, 0, 255},   {192, 255, 0},   {255, 192, 0},
                                          {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
 
+// Pages are mostly runs of one colour. Calls use(x, count) for each; a long run may come in several parts.
+template <class Use>
+void ForEachRun(const unsigned char* pixels, int width, Use&& use) {
+  constexpr int kStep = 8;
+  for (int x = 0, end; x < width; x = end) {
+    end = x + 1;
+    // Pixels are all alike when the bytes equal those one pixel before.
+    while (end + kStep <= width && memcmp(pixels + 3 * end, pixels + 3 * (end - 1), 3 * kStep) == 0) end += kStep;
+    use(x, end - x);
+  }
+}
+
 }  // namespace
 
 void CHeckbert::AddRow(const unsigned char* pixels, int width) {
   if (m_cells.empty()) m_cells.assign(kCells, 0);
-  uint32_t last = 0xFFFFFFFF;
-  for (int x = 0; x < width; ++x, pixels += 3) {
-    uint16_t& count = m_cells[Cell(pixels[0] >> 3, pixels[1] >> 2, pixels[2] >> 3)];
-    if (count != 0xFFFF) ++count;
-    uint32_t color = pixels[0] | pixels[1] << 8 | pixels[2] << 16;
-    if (color == last) continue;
-    last = color;
-    if (m_distinctCount < kTooMany) AddDistinct(color);
-  }
+  uint32_t last = UINT32_MAX;
+  ForEachRun(pixels, width, [&](int x, int count) {
+    const unsigned char* pixel = pixels + 3 * x;
+    uint16_t& cell = m_cells[Cell(pixel[0] >> 3, pixel[1] >> 2, pixel[2] >> 3)];
+    cell = static_cast<uint16_t>(std::min(cell + count, UINT16_MAX));
+    const uint32_t color = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
+    if (m_distinctCount < kTooMany && color != last) AddDistinct(last = color);
+  });
+}
+
+void CHeckbert::MapRow(const unsigned char* pixels, int width, unsigned char* indexes) {
+  ForEachRun(pixels, width, [&](int x, int count) {
+    indexes[x] = static_cast<unsigned char>(GetIndex(pixels[3 * x], pixels[3 * x + 1], pixels[3 * x + 2]));
+    if (count > 1) memset(indexes + x, indexes[x], count);
+  });
 }
 
 void CHeckbert::AddDistinct(uint32_t color) {
@@ -131,10 +150,8 @@ void CHeckbert::Shrink(SBox& box) const {
   }
 }
 
-int CHeckbert::GetIndex(unsigned char r, unsigned char g, unsigned char b) {
-  uint16_t& known = m_cells[Cell(r >> 3, g >> 2, b >> 3)];
-  if (known != kUnknown) return known;
-  int best = 0, least = 0x7FFFFFFF;
+uint16_t CHeckbert::FindNearest(int r, int g, int b) const {
+  int best = 0, least = INT32_MAX;
   for (int i = 0; i < m_paletteSize && least != 0; ++i) {
     const unsigned char* entry = &m_palette[i * 3];
     int dr = entry[0] - r, dg = entry[1] - g, db = entry[2] - b;
@@ -144,8 +161,7 @@ int CHeckbert::GetIndex(unsigned char r, unsigned char g, unsigned char b) {
       best = i;
     }
   }
-  known = static_cast<uint16_t>(best);
-  return best;
+  return static_cast<uint16_t>(best);
 }
 
 }  // namespace PDF

@@ -26,7 +26,13 @@ public:
   const unsigned char* GetPalette() const { return m_palette.data(); }
 
   // The nearest entry. Colours of one histogram cell share the entry that was found for the first of them.
-  int GetIndex(unsigned char r, unsigned char g, unsigned char b);
+  int GetIndex(unsigned char r, unsigned char g, unsigned char b) {
+    uint16_t& known = m_cells[Cell(r >> 3, g >> 2, b >> 3)];
+    return known != kUnknown ? known : known = FindNearest(r, g, b);
+  }
+
+  // The same for a row.
+  void MapRow(const unsigned char* pixels, int width, unsigned char* indexes);
 
 private:
   // Bounds are inclusive; after Shrink the box can be cut behind its median along the split axis.
@@ -44,6 +50,7 @@ private:
   static int Cell(int r5, int g6, int b5) { return (b5 * 64 + g6) * 32 + r5; }
   void AddDistinct(uint32_t color);
   void SetEntry(int index, int r, int g, int b);
+  uint16_t FindNearest(int r, int g, int b) const;
   void Shrink(SBox& box) const;
   void CutMedians(int colors);
 

@@ -55,7 +55,9 @@ CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toF
   });
 }
 
-void ComplementInks(const Byte* source, Byte* destination, int count) { Complement(source, destination, count * kInks); }
+void ComplementInks(const Byte* source, Byte* destination, int count) {
+  Complement(source, destination, count * kInks);
+}
 
 // One component: each of the 256 colours is converted once. Single colours do not wait for the whole table.
 class CTable final : public CColorTransform {

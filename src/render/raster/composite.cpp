@@ -52,7 +52,8 @@ template <int N, class Use>
 inline void ForEachVector(Vector values, Use&& use) {
   [&]<int... Part>(std::integer_sequence<int, Part...>) {
     (use(Part * kBlock, Spread<N, Part>(values, std::make_integer_sequence<int, kBlock>())), ...);
-  }(std::make_integer_sequence<int, N>());
+  }
+  (std::make_integer_sequence<int, N>());
 }
 
 template <int N>

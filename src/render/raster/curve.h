@@ -39,7 +39,8 @@ private:
   // a t³ + b t² + c t + d.
   struct SPolynomial {
     SPolynomial() = default;
-    SPolynomial(const BSE::CPoint* p, double BSE::CPoint::*v, int degree) : c(degree * (p[1].*v - p[0].*v)), d(p[0].*v) {
+    SPolynomial(const BSE::CPoint* p, double BSE::CPoint::*v, int degree)
+        : c(degree * (p[1].*v - p[0].*v)), d(p[0].*v) {
       b = degree == 3 ? 3 * (p[2].*v - p[1].*v) - c : p[2].*v - d - c;
       a = degree == 3 ? p[3].*v - d - c - b : 0;
     }

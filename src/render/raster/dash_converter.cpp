@@ -101,7 +101,9 @@ void CDashConverter::CutSegment(const SCorner& segment) {
 void CDashConverter::CutPart(const SCorner& segment, double from, double to) {
   const BSE::CPoint& way = segment.direction;
   const BSE::CPoint start{segment.point.x + from * way.x, segment.point.y + from * way.y};
-  auto add = [&](double at, uint8_t command) { m_output.push_back({start.x + at * way.x, start.y + at * way.y, command}); };
+  auto add = [&](double at, uint8_t command) {
+    m_output.push_back({start.x + at * way.x, start.y + at * way.y, command});
+  };
   const double length = to - from;
   for (double done = 0; done < length;) {
     if (m_dashes >= kMostDashes) m_position = {0, length};

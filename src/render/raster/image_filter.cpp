@@ -94,8 +94,10 @@ CImageFilter::CImageFilter(const ISurface& source, const BSE::CTransformMatrix& 
   }
   constexpr double kSameSize = 1 + 1e-6;
   if (!(mode & ImageReduce) || !(sx > kSameSize || sy > kSameSize)) return;
-  if (source.HasAlpha() && !(sx >= 2 && sy >= 2))
-    return BSE::Trace("D", "CImageSpanGenerator", "Filter on transparent surface");
+  if (source.HasAlpha() && !(sx >= 2 && sy >= 2)) {
+    BSE::Trace("D", "CImageSpanGenerator", "Filter on transparent surface");
+    return;
+  }
   m_kind = EKind::eWindow;
   m_horizontal = SKernel(sx, mode & ImageBox);
   m_vertical = SKernel(sy, mode & ImageBox);

@@ -77,8 +77,8 @@ void CImageSpanGenerator::PrepareColors(const ISurface& target) {
   CColorTransform& transform = GetTransformTo(target, m_source->GetColorSpace(), m_source->IsAdditive());
   if (transform.IsIdentity()) return;
   const int width = m_source->GetWidth(), height = m_source->GetHeight(), components = m_source->GetComponentCount();
-  const bool isEnlarged =
-      std::fabs(m_map.GetDeterminant()) < 0.9 && double(width) * height < double(target.GetWidth()) * target.GetHeight();
+  const bool isEnlarged = std::fabs(m_map.GetDeterminant()) < 0.9 &&
+                          double(width) * height < double(target.GetWidth()) * target.GetHeight();
   if (components == 1 || ((components == 3 || components == 4) && !isEnlarged)) {
     m_transform = &transform;
     return;

@@ -110,7 +110,9 @@ void CMeshCanvas::DrawRow(int y, const SCorner& left, const SCorner& right) {
   const CValues start = Between(left.values, right.values, std::clamp((first + 0.5 - left.point.x) / width, 0.0, 1.0));
   CValues step{};
   for (size_t c = 0; count > 1 && c < step.size(); ++c) step[c] = (right.values[c] - left.values[c]) / float(width);
-  auto getValue = [&](int x, int c) { return static_cast<Byte>(static_cast<int>(start[c] + float(x) * step[c] + 0.5f)); };
+  auto getValue = [&](int x, int c) {
+    return static_cast<Byte>(static_cast<int>(start[c] + float(x) * step[c] + 0.5f));
+  };
 
   memset(m_bitmap.GetPaintableAlpha(y) + first, 255, count);
   REN::WithComponents(m_bitmap.GetComponentCount(), [&, table = m_table](auto n) {
@@ -134,7 +136,8 @@ void CMeshCanvas::DrawPatch(const SPatch& patch) {
     const double u = double(row) / rows;
     BSE::CPoint curve[4];
     for (int i = 0; i < 4; ++i) curve[i] = GetCurvePoint(points + i, 4, u);
-    const CValues from = Between(patch.values[0], patch.values[3], u), to = Between(patch.values[1], patch.values[2], u);
+    const CValues from = Between(patch.values[0], patch.values[3], u),
+                  to = Between(patch.values[1], patch.values[2], u);
     for (int i = 0; i <= columns; ++i) {
       const double v = double(i) / columns;
       current[i] = {GetCurvePoint(curve, 1, v), Between(from, to, v)};

@@ -25,8 +25,7 @@ std::vector<SVertex> Record(IVertexSource& source) {
   source.Rewind();
   SVertex vertex;
   while (source.GetVertex(vertex))
-    if (!IsCurvePoint(vertex) && IsFinite(vertex))
-      vertices.push_back(vertex);
+    if (!IsCurvePoint(vertex) && IsFinite(vertex)) vertices.push_back(vertex);
   return vertices;
 }
 

@@ -19,9 +19,9 @@ namespace {
 constexpr int kGroup = 8;              // cells for each bit
 constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
 constexpr int kFewestBandRows = 4;
-constexpr int kShortGap = 32;          // runs of even coverage up to this length become part of the mask around them
-constexpr int kNarrowRect = 64;        // up to this width a row of a rectangle is one span with a mask
-constexpr double kFar = 1e12;          // coordinates beyond this are brought here
+constexpr int kShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
+constexpr int kNarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
+constexpr double kFar = 1e12;    // coordinates beyond this are brought here
 
 inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, kFar), std::clamp(v.y, -kFar, kFar)}; }
 
@@ -255,7 +255,9 @@ void CRasterizer::SweepRect() {
   const int32_t x1 = ToFixed(m_rect.x1), y1 = ToFixed(m_rect.y1), x2 = ToFixed(m_rect.x2), y2 = ToFixed(m_rect.y2);
   if (x1 >= x2 || y1 >= y2) return;
   const int left = x1 >> 8, right = (x2 + 255) >> 8, innerLeft = (x1 + 255) >> 8, innerRight = x2 >> 8;
-  auto overlap = [](int32_t from, int32_t to, int pixel) { return std::min(to, (pixel + 1) << 8) - std::max(from, pixel << 8); };
+  auto overlap = [](int32_t from, int32_t to, int pixel) {
+    return std::min(to, (pixel + 1) << 8) - std::max(from, pixel << 8);
+  };
   int maskHeight = 0;  // of the rows that m_mask was made for
   GrowTo(m_mask, kNarrowRect + kRowPadding);
   for (int y = y1 >> 8; y << 8 < y2; ++y) {
@@ -328,7 +330,7 @@ void CRasterizer::Accumulate(const SEdge& edge, int top, int bottom) {
   const auto [edgeX1, y1, edgeX2, y2, winding] = edge;
   const int32_t x1 = edgeX1 - (m_left << 8), x2 = edgeX2 - (m_left << 8), end = std::min(y2, bottom << 8);
   const size_t stride = m_stride, words = m_words;
-  const int64_t slope = Slope(x2 - x1, y2 - y1);                      // columns for each row
+  const int64_t slope = Slope(x2 - x1, y2 - y1);                        // columns for each row
   const int64_t rise = Slope(y2 - y1, std::max(std::abs(x2 - x1), 1));  // rows for each column
 
   int32_t y = std::max(y1, top << 8), x = x1 + Along(slope, y - y1);

@@ -143,8 +143,8 @@ CType3ShadingPatternGenerator::CType3ShadingPatternGenerator(const REN::ISurface
       m_dy(coords[4] - coords[1]),
       m_dr(coords[5] - coords[2]) {}
 
-// A point lies on the circles whose t solves a t² - 2 b t + c = 0, where b and c depend on the point. The largest t with
-// a colour and a radius that is not negative is on top.
+// A point lies on the circles whose t solves a t² - 2 b t + c = 0, where b and c depend on the point. The largest t
+// with a colour and a radius that is not negative is on top.
 void CType3ShadingPatternGenerator::FindEntries(SWalk walk, SRange range, int length, Byte* entries,
                                                 Byte* inside) const {
   if (m_dr > 0) range.low = std::max(range.low, -m_r / m_dr);

@@ -33,7 +33,9 @@ void Weigh(Byte* weights, int y, const SSpan& span, const Byte* own, unsigned co
 REN_VECTORIZED void ShareOutKnockout(Byte* __restrict groupAlpha, const Byte* __restrict belowAlpha,
                                      const Byte* __restrict alpha, const Byte* __restrict shape, int count,
                                      Byte* __restrict sourceShares, Byte* __restrict newShares) {
-  auto share = [](int part, int whole) { return static_cast<int>(255 * float(part) / float(std::max(whole, 1)) + 0.5f); };
+  auto share = [](int part, int whole) {
+    return static_cast<int>(255 * float(part) / float(std::max(whole, 1)) + 0.5f);
+  };
   for (int i = 0; i < count; ++i) {
     const int a = alpha[i], f = std::max(shape[i], alpha[i]);
     const int laid = a * 255 + (f - a) * belowAlpha[i], kept = (255 - f) * Unite(belowAlpha[i], groupAlpha[i]);
