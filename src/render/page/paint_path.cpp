@@ -13,9 +13,7 @@ namespace PDF {
 
 namespace {
 
-// In device pixels: how far lines may run beside a curve, how much fills without area are widened, and how far
-// widening and grid fitting can move an edge.
-constexpr double kFlatness = 0.1;
+// In device pixels: how much fills without area are widened, and how far widening and grid fitting can move an edge.
 constexpr double kWidening = 0.25;
 constexpr double kPlay = 2;
 
@@ -76,7 +74,7 @@ void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI
 
 void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width,
                             EREI::CColGen* generator) {
-  REN::CCurveConverter flat(&path, kFlatness * m_state.pixelSize);
+  REN::CCurveConverter flat(&path, REN::kFlatness * m_state.pixelSize);
   REN::CDashConverter dashes(&flat, m_state.pixelSize);
   if (!line.dash.empty()) {
     BSE::CMatrix toUser = m_state.matrix;
@@ -84,6 +82,7 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
     BSE::CRect visible = m_state.clip->GetBox();
     toUser.TransformRect(visible);
     dashes.SetDash(line.dash.data(), static_cast<unsigned>(line.dash.size()), line.dashPhase);
+    dashes.SetLineCap(line.cap);
     dashes.SetVisibleArea(Grow(visible, GetStrokeReach(line, width)));
   }
   REN::CStrokeConverter outline(line.dash.empty() ? static_cast<REN::IVertexSource*>(&flat) : &dashes,

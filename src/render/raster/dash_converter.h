@@ -30,7 +30,7 @@ public:
 
 private:
   static constexpr unsigned kMostLengths = 32;
-  static constexpr int kMostDashes = 1'000'000;  // of one path; what follows them is drawn solid
+  static constexpr int kMostDashes = 200'000;  // of one path; what follows them is drawn solid
 
   // Where in the pattern the pen is. Even entries are dashes, odd ones gaps.
   struct SPosition {

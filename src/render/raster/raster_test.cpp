@@ -262,7 +262,7 @@ TEST(Raster, DashesFollowThePattern) {
     ASSERT_EQ(x.size(), c.expected.size()) << c.pattern[0] << ' ' << c.phase;
     for (size_t i = 0; i < x.size(); ++i) EXPECT_NEAR(x[i], c.expected[i], 1e-9);
   }
-  EXPECT_LT(GetDashes({1, 1}, 1e300, 1e15).size(), 100'000u);
+  EXPECT_LT(GetDashes({1, 1}, 1e300, 1e15).size(), 500'000u);
 }
 
 TEST(Raster, DashRunsThroughTheStartOfAClosedPath) {

@@ -75,7 +75,10 @@ void CStrokeConverter::AddArc(const BSE::CPoint& center, BSE::CPoint from, doubl
     const double sag = kFlatness / 4 * m_pixelSize;
     m_arcStep = std::clamp(std::sqrt(8 * sag / m_half), pi / 500, pi / 4);
   }
-  const int steps = static_cast<int>(std::fabs(sweep) / m_arcStep) + 1;
+  // A few bytes can ask for a huge pen and any number of dashes: beyond a million points, arcs become coarse.
+  constexpr int kMostArcPoints = 1'000'000;
+  const int steps = static_cast<int>(std::fabs(sweep) / (m_arcPoints < kMostArcPoints ? m_arcStep : pi / 3)) + 1;
+  m_arcPoints += steps;
   const double cosine = std::cos(sweep / steps), sine = std::sin(sweep / steps);
   for (int i = 0; i < steps; ++i) {
     Add(center, from);

@@ -36,6 +36,7 @@ private:
   unsigned m_cap = eButtCap;
   unsigned m_join = eMiterJoin;
   double m_arcStep = 0;  // angle between the points of round caps and joins; 0 until it is needed
+  int64_t m_arcPoints = 0;
   bool m_isInPolygon = false;
 };
 
