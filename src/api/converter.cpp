@@ -1,7 +1,7 @@
 #include "api/converter.h"
 
 #include "bse/error_context.h"
-#include "bse/file/file_stream.h"
+#include "bse/stream/memory_stream.h"
 #include "bse/trace.h"
 #include "image/codec/codec.h"
 #include "pdf/file/file.h"
@@ -14,21 +14,30 @@ namespace {
 constexpr unsigned UnrenderedXFA = 0x80410117, Collection = 0x8041011A;
 constexpr char Component[] = "PDF Renderer";
 
+// A document is read from its end: one that comes from a pipe must be there whole first.
+BSE::CObjectPtr<BSE::IStream> MakeSeekable(BSE::IStream* stream) {
+  if (stream->IsSeekable() && stream->GetLength() >= 0) return stream;
+  BSE::CObjectPtr<BSE::IStream> copy = new BSE::CMemoryStream;
+  return copy->CopyFrom(stream, BSE::CopyAll) && copy->Rewind() ? copy : nullptr;
+}
+
 }  // namespace
 
 CVorlux::CVorlux(BSE::IErrorContext* context)
-    : m_context(context), m_document(context), m_renderer(std::make_unique<CImageRendererDocument>(*this)) {}
+    : m_context(context),
+      m_inputWatch(context),
+      m_document(context),
+      m_renderer(std::make_unique<CImageRendererDocument>(*this)) {}
 
-CVorlux::~CVorlux() {
-  CloseImage();
-  Close();
-}
+CVorlux::~CVorlux() { Close(); }
 
 bool CVorlux::Open(BSE::IStream* stream, const CTextString& password) {
   Close();
   if (!stream) return false;
   m_input = stream;
-  if (m_document.Open(stream, password) && Attach()) return true;
+  m_inputWatch.Reset();
+  bool isOpen = m_document.Open(MakeSeekable(stream), password);
+  if (m_inputWatch.Check() && isOpen && Attach()) return true;
   Close();
   return false;
 }
@@ -49,11 +58,6 @@ bool CVorlux::Close() {
   bool isClosed = m_document.Close();
   m_input = nullptr;
   return isClosed;
-}
-
-bool CVorlux::IsOpenFile(const BSE::CFileStream& file) const {
-  auto input = dynamic_cast<const BSE::CFileStream*>(m_input.Get());
-  return input && input->IsSameFile(file);
 }
 
 std::unique_ptr<CCodec> CVorlux::CreateCodec(const char* name) const {
@@ -77,7 +81,7 @@ bool CVorlux::RenderPage(int page) {
   CScopedPage object = m_document.GetPage(page);
   if (!object) return false;
   BSE::CObjectPtr<CImageRenderer> renderer = m_renderer->RenderPage(object);
-  if (!renderer) return false;
+  if (!m_inputWatch.Check() || !renderer) return false;
   m_unsupportedFeatures = renderer->GetUnsupportedFeatures();
   return renderer->WritePage(m_codec.get());
 }

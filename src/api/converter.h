@@ -1,16 +1,12 @@
 // What stands behind a converter handle: the settings, one document, and the image that pages are rendered into.
 #pragma once
 
+#include "api/input_watch.h"
 #include "bse/stream/stream.h"
 #include "pdf/document/document.h"
 #include "render/page/params.h"
 
 #include <memory>
-
-namespace BSE {
-class CFileStream;
-class IErrorContext;
-}  // namespace BSE
 
 namespace PDF {
 
@@ -24,14 +20,15 @@ public:
   explicit CVorlux(BSE::IErrorContext* context);
   ~CVorlux() override;
 
+  // The context to make a document's stream with: once that has failed to read, nothing succeeds with the document.
+  BSE::IErrorContext* GetInputContext() { return &m_inputWatch; }
+
   // Closes what was open. Keeps the stream until the document is closed.
   bool Open(BSE::IStream* stream, const CTextString& password);
   bool Close();
   int GetPageCount() { return m_document.GetPageCount(); }
   CDocument& GetDocument() { return m_document; }
-
-  // Whether this is the file that the open document is read from.
-  bool IsOpenFile(const BSE::CFileStream& file) const;
+  BSE::IStream* GetInput() const { return m_input; }  // null without a document
 
   // The codec for a name, null when its extension is unknown.
   std::unique_ptr<CCodec> CreateCodec(const char* name) const;
@@ -40,7 +37,6 @@ public:
   // stream has kept it is the caller's to find out.
   bool CreateImage(BSE::IStream* stream, std::unique_ptr<CCodec> codec);
   bool CloseImage();
-  bool HasImage() const { return m_codec != nullptr; }
 
   // Pages are numbered from 1.
   bool RenderPage(int page);
@@ -50,6 +46,7 @@ private:
   bool Attach();
 
   BSE::IErrorContext* m_context;
+  API::CInputWatch m_inputWatch;
   CDocument m_document;
   std::unique_ptr<CImageRendererDocument> m_renderer;
   std::unique_ptr<CCodec> m_codec;

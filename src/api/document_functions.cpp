@@ -6,14 +6,14 @@
 
 namespace {
 
-// Opens a document from the stream that makeInput() returns. With forgetWarnings, what was reported on the way to a
-// document that could be opened is no longer the last error.
+// Opens a document from the stream that makeInput(error context) returns. With forgetWarnings, what was reported on the
+// way to a document that could be opened is no longer the last error.
 template <class Char, class MakeInput>
 int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeInput makeInput) {
   return API::Run(object, 0, [&] {
     object->Close();
     object->errors.ClearCodes();
-    BSE::CObjectPtr<BSE::IStream> input = makeInput();
+    BSE::CObjectPtr<BSE::IStream> input = makeInput(object->converter.GetInputContext());
     if (!BSE::IsValidStream<unsigned char>(input) || !object->converter.Open(input, PDF::CTextString(password)))
       return 0;
     if (forgetWarnings) object->errors.ClearCodes();
@@ -23,7 +23,7 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
 
 template <class Char>
 int OpenMemory(VorluxObject* object, const void* data, int64_t length, const Char* password) {
-  return Open(object, password, false, [&]() -> BSE::IStream* {
+  return Open(object, password, false, [&](BSE::IErrorContext*) -> BSE::IStream* {
     if (!data || length < 0) return nullptr;
     return new BSE::CMemoryStream(data, length);
   });
@@ -31,17 +31,20 @@ int OpenMemory(VorluxObject* object, const void* data, int64_t length, const Cha
 
 template <class Char>
 int OpenStream(VorluxObject* object, const VorluxStreamCallbacks* callbacks, const Char* password) {
-  return Open(object, password, true, [&] { return new BSE::CCAPIStreamAdapter(callbacks, &object->errors); });
+  return Open(object, password, true,
+              [&](BSE::IErrorContext* context) { return new BSE::CCAPIStreamAdapter(callbacks, context); });
 }
 
 }  // namespace
 
 int VorluxOpenA(VorluxHandle converter, const char* path, const char* password) {
-  return Open(converter, password, true, [&] { return BSE::OpenFileOrURL(path, &converter->errors); });
+  return Open(converter, password, true,
+              [&](BSE::IErrorContext* context) { return BSE::OpenFileOrURL(path, context); });
 }
 
 int VorluxOpenW(VorluxHandle converter, const VorluxChar* path, const VorluxChar* password) {
-  return Open(converter, password, true, [&] { return BSE::OpenFileOrURL(API::CFileName(path), &converter->errors); });
+  return Open(converter, password, true,
+              [&](BSE::IErrorContext* context) { return BSE::OpenFileOrURL(API::CFileName(path), context); });
 }
 
 int VorluxOpenMemA(VorluxHandle converter, const void* data, int64_t length, const char* password) {

@@ -11,44 +11,35 @@ namespace {
 
 constexpr unsigned CannotCreateFile = 0x80410102;
 
-// Finishes a stream that an image was written to. False when something didn't arrive: the reason is then the last
-// error.
-bool FinishOutput(BSE::IStream* stream) {
-  auto file = dynamic_cast<BSE::CFileStream*>(stream);
-  return file ? file->Close() : stream->Finish();
+// Closes the image that is open and chooses the codec for the next one; null for an unknown extension.
+std::unique_ptr<PDF::CCodec> PrepareImage(VorluxObject* object, const char* name) {
+  object->CloseImage();
+  object->errors.ClearCodes();
+  return object->converter.CreateCodec(name);
 }
 
-bool CloseImage(VorluxObject* object) {
-  BSE::CObjectPtr<BSE::IStream> output = std::move(object->output);
-  bool isEncoded = object->converter.CloseImage();
-  return FinishOutput(output) && isEncoded;
+// Opens and empties the file for an image; null when that fails. Throws when it is the file that `input` reads.
+BSE::CObjectPtr<BSE::IStream> CreateOutputFile(VorluxObject* object, const char* name, BSE::IStream* input) {
+  auto file = BSE::MakeObject<BSE::CFileStream>(name, BSE::CFileStream::ForOutput, &object->errors);
+  if (!file->IsValid()) return nullptr;
+  auto inputFile = dynamic_cast<BSE::CFileStream*>(input);
+  if (inputFile && inputFile->IsSameFile(*file)) BSE::Throw(CannotCreateFile);
+  return file->Truncate(0) ? file : nullptr;
 }
 
-// Opens a file to write an image to, but leaves its content alone: it may be the document.
-BSE::CObjectPtr<BSE::CFileStream> OpenOutput(VorluxObject* object, const char* name) {
-  return new BSE::CFileStream(name, BSE::CFileStream::ForOutput, &object->errors);
+bool CreateImage(VorluxObject* object, BSE::IStream* output, std::unique_ptr<PDF::CCodec> codec) {
+  object->output = output;
+  return output && object->converter.CreateImage(output, std::move(codec));
 }
 
 int CreateFileImage(VorluxObject* object, const char* name) {
-  if (object->output) CloseImage(object);
-  object->errors.ClearCodes();
-  std::unique_ptr<PDF::CCodec> codec = object->converter.CreateCodec(name);
-  if (!codec) return 0;
-  BSE::CObjectPtr<BSE::CFileStream> file = OpenOutput(object, name);
-  if (!file->IsValid()) return 0;
-  if (object->converter.IsOpenFile(*file)) BSE::Throw(CannotCreateFile);
-  if (!file->Truncate(0)) return 0;
-  object->output = file.Get();
-  return object->converter.CreateImage(file, std::move(codec));
+  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, name);
+  return codec && CreateImage(object, CreateOutputFile(object, name, object->converter.GetInput()), std::move(codec));
 }
 
 int CreateMemoryImage(VorluxObject* object, const char* name) {
-  if (object->output) CloseImage(object);
-  object->errors.ClearCodes();
-  std::unique_ptr<PDF::CCodec> codec = object->converter.CreateCodec(name);
-  if (!codec) return 0;
-  object->output = new BSE::CMemoryStream;
-  return object->converter.CreateImage(object->output, std::move(codec));
+  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, name);
+  return codec && CreateImage(object, new BSE::CMemoryStream, std::move(codec));
 }
 
 bool RenderAllPages(PDF::CVorlux& converter) {
@@ -60,25 +51,20 @@ bool RenderAllPages(PDF::CVorlux& converter) {
 int Convert(VorluxObject* object, const char* inputName, const char* outputName, const PDF::CTextString& password) {
   PDF::CVorlux& converter = object->converter;
   object->Close();
-  if (object->output) CloseImage(object);
-  object->errors.ClearCodes();
-
-  std::unique_ptr<PDF::CCodec> codec = converter.CreateCodec(outputName);
+  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, outputName);
   if (!codec) return 0;
-  BSE::CObjectPtr<BSE::IStream> input = BSE::OpenFileOrURL(inputName, &object->errors);
-  unsigned inputError = object->errors.GetLastCode();
-  BSE::CObjectPtr<BSE::CFileStream> output = OpenOutput(object, outputName);
-  if (!output->IsValid()) return 0;
-  auto inputFile = dynamic_cast<BSE::CFileStream*>(input.Get());
-  if (inputFile && inputFile->IsSameFile(*output)) BSE::Throw(CannotCreateFile);
-  if (!output->Truncate(0)) return 0;
-  if (!input->IsValid()) return object->errors.SetLastCode(inputError), 0;
-
-  if (!converter.Open(input, password)) return 0;
-  bool isDone = converter.CreateImage(output, std::move(codec)) && RenderAllPages(converter);
-  isDone &= converter.CloseImage();
-  isDone &= FinishOutput(output);
-  return object->Close() && isDone;
+  BSE::CObjectPtr<BSE::IStream> input = BSE::OpenFileOrURL(inputName, converter.GetInputContext());
+  BSE::CObjectPtr<BSE::IStream> output = CreateOutputFile(object, outputName, input);
+  if (!output || !input->IsValid()) return 0;
+  return API::RunThen(
+      [&] {
+        return converter.Open(input, password) && CreateImage(object, output, std::move(codec)) &&
+               RenderAllPages(converter);
+      },
+      [&] {
+        bool isComplete = object->CloseImage();
+        return object->Close() && isComplete;
+      });
 }
 
 }  // namespace
@@ -105,14 +91,14 @@ int VorluxRenderPage(VorluxHandle converter, int page) {
 
 int VorluxCloseImage(VorluxHandle converter) {
   if (BSE::IsNull(converter) || !converter->output) return 0;
-  return API::Run(converter, 0, [&] { return int(CloseImage(converter)); });
+  return API::Run(converter, 0, [&] { return int(converter->CloseImage()); });
 }
 
 const VorluxByteArray* VorluxGetImage(VorluxHandle converter) {
   if (BSE::IsNull(converter) || !converter->output) return nullptr;
   return API::Run<const VorluxByteArray*>(converter, nullptr, [&]() -> const VorluxByteArray* {
     BSE::CObjectPtr<BSE::CMemoryStream> memory = dynamic_cast<BSE::CMemoryStream*>(converter->output.Get());
-    if (!memory || !CloseImage(converter)) return nullptr;
+    if (!memory || !converter->CloseImage()) return nullptr;
     VorluxByteArray& image = converter->image;
     free(image.data);
     image = {};

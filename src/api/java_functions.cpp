@@ -114,10 +114,12 @@ NATIVE(Vorlux, jboolean, open)(JNIEnv* env, jobject self, jstring path, jstring 
 
 NATIVE(Vorlux, jboolean, openMem)(JNIEnv* env, jobject self, jbyteArray data, jstring password) {
   return Call<jboolean>(env, self, false, [&](VorluxHandle converter) {
-    if (!data) return 0;
-    std::vector<jbyte> bytes(env->GetArrayLength(data));
-    env->GetByteArrayRegion(data, 0, static_cast<jsize>(bytes.size()), bytes.data());
-    return VorluxOpenMemW(converter, bytes.data(), bytes.size(), CJavaText(env, password));
+    CJavaText text(env, password);
+    jbyte* bytes = data ? env->GetByteArrayElements(data, nullptr) : nullptr;
+    if (API::ClearException(env) || !bytes) return 0;
+    int isOpen = VorluxOpenMemW(converter, bytes, env->GetArrayLength(data), text);
+    env->ReleaseByteArrayElements(data, bytes, JNI_ABORT);
+    return isOpen;
   });
 }
 

@@ -1,15 +1,23 @@
 #include "api/object.h"
 
+#include "bse/file/file_stream.h"
+
 #include <cerrno>
 #include <cstdlib>
 
 VorluxObject::~VorluxObject() {
-  ocg.layer = nullptr;
-  converter.CloseImage();
+  API::Shield(false, [&] { return CloseImage(); });
+  API::Shield(false, [&] { return Close(); });
   free(image.data);
 }
 
-void VorluxObject::SetFailure(unsigned code) { errors.SetFailure(code); }
+bool VorluxObject::CloseImage() {
+  BSE::CObjectPtr<BSE::IStream> stream = std::move(output);
+  if (!stream) return false;
+  bool isEncoded = converter.CloseImage();
+  auto file = dynamic_cast<BSE::CFileStream*>(stream.Get());
+  return (file ? file->Close() : stream->Finish()) && isEncoded;
+}
 
 bool VorluxObject::Close() {
   ocg.layer = nullptr;

@@ -27,8 +27,10 @@ struct VorluxObject {
   VorluxObject() = default;
   ~VorluxObject();
 
-  void SetFailure(unsigned code);  // without an error object
-  bool Close();                    // the document
+  bool Close();  // the document
+
+  // Finishes the image and its stream. False when none is open, or when something didn't arrive.
+  bool CloseImage();
 };
 
 namespace API {
@@ -43,16 +45,16 @@ Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
     return work();
   } catch (const BSE::CContextError* error) {
     if (error == BSE::GetOutOfMemoryError())
-      object->SetFailure(error->GetCode());
+      object->errors.SetFailure(error->GetCode());
     else
       BSE::ReportError(&object->errors, const_cast<BSE::CContextError*>(error));
   } catch (const BSE::IError* error) {
     BSE::DeleteError(error);
-    object->SetFailure(UnknownError);
+    object->errors.SetFailure(UnknownError);
   } catch (const std::bad_alloc&) {
-    object->SetFailure(BSE::GetOutOfMemoryError()->GetCode());
+    object->errors.SetFailure(BSE::GetOutOfMemoryError()->GetCode());
   } catch (...) {
-    object->SetFailure(UnknownError);
+    object->errors.SetFailure(UnknownError);
   }
   return failure;
 }
@@ -75,6 +77,19 @@ Result Shield(Result failure, Work work) noexcept {
   } catch (...) {
   }
   return failure;
+}
+
+// Does the work, then the clean-up, also when the work throws. True when both answer true.
+template <class Work, class CleanUp>
+bool RunThen(Work work, CleanUp cleanUp) {
+  bool isDone;
+  try {
+    isDone = work();
+  } catch (...) {
+    Shield(false, cleanUp);
+    throw;
+  }
+  return cleanUp() && isDone;
 }
 
 // A UTF-16 file name in the encoding of the file system. Throws errno 84 when it can't be converted: an empty name

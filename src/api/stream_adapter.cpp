@@ -3,11 +3,6 @@
 #include "bse/error_context.h"
 
 namespace BSE {
-namespace {
-
-constexpr unsigned CannotRead = 0x80300060, CannotWrite = 0x80300061, CannotSeek = 0x80300062;
-
-}  // namespace
 
 CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context)
     : m_context(context) {

@@ -7,6 +7,17 @@ import java.util.Arrays;
 
 /** The native methods from a real Java program. Run with -Xcheck:jni; prints "ok" when everything holds. */
 public class InterfaceTest {
+  static final String LAYERS =
+      """
+      %PDF-1.7
+      1 0 obj <</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 5 0 R]/D<</Order[4 0 R 5 0 R]>>>>>> endobj
+      2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj
+      3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>> endobj
+      4 0 obj <</Type/OCG/Name(A)>> endobj
+      5 0 obj <</Type/OCG/Name(B)>> endobj
+      trailer <</Root 1 0 R>>
+      """;
+
   /** A document in memory as a stream; read fails when told so. */
   public static class Source implements Vorlux.Stream {
     final byte[] bytes;
@@ -85,10 +96,10 @@ public class InterfaceTest {
     check(converter.getErrorCode() == 0x80300060, "code " + Integer.toHexString(converter.getErrorCode()));
     check(!converter.openStream("no stream", null), "a text is no stream");
 
-    check(converter.open(arguments[1], null), "open with layers");
+    check(converter.openMem(LAYERS.getBytes(), null), "open with layers");
     Ocg layer = converter.getOcg(0);
     check(layer != null && layer == converter.getOcg(1), "one layer object");
-    check(layer.getName() != null && converter.getOcg(99) == null, "layers");
+    check(layer.getName().equals("B") && converter.getOcg(99) == null, "layers");
     converter.destroyObject();
     check(layer.getName() == null && !layer.getVisible(), "a layer outlives its converter");
     converter.destroyObject();

@@ -1,0 +1,9 @@
+# The library as its users meet it: what it exports, installed and found by pkg-config, and from Java.
+# A sanitized library can't be loaded into programs that were built without.
+if(NOT VORLUX_SANITIZE)
+  foreach(name exports install java)
+    add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/programs.sh ${name} ${CMAKE_BINARY_DIR}
+      WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${name} PROPERTIES LABELS slow TIMEOUT 300)
+  endforeach()
+endif()

@@ -1,0 +1,38 @@
+#!/bin/sh
+# programs.sh exports|install|java BUILD-FOLDER, from the top of the project.
+set -eu
+build=$2
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
+
+case $1 in
+exports)  # exactly what the header and the Java classes declare
+  {
+    sed -n 's/^VORLUX_API .*\(Vorlux[A-Za-z0-9]*\)(.*/\1/p' include/vorlux.h
+    for class in Vorlux Ocg; do
+      sed -n "s/^ *public .*native .* \([A-Za-z0-9]*\)(.*/Java_com_quillmark_vorluxapi_${class}_\1/p" \
+        "examples/java/com/quillmark/vorluxapi/$class.java"
+    done
+  } | sort >"$work/declared"
+  nm -D --defined-only --format=just-symbols "$build/libvorlux.so" | sort | diff "$work/declared" -
+  ;;
+install)
+  cmake --install "$build" --prefix "$work" >/dev/null
+  export PKG_CONFIG_PATH="$(dirname "$(find "$work" -name vorlux.pc)")"
+  # shellcheck disable=SC2046
+  cc -std=c89 -pedantic -Wall -Werror examples/convert.c $(pkg-config --cflags --libs vorlux) -o "$work/convert"
+  export LD_LIBRARY_PATH="$(pkg-config --variable=libdir vorlux)"
+  "$work/convert" examples/sample.pdf "$work/sample.tif"
+  tiffinfo "$work/sample.tif" | grep 'Image Width: 875 Image Length: 619'
+  "$work/convert" "$work/none.pdf" "$work/none.tif" 2>&1 | grep 'No such file'
+  ;;
+java)
+  javac -d "$work" examples/java/Convert.java examples/java/com/quillmark/vorluxapi/*.java tests/java/*.java
+  run() { java -Xcheck:jni -Djava.library.path="$build" -cp "$work" "$@" 2>&1; }
+  run Convert examples/sample.pdf "$work/sample.png"
+  test -s "$work/sample.png"
+  said=$(run InterfaceTest examples/sample.pdf) || true
+  echo "$said"
+  test "$said" = ok  # and no warning of the JNI checks
+  ;;
+esac
