@@ -169,7 +169,7 @@ TEST(Interface, ALayerHandleEndsWithItsDocument) {
 TEST(Interface, OpensObjectsBeyondFourGigabytes) {
   // The page and the table lie behind a hole in the file.
   constexpr int64_t Hole = 6'000'000'000;
-  std::string start = "%PDF-1.7\n9 0 obj null endobj\n", objects, table;
+  std::string start = "%PDF-1.7\n", objects, table;
   for (std::string object : {"1 0 obj<</Type/Catalog/Pages 2 0 R>>", "2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>",
                              "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R>>",
                              "4 0 obj<</Length 12>>stream\n0 0 9 9 re f\nendstream"}) {

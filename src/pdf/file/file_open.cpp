@@ -78,6 +78,9 @@ bool CFile::ReadCrossReferences() {
 
 // A linearized file begins with a dictionary that says so. One that was changed since no longer counts.
 void CFile::ProbeLinearization() {
+  unsigned char start[1024];  // the dictionary must lie within; any other first object may be of any size
+  size_t size = m_input->Seek(m_nHeaderOffset) ? m_input->ReadBlock(start, sizeof start) : 0;
+  if (std::string_view(reinterpret_cast<char*>(start), size).find("/Linearized") == std::string_view::npos) return;
   m_parser->SetParentContext(nullptr);  // there need not be an object
   CObjectPtr first = m_parser->ParseNextDictionary();
   m_parser->SetParentContext(this);
