@@ -21,7 +21,7 @@ bool CParser::ReadHeader(bool fdf) {
     return false;
   }
   m_pFile->m_nHeaderOffset = header;
-  if (m_scanner->ReadLine(line, sizeof line)) {
+  if (m_scanner->GetStream()->PeekByte() == '%' && m_scanner->ReadLine(line, sizeof line)) {
     const signed char* bytes = reinterpret_cast<signed char*>(line);
     m_pFile->m_bBinaryComment = line[0] == '%' && bytes[1] < 0 && bytes[2] < 0 && bytes[3] < 0 && bytes[4] < 0;
   }
