@@ -79,8 +79,7 @@ bool CVorlux::RenderPage(int page) {
   if (!m_codec || page < 1 || page > GetPageCount()) return false;
   BSE::Trace("D", Component, "Rendering page %d.", page);
   CScopedPage object = m_document.GetPage(page);
-  if (!object) return false;
-  BSE::CObjectPtr<CImageRenderer> renderer = m_renderer->RenderPage(object);
+  BSE::CObjectPtr<CImageRenderer> renderer = object ? m_renderer->RenderPage(object) : nullptr;
   if (!m_inputWatch.Check() || !renderer) return false;
   m_unsupportedFeatures = renderer->GetUnsupportedFeatures();
   return renderer->WritePage(m_codec.get());
