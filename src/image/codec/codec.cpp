@@ -6,6 +6,7 @@
 #include "bse/limits.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/stream/memory_stream.h"
+#include "image/samples.h"
 
 namespace PDF {
 
@@ -15,7 +16,8 @@ CCodec::~CCodec() = default;
 
 bool CCodec::IsAttached() const { return m_input || m_output; }
 
-void CCodec::ResetDescription() {
+void CCodec::ClearImage() {
+  m_samples = m_mask = m_alpha = nullptr;
   m_palette.clear();
   m_width = m_height = m_paletteSize = m_bitsPerComponent = m_components = 0;
   m_compression = None;
@@ -29,11 +31,6 @@ void CCodec::ResetDescription() {
   m_colorTransform = 0;
   m_isCMYKInverted = true;
   m_hasHistogram = false;
-}
-
-void CCodec::ClearImage() {
-  m_samples = m_mask = m_alpha = nullptr;
-  ResetDescription();
 }
 
 bool CCodec::IsFormat(BSE::IStream* stream) {
@@ -84,15 +81,16 @@ bool CCodec::ReadPage(int page) {
 }
 
 bool CCodec::ReadLine(int row, unsigned char* buffer) {
-  return m_input && buffer && row >= 0 && row < m_height && OnReadLine(row, buffer);
+  return m_currentPage > 0 && buffer && row >= 0 && row < m_height && OnReadLine(row, buffer);
 }
 
 bool CCodec::BeginPage() {
+  constexpr int MostBits = 16;
   if (!m_output || m_hasFailed || m_nextRow >= 0) return false;
   if (m_colorSpace == Palette && (m_palette.empty() || m_paletteSize <= 0)) return false;
   if (m_paletteSize > 0 && !m_palette.empty())  // entries that the caller forgot are black
     m_palette.resize(std::max(m_palette.size(), static_cast<size_t>(m_paletteSize) * 3));
-  if (!SetRowSize() || !OnBeginPage()) return false;
+  if (m_bitsPerComponent > MostBits || !SetRowSize() || !OnBeginPage()) return false;
   m_nextRow = 0;
   return true;
 }
@@ -136,12 +134,7 @@ bool CCodec::SetRowSize() {
 }
 
 bool CCodec::SetImageSize(int64_t dataSize, int64_t expansion) {
-  // Below this size an image is worth no suspicion.
-  constexpr int64_t Harmless = int64_t(64) << 20;
-  if (!SetRowSize()) return false;
-  if (m_imageSize <= Harmless || dataSize < 0) return true;
-  auto most = BSE::CheckedMultiply({dataSize, expansion});
-  return !most || m_imageSize <= *most;
+  return SetRowSize() && CanHoldImage(dataSize, expansion, m_imageSize);
 }
 
 void CCodec::SetFileResolution(double x, double y, double highest) {
@@ -157,47 +150,50 @@ const unsigned char* CCodec::GetPaletteEntry(unsigned index) const {
   return m_palette.data() + 3 * std::min<size_t>(index, last);
 }
 
-BSE::IStream* CCodec::GetSamples() {
-  if (m_samples) return m_samples;
-  if (!m_input) return nullptr;
-  if (!m_decode) {
-    m_samples = OnGetEncodedStream();
-    if (m_samples) return m_samples;
-  }
-  m_imageSize = m_bytesPerRow * m_height;
-  const bool hasAlpha = m_colorSpace == GrayAlpha || m_colorSpace == RGBAlpha || m_colorSpace == CMYKAlpha;
-  const int sampleSize = std::max(m_bitsPerComponent / 8, 1);
-  BSE::CObjectPtr<BSE::CMemoryStream> samples(new BSE::CMemoryStream(static_cast<size_t>(m_imageSize)));
-  BSE::CObjectPtr<BSE::CMemoryStream> second;  // opacity or mask
-  std::vector<unsigned char> row(static_cast<size_t>(m_bytesPerRow));
-  std::vector<unsigned char> secondRow;
-  if (hasAlpha) {
-    secondRow.resize(static_cast<size_t>(m_width) * static_cast<size_t>(sampleSize));
-  } else if (m_transparentIndex >= 0) {
-    secondRow.resize((static_cast<size_t>(m_width) + 7) / 8);
-  }
-  if (!secondRow.empty()) second = new BSE::CMemoryStream;
+void CCodec::ExpandPalette(const unsigned char* row, unsigned char* rgb) const {
+  for (int x = 0; x < m_width; ++x) rgb = std::copy_n(GetPaletteEntry(GetSample(row, x, m_bitsPerComponent)), 3, rgb);
+}
 
+bool CCodec::CopyRow(const std::vector<unsigned char>& pixels, int row, unsigned char* buffer) const {
+  if (pixels.empty()) return false;
+  std::memcpy(buffer, &pixels[row * m_bytesPerRow], m_bytesPerRow);
+  return true;
+}
+
+BSE::IStream* CCodec::GetSamples() {
+  if (m_samples || !m_input || m_currentPage <= 0) return m_samples;
+  if (!m_decode) m_samples = OnGetEncodedStream();
+  if (!m_samples) CollectSamples();
+  return m_samples;
+}
+
+void CCodec::CollectSamples() {
+  const bool hasAlpha = HasAlpha() && m_bitsPerComponent >= 8, hasMask = !hasAlpha && m_transparentIndex >= 0;
+  const BSE::CObjectPtr<BSE::IStream> samples = new BSE::CMemoryStream(m_bytesPerRow * m_height);
+  const BSE::CObjectPtr<BSE::IStream> opacity = new BSE::CMemoryStream;
+  std::vector<unsigned char> row(m_bytesPerRow);
+  std::vector<unsigned char> opacityRow(hasAlpha ? m_bytesPerRow / m_components : hasMask ? (m_width + 7LL) / 8 : 0);
+  m_compression = None;
   bool isOpaque = true;
   for (int y = 0; y < m_height; ++y) {
-    if (!ReadLine(y, row.data())) std::fill(row.begin(), row.end(), 0xFF);  // what can't be read is white
-    size_t size = row.size();
+    ReadLineOrWhite(y, row.data());
     if (hasAlpha) {
-      size = SplitAlpha(row.data(), secondRow.data(), sampleSize);
-      isOpaque = isOpaque && std::all_of(secondRow.begin(), secondRow.end(), [](unsigned char a) { return a == 255; });
-    } else if (second) {
-      MaskTransparentIndex(row.data(), secondRow.data());
+      SplitAlpha(row.data(), opacityRow.data());
+      isOpaque = isOpaque && std::ranges::all_of(opacityRow, [](unsigned char alpha) { return alpha == UINT8_MAX; });
     }
-    samples->Write(row.data(), size);
-    if (second) second->Write(secondRow.data(), secondRow.size());
+    if (hasMask) MaskTransparentIndex(row.data(), opacityRow.data());
+    samples->Write(row.data(), row.size() - (hasAlpha ? opacityRow.size() : 0));
+    opacity->Write(opacityRow.data(), opacityRow.size());
   }
   samples->Rewind();
-  if (second) second->Rewind();
-  m_samples = samples.Get();
-  if (hasAlpha && !isOpaque) m_alpha = second.Get();
-  if (!hasAlpha && second) m_mask = second.Get();
-  m_compression = None;
-  return m_samples;
+  opacity->Rewind();
+  m_samples = samples;
+  if (!isOpaque) m_alpha = opacity;
+  if (hasMask) m_mask = opacity;
+}
+
+void CCodec::ReadLineOrWhite(int row, unsigned char* buffer) {
+  if (!ReadLine(row, buffer)) std::memset(buffer, IsInk() ? 0 : UINT8_MAX, m_bytesPerRow);
 }
 
 BSE::IStream* CCodec::GetMask() {
@@ -210,25 +206,18 @@ BSE::IStream* CCodec::GetAlpha() {
   return m_alpha;
 }
 
-size_t CCodec::SplitAlpha(unsigned char* row, unsigned char* alpha, int sampleSize) const {
-  const size_t colorSize = static_cast<size_t>((m_components - 1) * sampleSize);
-  const unsigned char* in = row;
-  unsigned char* out = row;
-  for (int x = 0; x < m_width; ++x) {
-    std::memmove(out, in, colorSize);
-    std::memcpy(alpha, in + colorSize, static_cast<size_t>(sampleSize));
-    out += colorSize;
-    alpha += sampleSize;
-    in += colorSize + static_cast<size_t>(sampleSize);
+void CCodec::SplitAlpha(unsigned char* row, unsigned char* alpha) const {
+  const size_t sampleSize = m_bitsPerComponent / 8, colorSize = (m_components - 1) * sampleSize;
+  for (size_t x = 0; x < size_t(m_width); ++x) {
+    const unsigned char* pixel = row + x * (colorSize + sampleSize);
+    std::memcpy(alpha + x * sampleSize, pixel + colorSize, sampleSize);
+    std::memmove(row + x * colorSize, pixel, colorSize);
   }
-  return static_cast<size_t>(out - row);
 }
 
 void CCodec::MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const {
-  std::memset(mask, 0, (static_cast<size_t>(m_width) + 7) / 8);
-  const int pixels = static_cast<int>(std::min<int64_t>(m_width, m_bytesPerRow));
-  for (int x = 0; x < pixels; ++x)
-    if (row[x] == m_transparentIndex) mask[x / 8] |= static_cast<unsigned char>(0x80 >> x % 8);
+  std::memset(mask, 0, (m_width + 7LL) / 8);
+  for (int x = 0; x < m_width; ++x) PutSample(mask, x, 1, int(GetSample(row, x, m_bitsPerComponent)) == m_transparentIndex);
 }
 
 }  // namespace PDF

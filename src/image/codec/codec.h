@@ -17,6 +17,7 @@
 #include "bse/object.h"
 
 namespace BSE {
+class CBufferedInputStream;
 class CBufferedOutputStream;
 class IErrorContext;
 template <class T>
@@ -24,7 +25,13 @@ class IBasicStream;
 using IStream = IBasicStream<unsigned char>;
 }  // namespace BSE
 
+namespace DOC {
+class CColorTransform;
+}
+
 namespace PDF {
+
+class CCodecCopyParameters;
 
 class CCodec {
 public:
@@ -56,6 +63,7 @@ public:
     Group4 = 6,
     JBIG2 = 7,
     JPEG2000 = 8,
+    OldJPEG = 9,  // as TIFF files had it at first
   };
 
   // The codec for a file of this name, or null. Only the last component of the path counts. The context may be null and
@@ -85,6 +93,9 @@ public:
   // False when rows are missing. Afterwards the description of the page is back to its defaults, and the palette is
   // gone.
   bool EndPage();
+
+  // Writes the current page of a codec that is open for reading as the next page. False when any of it has not arrived.
+  bool CopyFrom(CCodec* source, const CCodecCopyParameters& parameters);
 
   // The page's compressed data as it stands in the file, described by GetCompression(); null when it has to be decoded.
   BSE::CObjectPtr<BSE::IStream> GetEncodedStream();
@@ -150,12 +161,13 @@ protected:
   virtual bool OnAdjustLevels() { return false; }
 
   bool IsAttached() const;
-  void ResetDescription();
+  bool IsInk() const { return m_colorSpace == CMYK || m_colorSpace == CMYKToo || m_colorSpace == CMYKAlpha; }
+  bool HasAlpha() const { return m_colorSpace == GrayAlpha || m_colorSpace == RGBAlpha || m_colorSpace == CMYKAlpha; }
   void ClearImage();
   // Sets bytes per row and image size from width, height, components and bits; false when they make no sense.
   bool SetRowSize();
   // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
-  // make of each: a small file must not claim a huge image.
+  // make of each (EExpansion): a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);
   // Takes the resolution that a file gives; one that is too low or above `highest` is replaced by the default.
   void SetFileResolution(double x, double y, double highest = HUGE_VAL);
@@ -165,6 +177,9 @@ protected:
   bool AutoLevelsIfGray();
   // Red, green and blue of an index; an index beyond the palette means its last entry.
   const unsigned char* GetPaletteEntry(unsigned index) const;
+  void ExpandPalette(const unsigned char* row, unsigned char* rgb) const;
+  // For readers that hold the whole image; false when they hold none.
+  bool CopyRow(const std::vector<unsigned char>& pixels, int row, unsigned char* buffer) const;
 
   BSE::IErrorContext* m_errorContext;
   BSE::CObjectPtr<BSE::IStream> m_input;
@@ -196,10 +211,14 @@ protected:
   bool m_isLowBitFirst = false;
 
 private:
-  // Moves the opacity of each pixel out of the row; returns what is left of its size.
-  size_t SplitAlpha(unsigned char* row, unsigned char* alpha, int sampleSize) const;
+  void CollectSamples();
+  void ReadLineOrWhite(int row, unsigned char* buffer);
+  // Moves the opacity of each pixel out of the row.
+  void SplitAlpha(unsigned char* row, unsigned char* alpha) const;
   void MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const;
   void ComputeHistogram();
+  void DescribeCopy(const CCodec& source, const CCodecCopyParameters& parameters);
+  void ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, std::vector<unsigned char>& row);
 
   std::array<unsigned, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
   unsigned m_histogramTop = 0;              // share of the highest level

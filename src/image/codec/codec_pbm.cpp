@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
-#include <cstring>
 #include <string>
 
 #include "bse/filters/invert_filter.h"
@@ -101,7 +100,7 @@ bool CCodecPBM::OnReadPage(int) {
   m_components = isRGB ? 3 : 1;
   m_bitsPerComponent = std::bit_ceil<unsigned>(std::bit_width<unsigned>(highest));
   m_resolutionX = m_resolutionY = m_defaultResolution;
-  if (!SetImageSize(m_input->GetLength(), 1)) return false;
+  if (!SetImageSize(m_input->GetLength(), NoExpansion)) return false;
   std::vector<unsigned char> pixels(m_imageSize);
   for (int y = 0; y < m_height; ++y)
     if (!ReadRow(input, variant, highest, &pixels[y * m_bytesPerRow])) return false;
@@ -123,12 +122,6 @@ bool CCodecPBM::ReadRow(BSE::CBufferedInputStream& input, int variant, int highe
     if (sample < 0) return false;
     PutSample(row, i, m_bitsPerComponent, (std::min(sample, highest) * top + highest / 2) / highest);
   }
-  return true;
-}
-
-bool CCodecPBM::OnReadLine(int row, unsigned char* buffer) {
-  if (m_pixels.empty()) return false;
-  std::memcpy(buffer, &m_pixels[row * m_bytesPerRow], m_bytesPerRow);
   return true;
 }
 

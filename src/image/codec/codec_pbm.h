@@ -5,10 +5,6 @@
 
 #include "image/codec/codec.h"
 
-namespace BSE {
-class CBufferedInputStream;
-}
-
 namespace PDF {
 
 class CCodecPBM : public CCodec {
@@ -23,7 +19,7 @@ private:
   bool OnOpen(BSE::IStream* stream) override;
   bool OnClose() override;
   bool OnReadPage(int page) override;
-  bool OnReadLine(int row, unsigned char* buffer) override;
+  bool OnReadLine(int row, unsigned char* buffer) override { return CopyRow(m_pixels, row, buffer); }
   bool OnBeginPage() override;
   bool OnWriteLine(int row, const unsigned char* bytes) override;
   bool OnEndPage() override { return true; }

@@ -4,12 +4,12 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <cstring>
 
 #include "bse/error_context.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/trace.h"
 #include "image/codec/maker.h"
+#include "image/samples.h"
 
 namespace PDF {
 
@@ -18,7 +18,6 @@ namespace {
 constexpr unsigned LibraryError = 0x8A0F0000;
 constexpr unsigned LibraryWarning = 0x0A0F8000;
 constexpr double MetresPerInch = 0.0254;
-constexpr int64_t DeflateExpansion = 1032;
 
 struct SColorType {
   int colorSpace;
@@ -95,10 +94,9 @@ bool CCodecPNG::StartReading() {
 }
 
 bool CCodecPNG::OnReadPage(int) {
-  constexpr int BitsToRGBA = 32;  // the most that transparency makes of a pixel
   ClearImage();
   if (!StartReading() || !Guard([this] { ReadHeader(); })) return false;
-  if (!SetImageSize(m_input->GetLength(), DeflateExpansion * BitsToRGBA)) return false;
+  if (!SetImageSize(m_input->GetLength(), AnyExpansion)) return false;
   m_pixels.resize(m_imageSize);
   if (Guard([this] { ReadRows(); })) return true;
   m_pixels = {};
@@ -138,12 +136,6 @@ void CCodecPNG::ReadRows() {
   const bool isInterlaced = png_get_interlace_type(m_png, m_info) != PNG_INTERLACE_NONE;
   for (int pass = isInterlaced ? PNG_INTERLACE_ADAM7_PASSES : 1; pass > 0; --pass)
     for (int y = 0; y < m_height; ++y) png_read_row(m_png, &m_pixels[y * m_bytesPerRow], nullptr);
-}
-
-bool CCodecPNG::OnReadLine(int row, unsigned char* buffer) {
-  if (m_pixels.empty()) return false;
-  std::memcpy(buffer, &m_pixels[row * m_bytesPerRow], m_bytesPerRow);
-  return true;
 }
 
 bool CCodecPNG::OnCreate() {

@@ -1,0 +1,80 @@
+#include "image/codec/codec_gif.h"
+
+#include "bse/stream/buffered_stream.h"
+#include "image/codec/maker.h"
+
+namespace PDF {
+
+using namespace GIF;
+
+bool CCodecGIF::OnIsFormat(BSE::IStream* stream) {
+  GifHandle gif;
+  gif.stream = stream;
+  return GifProbeHeader(gif) == GifSuccess;
+}
+
+bool CCodecGIF::OnOpen(BSE::IStream*) {
+  m_pageCount = 1;
+  return ReadHeader();
+}
+
+bool CCodecGIF::ReadHeader() {
+  m_gif = {};
+  if (!m_input->Rewind()) return false;
+  m_gif.stream = new BSE::CBufferedInputStream(m_input);
+  return GifReadHeader(m_gif) == GifSuccess;
+}
+
+// Of damaged pixel data, what could be decoded is kept.
+bool CCodecGIF::OnReadPage(int) {
+  ClearImage();
+  if (!ReadHeader()) return false;
+  EGifSeparator separator;
+  while ((separator = GifReadSeparator(m_gif)) == GifExtension) GifReadExtension(m_gif);
+  if (separator != GifImage) return false;
+  GifReadImage(m_gif);
+  m_width = m_gif.width;
+  m_height = m_gif.height;
+  m_resolutionX = m_resolutionY = m_defaultResolution;
+  m_bitsPerComponent = 8;
+  m_components = 1;
+  m_palette = m_gif.localTable.empty() ? m_gif.globalTable : m_gif.localTable;
+  m_paletteSize = m_palette.size() / 3;
+  m_colorSpace = m_palette.empty() ? Gray : Palette;
+  m_transparentIndex = m_gif.transparentIndex;
+  return !m_gif.canvas.empty() && SetRowSize();
+}
+
+bool CCodecGIF::WriteExtension(EGifLabel label) {
+  return GifWriteSeparator(m_gif, GifExtension) == GifSuccess && GifWriteExtension(m_gif, label) == GifSuccess;
+}
+
+bool CCodecGIF::OnBeginPage() {
+  constexpr int Entries = 256;
+  if (m_pageCount != 0 || (m_colorSpace != Gray && m_colorSpace != Palette)) return false;
+  if (m_bitsPerComponent != 8 || m_components != 1) return false;
+  m_gif = {};
+  m_gif.stream = m_output.Get();
+  m_gif.width = m_width;
+  m_gif.height = m_height;
+  m_gif.transparentIndex = m_transparentIndex;
+  m_gif.globalTable = m_palette;
+  for (int gray = 0; m_palette.empty() && gray < Entries; ++gray) m_gif.globalTable.resize(3 * (gray + 1), gray);
+  m_gif.globalTable.resize(3 * Entries);
+  return GifWriteHeader(m_gif) == GifSuccess && WriteExtension(GifGraphicControl) &&
+         GifWriteSeparator(m_gif, GifImage) == GifSuccess && GifBeginImage(m_gif) == GifSuccess;
+}
+
+bool CCodecGIF::OnWriteLine(int, const unsigned char* bytes) { return GifWriteRow(m_gif, bytes) == GifSuccess; }
+
+bool CCodecGIF::OnEndPage() { return GifEndImage(m_gif) == GifSuccess; }
+
+bool CCodecGIF::OnClose() {
+  m_gif.comment = MakerAddress;
+  const bool needsEnd = m_output && m_pageCount > 0;
+  const bool isComplete = !needsEnd || (WriteExtension(GifComment) && GifWriteSeparator(m_gif, GifTrailer) == GifSuccess);
+  m_gif = {};
+  return isComplete;
+}
+
+}  // namespace PDF

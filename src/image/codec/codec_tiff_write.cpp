@@ -1,0 +1,145 @@
+#include <algorithm>
+
+#include "bse/filters/invert_filter.h"
+#include "image/codec/codec_tiff.h"
+#include "image/samples.h"
+
+namespace PDF {
+
+namespace {
+
+// By the codec's compression code.
+constexpr TIFF::ECompression Compressions[] = {
+    TIFF::Uncompressed, TIFF::NewJPEG, TIFF::Deflate, TIFF::LZW,     TIFF::ModifiedHuffman, TIFF::Group3,
+    TIFF::Group4,       TIFF::Group4,  TIFF::NewJPEG, TIFF::OldJPEG, TIFF::Uncompressed,    TIFF::LZW,
+};
+
+TIFF::EPhotometric GetPhotometric(int colorSpace) {
+  switch (colorSpace) {
+    case CCodec::RGB:
+    case CCodec::RGBAlpha:
+      return TIFF::RGB;
+    case CCodec::CMYK:
+    case CCodec::CMYKToo:
+    case CCodec::CMYKAlpha:
+      return TIFF::Separated;
+    case CCodec::YCbCr:
+      return TIFF::YCbCr;
+    case CCodec::Lab:
+      return TIFF::CIELab;
+    default:
+      return TIFF::BlackIsZero;
+  }
+}
+
+}  // namespace
+
+bool CCodecTIFF::OnCreate() {
+  m_document = new TIFF::CDocument(m_output, m_errorContext, TIFF::CDocument::ForWriting);
+  return m_document->IsValid();
+}
+
+bool CCodecTIFF::OnClose() {
+  m_data = nullptr;
+  m_page = nullptr;
+  m_document = nullptr;
+  return true;
+}
+
+bool CCodecTIFF::OnBeginPage() {
+  constexpr uint32_t TopLeft = 1, UnknownPageCount = 0;
+  TIFF::SFields fields;
+  fields.newSubfileType = TIFF::PageOfDocument;
+  fields.pageNumber = {static_cast<uint32_t>(m_pageCount), UnknownPageCount};
+  fields.width = m_width;
+  fields.height = m_height;
+  fields.orientation = TopLeft;
+  fields.planarConfiguration = TIFF::Chunky;
+  if (m_resolutionX > 0 && m_resolutionY > 0) {
+    fields.xResolution = m_resolutionX;
+    fields.yResolution = m_resolutionY;
+  }
+  fields.fillOrder = m_isLowBitFirst ? TIFF::LowBitFirst : TIFF::HighBitFirst;
+  fields.quality = m_quality;
+  m_rows = ERows::Unchanged;
+  ChooseColors(fields);
+  ChooseCompression(fields);
+
+  m_page = m_document->CreatePage();
+  m_page->SetFields(std::move(fields));
+  m_row.resize(m_page->GetRowBytes());
+  return m_page->BeginSamples();
+}
+
+void CCodecTIFF::ChooseColors(TIFF::SFields& fields) {
+  fields.photometric = GetPhotometric(m_colorSpace);
+  fields.samplesPerPixel = m_components;
+  fields.bitsPerSample = m_bitsPerComponent;
+  if (m_colorSpace == Palette) return ChoosePalette(fields);
+  if (!HasAlpha()) return;
+  if (m_compression == JPEG && m_colorSpace != CMYKAlpha && m_bitsPerComponent == 8) {
+    m_rows = ERows::OnWhite;
+    --fields.samplesPerPixel;
+  } else {
+    fields.extraSamples = {m_isPremultiplied ? TIFF::AssociatedAlpha : TIFF::UnassociatedAlpha};
+  }
+}
+
+void CCodecTIFF::ChoosePalette(TIFF::SFields& fields) {
+  constexpr unsigned char BlackWhite[] = {0, 0, 0, 255, 255, 255}, WhiteBlack[] = {255, 255, 255, 0, 0, 0};
+  constexpr uint32_t ByteToWord = 0x101;
+  const std::span<const unsigned char> palette(m_palette.data(), 3 * size_t(m_paletteSize));
+  if (m_transparentIndex >= 0) {
+    m_rows = ERows::WithAlphaFromIndex;
+    fields.photometric = TIFF::RGB;
+    fields.bitsPerSample = 8;
+    fields.samplesPerPixel = 4;
+    fields.extraSamples = {TIFF::UnassociatedAlpha};
+  } else if (m_bitsPerComponent == 1 && std::ranges::equal(palette, BlackWhite)) {
+    fields.photometric = TIFF::BlackIsZero;
+  } else if (m_bitsPerComponent == 1 && std::ranges::equal(palette, WhiteBlack)) {
+    fields.photometric = TIFF::WhiteIsZero;
+  } else {
+    fields.photometric = TIFF::Palette;
+    for (int color = 0; color < 3; ++color)
+      for (unsigned index = 0; index < 1u << m_bitsPerComponent; ++index)
+        fields.colorMap.push_back(GetPaletteEntry(index)[color] * ByteToWord);
+  }
+}
+
+void CCodecTIFF::ChooseCompression(TIFF::SFields& fields) {
+  const bool isKnown = m_compression >= 0 && m_compression < std::ssize(Compressions);
+  const TIFF::ECompression wanted = isKnown ? Compressions[m_compression] : TIFF::Uncompressed;
+  const bool isBilevel = fields.bitsPerSample == 1 && fields.samplesPerPixel == 1 && fields.photometric <= TIFF::BlackIsZero;
+  const bool fitsJPEG = fields.bitsPerSample == 8 && fields.photometric != TIFF::Palette;
+  fields.compression = (TIFF::IsFax(wanted) && !isBilevel) || (TIFF::IsJPEG(wanted) && !fitsJPEG) ? TIFF::LZW : wanted;
+  if (fields.compression == TIFF::Group3) fields.t4Options = TIFF::TwoDimensional;
+  if (TIFF::IsFax(fields.compression) && fields.photometric == TIFF::BlackIsZero) {
+    fields.photometric = TIFF::WhiteIsZero;
+    m_rows = ERows::Inverted;
+  }
+}
+
+bool CCodecTIFF::OnWriteLine(int, const unsigned char* bytes) {
+  switch (m_rows) {
+    case ERows::Unchanged:
+      return m_page->WriteRow(bytes);
+    case ERows::Inverted:
+      BSE::InvertBytes(bytes, m_row.data(), m_row.size());
+      break;
+    case ERows::OnWhite:
+      LayOnWhite(bytes, m_width, m_components - 1, m_row.data());
+      break;
+    case ERows::WithAlphaFromIndex:
+      for (size_t x = 0; x < size_t(m_width); ++x) {
+        const int index = GetSample(bytes, x, m_bitsPerComponent);
+        *std::copy_n(GetPaletteEntry(index), 3, &m_row[4 * x]) = index == m_transparentIndex ? 0 : UINT8_MAX;
+      }
+      break;
+  }
+  return m_page->WriteRow(m_row.data());
+}
+
+bool CCodecTIFF::OnEndPage() { return std::exchange(m_page, nullptr)->Save(); }
+
+}  // namespace PDF

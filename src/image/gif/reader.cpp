@@ -1,0 +1,166 @@
+#include <algorithm>
+#include <optional>
+#include <span>
+
+#include "bse/filters/flate_filter.h"
+#include "bse/filters/lzw_filter.h"
+#include "bse/stream/memory_stream.h"
+#include "image/gif/gif.h"
+#include "image/gif/syntax.h"
+#include "image/samples.h"
+
+namespace GIF {
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+constexpr size_t HeaderSize = 13;
+
+struct SDescriptor {
+  int left, top, width, height;
+  bool isInterlaced;
+};
+
+std::optional<Bytes> ReadBytes(GifHandle& gif, size_t count) {
+  Bytes bytes(count);
+  if (count > 0 && gif.stream->ReadBlock(bytes.data(), count) != count) return std::nullopt;
+  return bytes;
+}
+
+int GetUInt16(const Bytes& bytes, size_t at) { return bytes[at] | bytes[at + 1] << 8; }
+
+bool StartsWith(const Bytes& bytes, std::string_view text) {
+  return bytes.size() >= text.size() && std::equal(text.begin(), text.end(), bytes.begin());
+}
+
+EGifStatus CheckHeader(const std::optional<Bytes>& header) {
+  if (!header) return GifReadError;
+  const bool isKnown = StartsWith(*header, "GIF87a") || StartsWith(*header, "GIF89a") || StartsWith(*header, "JIF99a");
+  return isKnown ? GifSuccess : GifInvalidHeader;
+}
+
+bool ReadTable(GifHandle& gif, int flags, Bytes& table) {
+  const std::optional<Bytes> entries = ReadBytes(gif, flags & HasTable ? 3 << ((flags & TableBitsMask) + 1) : 0);
+  table = entries.value_or(Bytes());
+  return entries.has_value();
+}
+
+// Appends the data of all blocks up to the empty one; false when the file ends before it.
+bool ReadBlocks(GifHandle& gif, Bytes& data) {
+  unsigned char size, block[LargestBlock];
+  while (gif.stream->Read(&size, 1) == 1) {
+    if (size == 0) return true;
+    data.insert(data.end(), block, block + gif.stream->ReadBlock(block, size));
+  }
+  return false;
+}
+
+void TakeExtension(GifHandle& gif, int label, const Bytes& data) {
+  constexpr size_t TextPlacementSize = 12, ControlSize = 4, LoopSize = 3;
+  const size_t text = label == GifPlainText ? TextPlacementSize : 0, loop = LoopApplication.size();
+  if (label == GifComment || (label == GifPlainText && data.size() > text)) {
+    gif.comment.assign(data.begin() + text, data.begin() + std::min(data.size(), text + LongestComment));
+  } else if (label == GifGraphicControl && data.size() >= ControlSize) {
+    gif.previousDisposal = std::exchange(gif.disposal, data[0] >> DisposalShift & DisposalMask);
+    gif.delay = GetUInt16(data, 1);
+    gif.transparentIndex = data[0] & HasTransparency ? data[3] : -1;
+  } else if (label == GifApplication && StartsWith(data, LoopApplication) && data.size() >= loop + LoopSize) {
+    if (data[loop] == LoopBlock) gif.loopCount = GetUInt16(data, loop + 1);
+  }
+}
+
+bool PrepareCanvas(GifHandle& gif, const SDescriptor& image) {
+  constexpr int RestoreBackground = 2;
+  const int width = std::max(gif.width, image.left + image.width), height = std::max(gif.height, image.top + image.height);
+  if (width > gif.width || height > gif.height) GifSetStatus(gif, GifInvalidDescriptor);
+  if (!PDF::CanHoldImage(gif.stream->GetLength(), PDF::DictionaryExpansion, int64_t(width) * height)) return false;
+  if (gif.canvas.empty()) {
+    gif.width = width;
+    gif.height = height;
+  }
+  if (gif.canvas.empty() || gif.previousDisposal == RestoreBackground)
+    gif.canvas.assign(size_t(gif.width) * gif.height, std::max(gif.transparentIndex, 0));
+  return true;
+}
+
+// Null for a code size that can't be.
+BSE::CObjectPtr<BSE::IStream> OpenPixels(const GifHandle& gif, int codeSize, const Bytes& data) {
+  const auto source = BSE::MakeObject<BSE::CBufferStream>(data.data(), data.size());
+  if (gif.isJIF) return new BSE::CFlateDecodeFilter(source, nullptr);
+  if (codeSize < 1 || codeSize > 8) return nullptr;
+  BSE::SLZWParameters parameters{.earlyChange = 0, .codeSize = codeSize, .lowBitFirst = true};
+  return new BSE::CLZWDecodeFilter(source, &parameters, nullptr);
+}
+
+void DrawRow(GifHandle& gif, int left, int y, std::span<const unsigned char> pixels) {
+  if (y >= gif.height) return;
+  for (int x = left; x < std::min<int>(left + pixels.size(), gif.width); ++x)
+    if (pixels[x - left] != gif.transparentIndex) gif.canvas[size_t(y) * gif.width + x] = pixels[x - left];
+}
+
+// False when there are too few pixels, or too many.
+bool DrawImage(GifHandle& gif, const SDescriptor& image, BSE::IStream& pixels) {
+  struct SPass {
+    int first, step;
+  };
+  static constexpr SPass Plain[] = {{0, 1}}, Interlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+  Bytes row(image.width + 1);
+  for (const SPass& pass : image.isInterlaced ? std::span<const SPass>(Interlaced) : Plain) {
+    for (int y = pass.first; y < image.height; y += pass.step) {
+      const size_t read = pixels.ReadBlock(row.data(), image.width);
+      DrawRow(gif, image.left, image.top + y, {row.data(), read});
+      if (read < size_t(image.width)) return false;
+    }
+  }
+  return pixels.Read(row.data(), 1) == 0;
+}
+
+}  // namespace
+
+EGifStatus GifProbeHeader(GifHandle& gif) { return CheckHeader(ReadBytes(gif, HeaderSize)); }
+
+EGifStatus GifReadHeader(GifHandle& gif) {
+  constexpr size_t WidthField = 6, HeightField = 8, FlagsField = 10;
+  const std::optional<Bytes> header = ReadBytes(gif, HeaderSize);
+  if (const EGifStatus status = CheckHeader(header); status != GifSuccess) return GifSetStatus(gif, status);
+  gif.isJIF = header->front() == 'J';
+  gif.width = GetUInt16(*header, WidthField);
+  gif.height = GetUInt16(*header, HeightField);
+  return GifSetStatus(gif, ReadTable(gif, (*header)[FlagsField], gif.globalTable) ? GifSuccess : GifReadError);
+}
+
+EGifSeparator GifReadSeparator(GifHandle& gif) {
+  unsigned char separator = 0;
+  gif.stream->Read(&separator, 1);
+  if (separator == GifExtension || separator == GifImage) return static_cast<EGifSeparator>(separator);
+  if (separator != GifTrailer && separator != 0) GifSetStatus(gif, GifInvalidTag);
+  return GifTrailer;
+}
+
+EGifStatus GifReadExtension(GifHandle& gif) {
+  unsigned char label;
+  Bytes data;
+  if (gif.stream->Read(&label, 1) != 1 || !ReadBlocks(gif, data)) return GifSetStatus(gif, GifReadError);
+  TakeExtension(gif, label, data);
+  return GifSetStatus(gif, GifSuccess);
+}
+
+EGifStatus GifReadImage(GifHandle& gif) {
+  constexpr size_t DescriptorSize = 9;
+  const std::optional<Bytes> fields = ReadBytes(gif, DescriptorSize);
+  unsigned char codeSize;
+  if (!fields || !ReadTable(gif, fields->back(), gif.localTable) || gif.stream->Read(&codeSize, 1) != 1)
+    return GifSetStatus(gif, GifReadError);
+  const SDescriptor image{GetUInt16(*fields, 0), GetUInt16(*fields, 2), GetUInt16(*fields, 4), GetUInt16(*fields, 6),
+                          !gif.isJIF && fields->back() & IsInterlaced};
+  if (!PrepareCanvas(gif, image)) return GifSetStatus(gif, GifDecodingError);
+
+  Bytes data;
+  const bool isWhole = ReadBlocks(gif, data);
+  const BSE::CObjectPtr<BSE::IStream> pixels = OpenPixels(gif, codeSize, data);
+  const bool isDrawn = pixels && DrawImage(gif, image, *pixels);
+  return GifSetStatus(gif, isDrawn ? GifSuccess : isWhole ? GifDecodingError : GifReadError);
+}
+
+}  // namespace GIF
