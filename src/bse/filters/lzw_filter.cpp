@@ -13,10 +13,6 @@ namespace {
 constexpr unsigned MissingEnd = 0x80300019;
 constexpr unsigned InvalidCode = 0x8030001A;
 constexpr int LargestWidth = 12;
-constexpr int LastCode = 4094;  // 4095 is never given to a string
-
-constexpr uint32_t SlotCount = 6143;
-constexpr uint32_t EmptyKey = ~0u;
 
 }  // namespace
 
@@ -104,7 +100,7 @@ size_t CLZWDecodeFilter::Read(unsigned char* buffer, size_t count) {
       break;
     }
     // The string of the next free code is known as soon as it is used: the previous string and its own first byte.
-    const bool room = m_previous != NoCode && m_nextFree <= LastCode;
+    const bool room = m_previous != NoCode && m_nextFree < TableSize;
     if (code > m_nextFree || (code == m_nextFree && !room) || (m_previous == NoCode && code > m_clear)) {
       ReportError(m_errorContext, new CError(InvalidCode));
       m_endOfData = true;
@@ -136,78 +132,6 @@ bool CLZWDecodeFilter::SkipToEnd() {
   unsigned char rest[8192];
   while (!m_endOfData) Read(rest, sizeof rest);
   return true;
-}
-
-CLZWEncodeFilter::CLZWEncodeFilter(IStream* target, const SLZWParameters* parameters)
-    : CBufferedEncodeFilter(target, nullptr), m_slots(SlotCount) {
-  if (parameters) m_parameters = *parameters;
-  m_parameters.codeSize = std::clamp(m_parameters.codeSize, 1, 8);
-  m_clear = 1 << m_parameters.codeSize;
-  Clear();
-}
-
-CLZWEncodeFilter::~CLZWEncodeFilter() { Finish(); }
-
-void CLZWEncodeFilter::Clear() {
-  std::fill(m_slots.begin(), m_slots.end(), SSlot{EmptyKey, -1});
-  m_width = m_parameters.codeSize + 1;
-  m_nextFree = m_clear + 2;
-}
-
-void CLZWEncodeFilter::PutCode(int code) {
-  m_bits = m_bits << m_width | static_cast<uint32_t>(code);
-  m_bitCount += m_width;
-  while (m_bitCount >= 8) {
-    m_bitCount -= 8;
-    m_output->PutByte(static_cast<unsigned char>(m_bits >> m_bitCount));
-  }
-}
-
-void CLZWEncodeFilter::WidenCode() {
-  if (m_nextFree > (1 << m_width) - 1 - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
-}
-
-size_t CLZWEncodeFilter::Write(const unsigned char* buffer, size_t count) {
-  if (!count || !buffer || !m_output) return 0;
-  uint64_t i = 0;
-  if (m_prefix < 0) {
-    PutCode(m_clear);
-    m_prefix = buffer[i++];
-  }
-  for (; i < count; ++i) {
-    const uint32_t byte = buffer[i];
-    const uint32_t key = byte << 12 | static_cast<uint32_t>(m_prefix);
-    uint32_t slot = (byte << 4) ^ static_cast<uint32_t>(m_prefix);
-    const uint32_t step = slot ? SlotCount - slot : 1;
-    while (m_slots[slot].key != key && m_slots[slot].key != EmptyKey)
-      slot = slot < step ? slot + SlotCount - step : slot - step;
-    if (m_slots[slot].key == key) {
-      m_prefix = m_slots[slot].code;
-      continue;
-    }
-    PutCode(m_prefix);
-    if (m_nextFree <= LastCode) {
-      WidenCode();
-      m_slots[slot] = {key, static_cast<int16_t>(m_nextFree++)};
-    } else {
-      PutCode(m_clear);
-      Clear();
-    }
-    m_prefix = static_cast<int>(byte);
-  }
-  m_position += static_cast<int64_t>(count);
-  return count;
-}
-
-bool CLZWEncodeFilter::OnFinish() {
-  if (!m_output) return false;
-  if (m_prefix >= 0) {
-    PutCode(m_prefix);
-    WidenCode();
-  }
-  PutCode(m_clear + 1);
-  if (m_bitCount) m_output->PutByte(static_cast<unsigned char>(m_bits << (8 - m_bitCount)));
-  return CBufferedEncodeFilter::OnFinish();
 }
 
 }  // namespace BSE

@@ -1,4 +1,4 @@
-// LZW data with codes of 9 to 12 bits, as in PDF and TIFF files.
+// LZW data with codes of 9 to 12 bits, as in PDF, TIFF and GIF files.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@ namespace BSE {
 
 struct SLZWParameters {
   int earlyChange = 1;  // 1: codes grow one code early, 0: on time
-  int codeSize = 8;     // bits per symbol; everybody uses 8
+  int codeSize = 8;     // bits per symbol; only GIF files have fewer than 8
   bool lowBitFirst = false;
 };
 
@@ -57,32 +57,43 @@ private:
 // The data is complete after Finish().
 class CLZWEncodeFilter : public CBufferedEncodeFilter {
 public:
-  // parameters may be null. The bit order is ignored: codes are always packed from the highest bit.
+  // parameters may be null.
   CLZWEncodeFilter(IStream* target, const SLZWParameters* parameters);
   ~CLZWEncodeFilter() override;
 
   size_t Write(const unsigned char* buffer, size_t count) override;
 
 private:
+  // A string is known by its slot in a hash table; those of single bytes lie behind the table. The slot of a longer
+  // string follows from that of its prefix by arithmetic alone, so no look-up has to wait for the one before.
+  static constexpr uint32_t SlotCount = 16384;
+  static constexpr uint32_t NoString = ~0u;
+
   bool OnFinish() override;
   void Clear();
+  const unsigned char* FollowRun(const unsigned char* next, const unsigned char* end);
+  void BeginString(unsigned char byte);
+  void EndString(unsigned char byte, uint32_t freeSlot);
   void PutCode(int code);
   // Makes room for the next free code, as the reader does after each code.
   void WidenCode();
-
-  struct SSlot {
-    uint32_t key;
-    int16_t code;
-  };
 
   SLZWParameters m_parameters;
   int m_clear;
   int m_width = 0;
   int m_nextFree = 0;
-  int m_prefix = -1;
-  uint32_t m_bits = 0;
+  uint64_t m_bits = 0;
   int m_bitCount = 0;
-  std::vector<SSlot> m_slots;
+
+  std::vector<uint32_t> m_keys;   // by slot: the prefix's slot and the last byte
+  std::vector<uint16_t> m_codes;  // by slot
+  uint32_t m_string = NoString;   // the bytes that have no code yet
+
+  // Paper is long runs of one byte. For each byte the slots of its known runs, from length 2 on, are listed, so that a
+  // run is measured in place of being looked up byte by byte.
+  std::array<std::vector<uint16_t>, 256> m_runs;
+  unsigned char m_runByte = 0;
+  size_t m_runLength = 0;  // of the current string when it is such a run, else 0
 };
 
 }  // namespace BSE

@@ -4,10 +4,15 @@
 #include "bse/cstring.h"
 #include "bse/stream/stream.h"
 #include "image/codec/codec.h"
+#include "image/codec/codec_bmp.h"
+#include "image/codec/codec_eps.h"
+#include "image/codec/codec_gif.h"
 #include "image/codec/codec_jbig2.h"
+#include "image/codec/codec_jpeg.h"
 #include "image/codec/codec_jpeg2000.h"
 #include "image/codec/codec_pbm.h"
 #include "image/codec/codec_png.h"
+#include "image/codec/codec_tiff.h"
 
 namespace PDF {
 
@@ -27,22 +32,34 @@ struct SWriter {
 
 // The first extension that occurs anywhere in the name decides.
 constexpr SWriter Writers[] = {
-    {".jb2", Make<CCodecJBIG2>},            //
-    {".jpx", Make<CCodecJPEG2000, true>},   //
-    {".jp2", Make<CCodecJPEG2000, false>},  //
-    {".png", Make<CCodecPNG>},              //
-    {".pbm", Make<CCodecPBM>},              //
-    {".pgm", Make<CCodecPBM>},              //
-    {".pnm", Make<CCodecPBM>},              //
-    {".ppm", Make<CCodecPBM>},              //
+    {".bmp", Make<CCodecBMP, CCodecBMP::FileForm>},  //
+    {".dib", Make<CCodecBMP, CCodecBMP::BareForm>},  //
+    {".jpg", Make<CCodecJPEG>},                      //
+    {".jpe", Make<CCodecJPEG>},                      //
+    {".jb2", Make<CCodecJBIG2>},                     //
+    {".jpx", Make<CCodecJPEG2000, true>},            //
+    {".jp2", Make<CCodecJPEG2000, false>},           //
+    {".tif", Make<CCodecTIFF>},                      //
+    {".png", Make<CCodecPNG>},                       //
+    {".gif", Make<CCodecGIF>},                       //
+    {".jif", Make<CCodecGIF>},                       //
+    {".eps", Make<CCodecEPS>},                       //
+    {".pbm", Make<CCodecPBM>},                       //
+    {".pgm", Make<CCodecPBM>},                       //
+    {".pnm", Make<CCodecPBM>},                       //
+    {".ppm", Make<CCodecPBM>},                       //
 };
 
 // The first that recognises the data reads it.
 constexpr FMakeCodec Readers[] = {
-    Make<CCodecJPEG2000, true>,  //
-    Make<CCodecPNG>,             //
-    Make<CCodecJBIG2>,           //
-    Make<CCodecPBM>,             //
+    Make<CCodecJPEG>,                      //
+    Make<CCodecJPEG2000, true>,            //
+    Make<CCodecTIFF>,                      //
+    Make<CCodecBMP, CCodecBMP::FileForm>,  //
+    Make<CCodecPNG>,                       //
+    Make<CCodecGIF>,                       //
+    Make<CCodecJBIG2>,                     //
+    Make<CCodecPBM>,                       //
 };
 
 }  // namespace
