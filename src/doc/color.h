@@ -62,9 +62,9 @@ private:
   int m_count = 0;
 };
 
+// A component brought into 0..1; what is not a number becomes 0.
+inline double ToUnit(double value) { return value > 0.0 ? std::min(value, 1.0) : 0.0; }
 // A component as a byte: truncated, and clamped so that a value just outside 0..1 never wraps.
-inline unsigned char ToByte(double value) {
-  return value >= 1.0 ? 255 : value > 0.0 ? static_cast<unsigned char>(value * 255.0) : 0;
-}
+inline unsigned char ToByte(double value) { return static_cast<unsigned char>(ToUnit(value) * 255.0); }
 
 }  // namespace DOC

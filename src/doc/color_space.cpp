@@ -8,21 +8,16 @@
 namespace DOC {
 namespace {
 
-template <size_t N>
-const char* Pick(const char* const (&names)[N], int index) {
-  return index >= 0 && index < static_cast<int>(N) ? names[index] : nullptr;
-}
-
-double Unit(double value) { return value > 0.0 ? std::min(value, 1.0) : 0.0; }
+constexpr unsigned kNotSupported = 0x8030FFFF;
 
 }  // namespace
 
 CColorSpace::~CColorSpace() = default;
 
-void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(0x8030FFFF); }
-void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(0x8030FFFF); }
-void CColorSpace::GetGamma(CColor&) const { BSE::Throw(0x8030FFFF); }
-void CColorSpace::GetMatrix(double*) const { BSE::Throw(0x8030FFFF); }
+void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(kNotSupported); }
+void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(kNotSupported); }
+void CColorSpace::GetGamma(CColor&) const { BSE::Throw(kNotSupported); }
+void CColorSpace::GetMatrix(double*) const { BSE::Throw(kNotSupported); }
 
 std::span<const double> CColorSpace::GetRanges() const {
   if (m_ranges.empty()) {
@@ -45,42 +40,21 @@ bool CColorSpace::GetColor(const unsigned char* samples, CColor& color) const {
   return true;
 }
 
-void CColorSpace::Quantise(const double* color, unsigned char* pixel) const {
-  int fixed = m_sampleFormat == kFormatGray   ? 1
-              : m_sampleFormat == kFormatRGB  ? 3
-              : m_sampleFormat == kFormatCMYK ? 4
-                                              : 0;
-  for (int i = 0; i < fixed; ++i) pixel[i] = ToByte(color[i]);
-  if (fixed) return;
-  auto ranges = GetRanges();
-  int count = std::min(GetNumberOfComponents(), CColor::kMaxComponents);
-  for (int i = 0; i < count; ++i) {
-    double min = ranges[2 * i], max = ranges[2 * i + 1];
-    pixel[i] = max > min ? ToByte((color[i] - min) / (max - min)) : 0;
+// Lab samples are mapped to the engine's bytes afterwards; cutting them off here would make that miss by a whole unit.
+void CColorSpace::GetSamples(const double* color, unsigned char* samples) const {
+  const auto ranges = GetRanges();
+  const double rounding = m_sampleFormat == kFormatLab ? 0.5 / 255 : 0.0;
+  for (size_t i = 0; i < ranges.size() / 2; ++i) {
+    const double min = ranges[2 * i], max = ranges[2 * i + 1];
+    samples[i] = max > min ? ToByte((color[i] - min) / (max - min) + rounding) : 0;
   }
 }
 
-bool CColorSpace::ToRGB(const double* color, double* rgb) {
-  unsigned char pixel[CColor::kMaxComponents], bgra[4];
-  Quantise(color, pixel);
-  if (!SamplesToRGB(pixel, bgra, 1, kFormatBGRA)) return false;
-  for (int i = 0; i < 3; ++i) rgb[i] = bgra[2 - i] / 255.0;
-  return true;
-}
-
-bool CColorSpace::ToCMYK(const double* color, double* cmyk) {
-  unsigned char pixel[CColor::kMaxComponents], inks[4];
-  Quantise(color, pixel);
-  if (!SamplesToCMYK(pixel, inks, 1)) return false;
-  for (int i = 0; i < 4; ++i) cmyk[i] = inks[i] / 255.0;
-  return true;
-}
-
-bool CColorSpace::ToGray(const double* color, double* gray) {
-  unsigned char pixel[CColor::kMaxComponents], value;
-  Quantise(color, pixel);
-  if (!ConvertSamples(pixel, &value, 1, kFormatGray)) return false;
-  *gray = value / 255.0;
+bool CColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
+  unsigned char samples[CColor::kMaxComponents], pixel[kMaxPixelSize];
+  GetSamples(color, samples);
+  if (!ConvertSamples(samples, pixel, 1, format)) return false;
+  for (int i = 0; i < GetComponentCount(format); ++i) result[i] = pixel[i] / 255.0;
   return true;
 }
 
@@ -94,7 +68,32 @@ const CColorTransform* CColorSpace::GetTransform(ESampleFormat target) {
 
 bool CColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
   const CColorTransform* transform = GetTransform(format);
-  return transform && transform->Transform(source, target, count);
+  if (!transform) return false;
+  return m_sampleFormat == kFormatLab ? TransformLab(*transform, source, target, count, format)
+                                      : transform->Transform(source, target, count);
+}
+
+// Samples cover the space's own ranges, the engine's bytes always 0..100 and -128..127.
+bool CColorSpace::TransformLab(const CColorTransform& transform, const unsigned char* source, unsigned char* target,
+                               int count, ESampleFormat format) {
+  if (m_labBytes.empty()) {
+    const auto ranges = GetRanges();
+    for (int i = 0; i < 3; ++i)
+      for (int sample = 0; sample < 256; ++sample) {
+        const double value = ranges[2 * i] + sample * (ranges[2 * i + 1] - ranges[2 * i]) / 255;
+        m_labBytes.push_back(ToByte((i == 0 ? value / 100 : (value + 128) / 255) + 0.5 / 255));
+      }
+  }
+  constexpr int piece = 512;
+  unsigned char bytes[3 * piece];
+  for (const unsigned char* table = m_labBytes.data(); count > 0; count -= piece) {
+    const int pixels = std::min(count, piece);
+    for (unsigned char* pixel = bytes; pixel < bytes + 3 * pixels; pixel += 3, source += 3)
+      pixel[0] = table[source[0]], pixel[1] = table[256 + source[1]], pixel[2] = table[512 + source[2]];
+    if (!transform.Transform(bytes, target, pixels)) return false;
+    target += pixels * GetPixelSize(format);
+  }
+  return true;
 }
 
 bool CColorSpace::CopySamples(const unsigned char* source, unsigned char* target, int count) {
@@ -102,63 +101,26 @@ bool CColorSpace::CopySamples(const unsigned char* source, unsigned char* target
   return true;
 }
 
-bool CColorSpace::SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
-  return ConvertSamples(source, target, count, kFormatXYZ);
-}
-bool CColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
-  return ConvertSamples(source, target, count, format);
-}
-bool CColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  return ConvertSamples(source, target, count, kFormatCMYK);
-}
-bool CColorSpace::SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-  return ConvertSamples(source, target, count, kFormatGray);
-}
-
 CDeviceGrayColorSpace::CDeviceGrayColorSpace(CCMS* cms) : CColorSpace(cms) {
   if (cms) SetProfile(cms->CreateGrayProfile(), kFormatGray);
 }
 
-const char* CDeviceGrayColorSpace::GetComponentName(int index) const { return index == 0 ? "Gray" : nullptr; }
-
-bool CDeviceGrayColorSpace::ToRGB(const double* color, double* rgb) {
-  rgb[0] = rgb[1] = rgb[2] = Unit(color[0]);
+bool CDeviceGrayColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
+  const double gray = ToUnit(color[0]);
+  std::fill_n(result, GetComponentCount(format), format == kFormatCMYK ? 0.0 : gray);
+  if (format == kFormatCMYK) result[3] = 1.0 - gray;
   return true;
 }
 
-bool CDeviceGrayColorSpace::ToCMYK(const double* color, double* cmyk) {
-  cmyk[0] = cmyk[1] = cmyk[2] = 0.0;
-  cmyk[3] = 1.0 - Unit(color[0]);
-  return true;
-}
-
-bool CDeviceGrayColorSpace::ToGray(const double* color, double* gray) {
-  *gray = Unit(color[0]);
-  return true;
-}
-
-bool CDeviceGrayColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count,
-                                         ESampleFormat format) {
-  if (format == kFormatRGB)
-    for (int i = 0; i < count; ++i) target[3 * i] = target[3 * i + 1] = target[3 * i + 2] = source[i];
-  else if (format == kFormatBGRA)
-    for (int i = 0; i < count; ++i) {
-      uint32_t pixel = source[i] * 0x010101u | 0xFF000000u;
-      std::memcpy(target + 4 * i, &pixel, 4);
-    }
-  return true;
-}
-
-bool CDeviceGrayColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  for (int i = 0; i < count; ++i) {
-    uint32_t pixel = (255u - source[i]) << 24;
-    std::memcpy(target + 4 * i, &pixel, 4);
-  }
-  return true;
-}
-
-bool CDeviceGrayColorSpace::SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-  if (source != target) std::memmove(target, source, count);
+bool CDeviceGrayColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                           ESampleFormat format) {
+  if (format == kFormatGray) return CopySamples(source, target, count);
+  if (IsRGB(format))
+    GrayToRGB(source, target, format, count);
+  else if (format == kFormatCMYK)
+    GrayToBlackInk(source, target, count);
+  else
+    return CColorSpace::ConvertSamples(source, target, count, format);
   return true;
 }
 
@@ -166,26 +128,16 @@ CDeviceRGBColorSpace::CDeviceRGBColorSpace(CCMS* cms) : CColorSpace(cms) {
   if (cms) SetProfile(cms->CreateRGBProfile(), kFormatRGB);
 }
 
-const char* CDeviceRGBColorSpace::GetComponentName(int index) const {
-  static constexpr const char* names[] = {"Red", "Green", "Blue"};
-  return Pick(names, index);
-}
-
-bool CDeviceRGBColorSpace::ToRGB(const double* color, double* rgb) {
-  for (int i = 0; i < 3; ++i) rgb[i] = Unit(color[i]);
+bool CDeviceRGBColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
+  if (format != kFormatRGB) return CColorSpace::ConvertColor(color, result, format);
+  std::transform(color, color + 3, result, ToUnit);
   return true;
 }
 
-bool CDeviceRGBColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count,
-                                        ESampleFormat format) {
-  if (format == kFormatRGB) {
-    if (source != target) std::memmove(target, source, 3 * size_t(count));
-  } else if (format == kFormatBGRA) {
-    for (int i = 0; i < count; ++i) {
-      uint32_t pixel = source[3 * i + 2] | source[3 * i + 1] << 8 | source[3 * i] << 16 | 0xFF000000u;
-      std::memcpy(target + 4 * i, &pixel, 4);
-    }
-  }
+bool CDeviceRGBColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                          ESampleFormat format) {
+  if (!IsRGB(format)) return CColorSpace::ConvertSamples(source, target, count, format);
+  CopyPixels(source, kFormatRGB, target, format, count);
   return true;
 }
 
@@ -193,19 +145,16 @@ CDeviceCMYKColorSpace::CDeviceCMYKColorSpace(CCMS* cms) : CColorSpace(cms) {
   if (cms) SetProfile(cms->CreateCMYKProfile(), kFormatCMYK);
 }
 
-const char* CDeviceCMYKColorSpace::GetComponentName(int index) const {
-  static constexpr const char* names[] = {"Cyan", "Magenta", "Yellow", "Black"};
-  return Pick(names, index);
-}
-
-bool CDeviceCMYKColorSpace::ToCMYK(const double* color, double* cmyk) {
-  for (int i = 0; i < 4; ++i) cmyk[i] = Unit(color[i]);
+bool CDeviceCMYKColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
+  if (format != kFormatCMYK) return CColorSpace::ConvertColor(color, result, format);
+  std::transform(color, color + 4, result, ToUnit);
   return true;
 }
 
-bool CDeviceCMYKColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  if (source != target) std::memmove(target, source, 4 * size_t(count));
-  return true;
+bool CDeviceCMYKColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                           ESampleFormat format) {
+  return format == kFormatCMYK ? CopySamples(source, target, count)
+                               : CColorSpace::ConvertSamples(source, target, count, format);
 }
 
 CColorSpaceYCC::CColorSpaceYCC(CCMS* cms) : CColorSpace(cms) {
@@ -213,23 +162,14 @@ CColorSpaceYCC::CColorSpaceYCC(CCMS* cms) : CColorSpace(cms) {
   SetRanges(ranges);
 }
 
-const char* CColorSpaceYCC::GetComponentName(int index) const {
-  static constexpr const char* names[] = {"Y", "Cb", "Cr"};
-  return Pick(names, index);
-}
-
-bool CColorSpaceYCC::SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
-  if (format != kFormatRGB && format != kFormatBGRA) return true;
-  const int step = format == kFormatRGB ? 3 : 4;
-  for (int i = 0; i < count; ++i, source += 3, target += step) {
-    double y = source[0] / 255.0, cb = source[1] / 255.0 - 0.5, cr = source[2] / 255.0 - 0.5;
-    unsigned char r = ToByte(y + 1.402 * cr);
-    unsigned char g = ToByte(y - 0.3441362862010222 * cb - 0.7141362862010222 * cr);
-    unsigned char b = ToByte(y + 1.772 * cb);
-    target[0] = format == kFormatRGB ? r : b;
-    target[1] = g;
-    target[2] = format == kFormatRGB ? b : r;
-    if (format == kFormatBGRA) target[3] = 255;
+bool CColorSpaceYCC::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                    ESampleFormat format) {
+  if (!IsRGB(format)) return false;
+  for (; count > 0; --count, source += 3, target += GetPixelSize(format)) {
+    const double y = source[0] / 255.0, cb = source[1] / 255.0 - 0.5, cr = source[2] / 255.0 - 0.5;
+    const unsigned char rgb[] = {ToByte(y + 1.402 * cr), ToByte(y - 0.3441362862010222 * cb - 0.7141362862010222 * cr),
+                                 ToByte(y + 1.772 * cb)};
+    CopyPixels(rgb, kFormatRGB, target, format, 1);
   }
   return true;
 }

@@ -137,40 +137,62 @@ public:
   // The colour that a pixel of 8-bit samples stands for.
   virtual bool GetColor(const unsigned char* samples, CColor& color) const;
 
-  // One colour: N values in; 3, 4 or 1 values out, each 0..1.
-  virtual bool ToRGB(const double* color, double* rgb);
-  virtual bool ToCMYK(const double* color, double* cmyk);
-  virtual bool ToGray(const double* color, double* gray);
+  // The nearest that 8-bit samples come to a colour; room for N bytes.
+  void GetSamples(const double* color, unsigned char* samples) const;
 
-  // Rows of count pixels: N bytes in for each. CopySamples turns them into samples of the space below or the alternate
-  // (a plain copy for all other spaces).
-  virtual bool CopySamples(const unsigned char* source, unsigned char* target, int count);
-  virtual bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count);
+  // One colour: N values in; 3, 4 or 1 values out, each 0..1.
+  bool ToRGB(const double* color, double* rgb) { return ConvertColor(color, rgb, kFormatRGB); }
+  bool ToCMYK(const double* color, double* cmyk) { return ConvertColor(color, cmyk, kFormatCMYK); }
+  bool ToGray(const double* color, double* gray) { return ConvertColor(color, gray, kFormatGray); }
+  // The same for any of these three formats.
+  virtual bool ConvertColor(const double* color, double* result, ESampleFormat format);
+
+  // Rows of count pixels: N bytes in for each.
+  bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
+    return ConvertSamples(source, target, count, kFormatXYZ);
+  }
   // The format is kFormatRGB or kFormatBGRA.
-  virtual bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
-  virtual bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count);
-  virtual bool SamplesToGray(const unsigned char* source, unsigned char* target, int count);
+  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
+    return ConvertSamples(source, target, count, format);
+  }
+  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
+    return ConvertSamples(source, target, count, kFormatCMYK);
+  }
+  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
+    return ConvertSamples(source, target, count, kFormatGray);
+  }
+  // The same for any of these five formats.
+  virtual bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
+  // Into samples of the space below an Indexed one, or of the alternate of a Separation or DeviceN one; a plain copy
+  // for all other spaces.
+  virtual bool CopySamples(const unsigned char* source, unsigned char* target, int count);
 
   void Finalize() override {}
 
 protected:
   explicit CColorSpace(CCMS* cms = nullptr) : m_cms(cms) {}
 
-  // One 8-bit pixel of this space for a colour; room for 32 bytes.
-  void Quantise(const double* color, unsigned char* pixel) const;
   // The transform from this space's profile to a default profile, or null. Kept once made.
   const CColorTransform* GetTransform(ESampleFormat target);
   void SetProfile(std::unique_ptr<CColorProfile> profile, ESampleFormat format);
   void SetRanges(std::span<const double> ranges) { m_ranges.assign(ranges.begin(), ranges.end()); }
-  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
+
+  // For GetComponentName.
+  static const char* GetNameAt(std::initializer_list<const char*> names, int index) {
+    return static_cast<size_t>(index) < names.size() ? names.begin()[index] : nullptr;
+  }
 
   CCMS* m_cms;
   std::unique_ptr<CColorProfile> m_profile;
   ESampleFormat m_sampleFormat = kFormatNone;  // layout of the space's own samples for the engine
-  std::unique_ptr<CColorTransform> m_transforms[kFormatCount];
 
 private:
+  bool TransformLab(const CColorTransform& transform, const unsigned char* source, unsigned char* target, int count,
+                    ESampleFormat format);
+
+  std::unique_ptr<CColorTransform> m_transforms[kFormatCount];
   mutable std::vector<double> m_ranges;
+  std::vector<unsigned char> m_labBytes;  // for each component and sample of a Lab space: the engine's byte
 };
 
 class CDeviceGrayColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
@@ -180,15 +202,11 @@ public:
   EColorFamily GetDeviceFamily() const override { return kDeviceGray; }
   const char* GetName() const override { return "DeviceGray"; }
   int GetNumberOfComponents() const override { return 1; }
-  const char* GetComponentName(int index) const override;
+  const char* GetComponentName(int index) const override { return GetNameAt({"Gray"}, index); }
   bool IsGray() const override { return true; }
   bool IsColor() const override { return false; }
-  bool ToRGB(const double* color, double* rgb) override;
-  bool ToCMYK(const double* color, double* cmyk) override;
-  bool ToGray(const double* color, double* gray) override;
-  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
-  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
-  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) override;
+  bool ConvertColor(const double* color, double* result, ESampleFormat format) override;
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
 };
 
 class CDeviceRGBColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
@@ -198,11 +216,11 @@ public:
   EColorFamily GetDeviceFamily() const override { return kDeviceRGB; }
   const char* GetName() const override { return "DeviceRGB"; }
   int GetNumberOfComponents() const override { return 3; }
-  const char* GetComponentName(int index) const override;
+  const char* GetComponentName(int index) const override { return GetNameAt({"Red", "Green", "Blue"}, index); }
   bool IsGray() const override { return false; }
   bool IsColor() const override { return true; }
-  bool ToRGB(const double* color, double* rgb) override;
-  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
+  bool ConvertColor(const double* color, double* result, ESampleFormat format) override;
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
 };
 
 class CDeviceCMYKColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
@@ -212,11 +230,13 @@ public:
   EColorFamily GetDeviceFamily() const override { return kDeviceCMYK; }
   const char* GetName() const override { return "DeviceCMYK"; }
   int GetNumberOfComponents() const override { return 4; }
-  const char* GetComponentName(int index) const override;
+  const char* GetComponentName(int index) const override {
+    return GetNameAt({"Cyan", "Magenta", "Yellow", "Black"}, index);
+  }
   bool IsGray() const override { return false; }
   bool IsColor() const override { return true; }
-  bool ToCMYK(const double* color, double* cmyk) override;
-  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
+  bool ConvertColor(const double* color, double* result, ESampleFormat format) override;
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
 };
 
 class CColorSpaceYCC : public virtual CColorSpace, public virtual IDeviceColorSpace {
@@ -226,10 +246,10 @@ public:
   EColorFamily GetDeviceFamily() const override { return kYCbCr; }
   const char* GetName() const override { return "YCbCr"; }
   int GetNumberOfComponents() const override { return 3; }
-  const char* GetComponentName(int index) const override;
+  const char* GetComponentName(int index) const override { return GetNameAt({"Y", "Cb", "Cr"}, index); }
   bool IsGray() const override { return false; }
   bool IsColor() const override { return true; }
-  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) override;
   static void RGBToYCbCr(const unsigned char* source, unsigned char* target, int count);
 };
 

@@ -11,6 +11,9 @@
 namespace DOC {
 namespace {
 
+constexpr uint32_t kOpaque = 0xFF000000;  // in a BGRA pixel
+constexpr size_t kMaxEngineName = 39;
+
 // Up to 16 lines "r, g, b". False only when there is no such file.
 bool ReadInks(const char* path, CNeugebauerTable& inks) {
   std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path, "r"), std::fclose);
@@ -23,6 +26,7 @@ bool ReadInks(const char* path, CNeugebauerTable& inks) {
     for (int i = 0; i < 3; ++i) {
       if (i > 0 && *text++ != ',') return true;
       text += std::strspn(text, " \t");
+      if (*text == '+') ++text;
       auto [rest, error] = std::from_chars(text, end, values[i]);
       if (error != std::errc()) return true;
       text = rest;
@@ -34,6 +38,40 @@ bool ReadInks(const char* path, CNeugebauerTable& inks) {
 
 }  // namespace
 
+void CopyPixels(const unsigned char* source, ESampleFormat from, unsigned char* target, ESampleFormat to, int count) {
+  if (from == to) {
+    if (source != target) std::memmove(target, source, size_t(count) * GetPixelSize(from));
+  } else if (to == kFormatBGRA) {
+    for (; count > 0; --count, source += 3, target += 4) {
+      const uint32_t pixel = source[2] | source[1] << 8 | source[0] << 16 | kOpaque;
+      std::memcpy(target, &pixel, 4);
+    }
+  } else {
+    for (; count > 0; --count, source += 4, target += 3) {
+      const unsigned char pixel[] = {source[2], source[1], source[0]};
+      std::memcpy(target, pixel, 3);
+    }
+  }
+}
+
+void GrayToRGB(const unsigned char* source, unsigned char* target, ESampleFormat to, int count) {
+  if (to == kFormatRGB) {
+    for (; count > 0; --count, target += 3) target[0] = target[1] = target[2] = *source++;
+    return;
+  }
+  for (; count > 0; --count, target += 4) {
+    const uint32_t pixel = *source++ * 0x010101u | kOpaque;
+    std::memcpy(target, &pixel, 4);
+  }
+}
+
+void GrayToBlackInk(const unsigned char* source, unsigned char* target, int count) {
+  for (; count > 0; --count, target += 4) {
+    const uint32_t pixel = (255u - *source++) << 24;
+    std::memcpy(target, &pixel, 4);
+  }
+}
+
 CCMS::~CCMS() = default;
 
 std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePath, const char* cmykProfilePath) {
@@ -42,7 +80,7 @@ std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePat
     return lcms->IsValid() ? std::move(lcms) : nullptr;
   };
   if (engine && *engine) {
-    std::string name(engine, strnlen(engine, 39));
+    std::string name(engine, strnlen(engine, kMaxEngineName));
     for (char& c : name)
       if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     if (name == "lcms" || name == "msicm")

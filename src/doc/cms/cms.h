@@ -23,6 +23,23 @@ enum ESampleFormat : int {
   kFormatProfile = 7,  // whatever the profile's own layout is
 };
 constexpr int kFormatCount = 8;
+constexpr int kMaxPixelSize = 6;
+
+constexpr bool IsRGB(ESampleFormat format) { return format == kFormatRGB || format == kFormatBGRA; }
+// Alpha is no component.
+constexpr int GetComponentCount(ESampleFormat format) {
+  return format <= kFormatGray ? 1 : format == kFormatCMYK ? 4 : 3;
+}
+// In bytes.
+constexpr int GetPixelSize(ESampleFormat format) {
+  return format == kFormatXYZ ? 6 : format == kFormatBGRA ? 4 : GetComponentCount(format);
+}
+
+// Copies a row between equal formats, or between RGB and BGRA.
+void CopyPixels(const unsigned char* source, ESampleFormat from, unsigned char* target, ESampleFormat to, int count);
+// Rows of grey as RGB or BGRA, and as CMYK with nothing but black.
+void GrayToRGB(const unsigned char* source, unsigned char* target, ESampleFormat to, int count);
+void GrayToBlackInk(const unsigned char* source, unsigned char* target, int count);
 
 // What a profile describes.
 enum EProfileKind : int {
@@ -33,6 +50,12 @@ enum EProfileKind : int {
   kProfileXYZ = 4,
   kProfileLab = 5,
 };
+
+// The natural layout of a kind's pixels.
+constexpr ESampleFormat GetSampleFormat(EProfileKind kind) {
+  constexpr ESampleFormat formats[] = {kFormatNone, kFormatGray, kFormatRGB, kFormatCMYK, kFormatXYZ, kFormatLab};
+  return formats[kind];
+}
 
 enum ERenderingIntent : int {
   kAbsoluteColorimetric = 0,
@@ -93,7 +116,7 @@ public:
   virtual std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) = 0;
   // Null when the engine has no ICC support or the data are no valid profile.
   virtual std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) = 0;
-  // Null when a profile is missing or the engine refuses the pair. Equal requests share their tables.
+  // Null when a profile is missing or the engine refuses the pair.
   virtual std::unique_ptr<CColorTransform> CreateTransform(const CColorProfile* source, const CColorProfile* target,
                                                            ESampleFormat sourceFormat, ESampleFormat targetFormat,
                                                            ERenderingIntent intent, bool blackPointCompensation,

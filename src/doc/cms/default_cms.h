@@ -5,31 +5,36 @@
 #pragma once
 
 #include "doc/cms/cms.h"
+#include "doc/cms/colorimetry.h"
 
 namespace DOC {
 
-// The colours of offset inks on coated paper.
-extern const CNeugebauerTable kOffsetInks;
-
 class CDefaultProfile : public CColorProfile {
 public:
+  // Plain grey, RGB or CMYK; and a calibrated profile of any kind.
   explicit CDefaultProfile(EProfileKind kind) : m_kind(kind) {}
+  CDefaultProfile(EProfileKind kind, const double whitePoint[3]);
 
   bool IsValid() const override { return true; }
   bool IsEqual(const CColorProfile* other) const override { return other && other->GetColorSpace() == m_kind; }
-  int GetNumberOfComponents() const override;
+  int GetNumberOfComponents() const override { return GetComponentCount(GetColorFormat()); }
   EProfileKind GetColorSpace() const override { return m_kind; }
-  ESampleFormat GetColorFormat() const override;
+  ESampleFormat GetColorFormat() const override { return GetSampleFormat(m_kind); }
 
 private:
   friend class CDefaultCMS;
   friend class CDefaultTransform;
 
+  bool HasColorsOf(const CDefaultProfile& other) const;
+  // XYZ is under the profile's own white point.
+  CTriple ToXYZ(const CInks& pixel) const;
+  CInks FromXYZ(const CTriple& xyz) const;
+
   EProfileKind m_kind;
   bool m_calibrated = false;
-  double m_gamma[3] = {2.2, 2.2, 2.2};
-  double m_whitePoint[3] = {0.9505, 1.0, 1.089};
-  double m_matrix[9] = {0.4124, 0.3576, 0.1805, 0.2126, 0.7152, 0.0722, 0.0193, 0.1192, 0.9505};  // linear RGB to XYZ
+  CTriple m_whitePoint = kD65;
+  CTriple m_gamma = {2.2, 2.2, 2.2};
+  CMatrix3 m_matrix = kSRGBToXYZ;
   CNeugebauerTable m_inks;
 };
 
@@ -42,17 +47,12 @@ public:
   bool Transform(const unsigned char* source, unsigned char* target, int count) const override;
 
 private:
-  void Copy(const unsigned char* source, unsigned char* target, int count) const;
-  void TransformPlain(const unsigned char* source, unsigned char* target, int count) const;
-  void TransformPixel(const unsigned char* source, unsigned char* target) const;
-  // Answers true when the pixel already is the RGB result.
-  bool ToXYZ(const double* pixel, double* xyz) const;
-  void FromXYZ(const double* xyz, double* pixel) const;
+  void TransformCalibrated(const unsigned char* source, unsigned char* target, int count) const;
 
   CDefaultProfile m_source, m_target;
   ESampleFormat m_from, m_to;
   bool m_identical;
-  double m_adaptation[9];
+  CMatrix3 m_adaptation;
 };
 
 class CDefaultCMS : public CCMS {
@@ -78,18 +78,5 @@ public:
 private:
   CNeugebauerTable m_inks;
 };
-
-// Building blocks that the ICC profiles made here share.
-double DecodeSRGB(double value);
-double EncodeSRGB(double value);
-// The colour (0..1) of an ink mixture after a table; clamped.
-void MixInks(const CNeugebauerTable& inks, const double cmyk[4], double rgb[3]);
-void LinearRGBToXYZ(const double rgb[3], double xyz[3]);
-void XYZToLinearRGB(const double xyz[3], double rgb[3]);
-// The function between XYZ and Lab, and its inverse.
-double LabForward(double t);
-double LabInverse(double u);
-// Black generation: takes the common part of three inks out into the fourth.
-void SeparateBlack(const double rgb[3], double cmyk[4]);
 
 }  // namespace DOC

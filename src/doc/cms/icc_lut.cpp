@@ -1,10 +1,9 @@
 #include "doc/cms/icc_lut.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <iterator>
 
-#include "doc/cms/default_cms.h"
+#include "doc/cms/colorimetry.h"
 
 namespace DOC {
 namespace {
@@ -17,6 +16,8 @@ constexpr uint16_t kBuiltInToInks[] = {
 #include "doc/cms/lab_to_cmyk_table.inc"
 };
 static_assert(std::size(kBuiltInToLab) == 81 * 3 && std::size(kBuiltInToInks) == 343 * 4);
+
+constexpr CTriple kEqualEnergy = {1, 1, 1};
 
 class CLut {
 public:
@@ -70,18 +71,12 @@ std::string CreateInksToLab(const CNeugebauerTable& inks, int grid) {
   CLut lut(4, 3, grid);
   const int points = grid * grid * grid * grid;
   for (int point = 0; point < points; ++point) {
-    double cmyk[4], rgb[3], xyz[3];
+    CInks cmyk;
     for (int ink = 3, rest = point; ink >= 0; --ink, rest /= grid) cmyk[ink] = double(rest % grid) / (grid - 1);
-    MixInks(inks, cmyk, rgb);
-    for (double& value : rgb) value = DecodeSRGB(value);
-    LinearRGBToXYZ(rgb, xyz);
-    for (double& value : xyz) value = LabForward(value);
-    int l = std::clamp(static_cast<int>(116 * xyz[1] - 16), 0, 100);
-    int a = std::clamp(static_cast<int>(500 * (xyz[0] - xyz[1])), -128, 127);
-    int b = std::clamp(static_cast<int>(200 * (xyz[1] - xyz[2])), -128, 127);
-    lut.Put16(l * 65535 / 100);
-    lut.Put16((a + 128) * 257);
-    lut.Put16((b + 128) * 257);
+    const CTriple lab = XYZToLab(SRGBToXYZ(MixInks(inks, cmyk)), kEqualEnergy);
+    lut.Put16(static_cast<int>(lab[0]) * 65535 / 100);
+    lut.Put16((static_cast<int>(lab[1]) + 128) * 257);
+    lut.Put16((static_cast<int>(lab[2]) + 128) * 257);
   }
   return lut.Finish();
 }
@@ -91,13 +86,9 @@ std::string CreateLabToInks(int grid) {
   for (int i = 0; i < grid; ++i)
     for (int j = 0; j < grid; ++j)
       for (int k = 0; k < grid; ++k) {
-        double l = 100.0 * i / (grid - 1), a = 255.0 * j / (grid - 1) - 128, b = 255.0 * k / (grid - 1) - 128;
-        double fy = (l + 16) / 116;
-        double xyz[3] = {LabInverse(fy + a / 500), LabInverse(fy), LabInverse(fy - b / 200)}, rgb[3], cmyk[4];
-        XYZToLinearRGB(xyz, rgb);
-        for (double& value : rgb) value = EncodeSRGB(std::clamp(value, 0.0, 1.0));
-        SeparateBlack(rgb, cmyk);
-        for (double ink : cmyk) lut.Put16(static_cast<unsigned>(std::clamp(ink, 0.0, 1.0) * 65535));
+        const CTriple lab = {100.0 * i / (grid - 1), 255.0 * j / (grid - 1) - 128, 255.0 * k / (grid - 1) - 128};
+        for (double ink : SeparateBlack(XYZToSRGB(LabToXYZ(lab, kEqualEnergy))))
+          lut.Put16(static_cast<unsigned>(ink * 65535));
       }
   return lut.Finish();
 }

@@ -22,6 +22,8 @@ public:
   // The document's own space for "DeviceGray" (or "G"), "DeviceRGB" ("RGB"), "DeviceCMYK" ("CMYK") and "Pattern"; null
   // for any other name.
   static CColorSpace* GetDeviceColorSpace(CDocument* document, const char* name);
+  // The same by the number of components: 1, 3 or 4.
+  static CColorSpace* GetDeviceColorSpace(CDocument* document, int components);
 
   // A text that is the same for equal definitions. False when the space can't be shared that way.
   static bool MakeKey(const CObjectPtr& object, std::string& key);
@@ -39,8 +41,14 @@ public:
 protected:
   CColorSpace(CDocument* document, CObjectPtr object);
 
+  // A space that another one can stand on: any but a pattern space, and none that stands on too many others itself.
+  CColorSpace* CreateAlternate(const CObjectPtr& object);
+
   CObjectPtr m_object;
   CDocument* m_document;
+
+private:
+  int m_height = 0;  // of the longest chain of spaces below
 };
 
 class CDeviceGrayColorSpace : public CColorSpace, public DOC::CDeviceGrayColorSpace {

@@ -9,6 +9,11 @@
 namespace PDF {
 namespace {
 
+struct CRetiredEngine : BSE::CObject {
+  explicit CRetiredEngine(std::unique_ptr<DOC::CCMS> engine) : engine(std::move(engine)) {}
+  std::unique_ptr<DOC::CCMS> engine;
+};
+
 BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind) {
   switch (kind) {
     case DOC::kDeviceGray:
@@ -44,11 +49,15 @@ DOC::CCMS* CDocument::GetColorManagement(bool detach) {
   return detach ? m_colorManagement.release() : m_colorManagement.get();
 }
 
-void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) { m_colorManagement = std::move(engine); }
+// The spaces made so far go on with the old engine.
+void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) {
+  if (m_colorManagement) Hold(new CRetiredEngine(std::move(m_colorManagement)));
+  m_colorManagement = std::move(engine);
+}
 
 void CDocument::RecreateColorManagement(const char* engine) {
   bool compensation = m_colorManagement && m_colorManagement->GetBlackPointCompensation();
-  m_colorManagement = CLibrary::Get().CreateColorManagement(engine, compensation);
+  SetColorManagement(CLibrary::Get().CreateColorManagement(engine, compensation));
 }
 
 CColorSpace* CResources::GetColorSpace(CDocument* document, const char* name) {

@@ -2,69 +2,59 @@
 
 #include "bse/stream/memory_stream.h"
 #include "bse/trace.h"
+#include "pdf/color/color_array.h"
 #include "pdf/document/document.h"
 
 namespace PDF {
 namespace {
 
-DOC::ESampleFormat GetFormat(DOC::EProfileKind kind) {
-  switch (kind) {
-    case DOC::kProfileGray:
-      return DOC::kFormatGray;
-    case DOC::kProfileRGB:
-      return DOC::kFormatRGB;
-    case DOC::kProfileCMYK:
-      return DOC::kFormatCMYK;
-    case DOC::kProfileLab:
-      return DOC::kFormatLab;
-    default:
-      return DOC::kFormatNone;
-  }
-}
+constexpr char kComponent[] = "CICCBasedColorSpace";
 
 }  // namespace
 
 CICCBasedColorSpace::CICCBasedColorSpace(CDocument* document, const CObjectPtr& object)
-    : DOC::CColorSpace(document->GetColorManagement()), CColorSpace(document, object) {
-  CObjectPtr stream = object[1];
-  int64_t components = stream["N"]->GetIntegerValue();
+    : CColorSpace(document, object) {
+  const CObjectPtr stream = object[1];
+  const int64_t components = stream["N"]->GetIntegerValue();
   m_components = components >= 0 && components <= DOC::CColor::kMaxComponents ? static_cast<int>(components) : 0;
-  m_alternate = Create(document, stream["Alternate"]);
-  if (m_alternate && m_alternate->GetFamily() == DOC::kPattern) m_alternate = nullptr;
+  m_alternate = CreateAlternate(stream["Alternate"]);
   if (m_alternate) m_components = m_alternate->GetNumberOfComponents();
   if (stream->IsStream()) ReadProfile(stream);
-
-  if (m_alternate) return;
-  if (m_sampleFormat == DOC::kFormatLab)
-    m_alternate = document->GetStandardColorSpace(DOC::kLab);
-  else if (m_components == 1 || m_components == 3 || m_components == 4)
-    m_alternate = document->GetStandardColorSpace(m_components == 1   ? DOC::kDeviceGray
-                                                  : m_components == 3 ? DOC::kDeviceRGB
-                                                                      : DOC::kDeviceCMYK);
+  if (!m_alternate)
+    m_alternate = m_sampleFormat == DOC::kFormatLab ? document->GetStandardColorSpace(DOC::kLab)
+                                                    : GetDeviceColorSpace(document, m_components);
+  ChooseRanges(stream);
 }
 
+// Whether the profile works is found out when the first colour is converted, unless the number of components hangs on
+// it.
 void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
-  CStreamPtr data = stream->OnGetDecodedStream();
-  auto profile = m_cms->CreateICCProfile(data);
+  auto profile = m_cms->CreateICCProfile(stream->OnGetDecodedStream());
   if (!profile) return;
-  int components = profile->GetNumberOfComponents();
-  DOC::ESampleFormat format = GetFormat(profile->GetColorSpace());
-  if (format == DOC::kFormatNone) {
-    BSE::Trace("D", "CICCBasedColorSpace", "Unable to create color transform using profile.");
-    return;
-  }
-  if (components != m_components) {
-    BSE::Trace("D", "CICCBasedColorSpace", "N = %d is not equal to no. of color components %d in profile.",
-               m_components, components);
-    m_components = components;
-    if (m_alternate && m_alternate->GetNumberOfComponents() != components) m_alternate = nullptr;
-  }
-  const DOC::CColorProfile* standard = m_cms->GetDefaultProfile(format);
-  if (standard && standard->IsEqual(profile.get()))
-    m_device = m_document->GetStandardColorSpace(components == 1   ? DOC::kDeviceGray
-                                                 : components == 3 ? DOC::kDeviceRGB
-                                                                   : DOC::kDeviceCMYK);
+  const int components = profile->GetNumberOfComponents();
+  DOC::ESampleFormat format = DOC::GetSampleFormat(profile->GetColorSpace());
+  if (format == DOC::kFormatXYZ) format = DOC::kFormatNone;
   SetProfile(std::move(profile), format);
+  if (components != m_components) {
+    BSE::Trace("D", kComponent, "N = %d is not equal to no. of color components %d in profile.", m_components,
+               components);
+    if (!CanConvertTo(DOC::kFormatRGB)) return SetProfile(nullptr, DOC::kFormatNone);
+    m_components = components;
+    m_alternate = nullptr;
+  }
+  if (const DOC::CColorProfile* standard = m_cms->GetDefaultProfile(format);
+      standard && standard->IsEqual(m_profile.get()))
+    m_device = GetDeviceColorSpace(m_document, components);
+}
+
+// Only Lab has ranges other than 0..1 that the engine can be told about.
+void CICCBasedColorSpace::ChooseRanges(const CObjectPtr& stream) {
+  const DOC::CColor range = GetColorFromArray(stream["Range"]);
+  const bool isLab = m_sampleFormat == DOC::kFormatLab;
+  if (isLab && range.GetCount() == 6)
+    SetRanges({range.GetComponents(), 6});
+  else if (m_alternate && (isLab || !m_profile))
+    SetRanges(m_alternate->GetRanges());
 }
 
 const DOC::CColorProfile* CICCBasedColorSpace::GetProfile() const {
@@ -79,45 +69,33 @@ BSE::CObjectPtr<BSE::IStream> CICCBasedColorSpace::GetProfileStream() const {
 }
 
 void CICCBasedColorSpace::SetAlternateColorSpace(CColorSpace* space) {
+  if (space && space->GetNumberOfComponents() != m_components) return;
   m_alternate = space;
-  CObjectPtr stream = m_object[1];
-  if (stream && space) stream->AddEntry("Alternate", space->GetObject());
+  if (const CObjectPtr stream = m_object[1]; stream && space) stream->AddEntry("Alternate", space->GetObject());
+}
+
+bool CICCBasedColorSpace::CanConvertTo(DOC::ESampleFormat format) {
+  if (!m_profile) return false;
+  if (m_sampleFormat != DOC::kFormatNone && GetTransform(format)) return true;
+  BSE::Trace("D", kComponent, "Unable to create color transform using profile.");
+  return false;
 }
 
 CColorSpace* CICCBasedColorSpace::GetStandIn(DOC::ESampleFormat format) {
-  if (m_device) return m_device;
-  return m_profile && GetTransform(format) ? nullptr : m_alternate;
+  return m_device ? m_device : CanConvertTo(format) ? nullptr : m_alternate;
 }
 
 // Without a stand-in the base class converts, which answers false when there is no profile either.
-bool CICCBasedColorSpace::ToRGB(const double* color, double* rgb) {
-  CColorSpace* space = GetStandIn(DOC::kFormatBGRA);
-  return space ? space->ToRGB(color, rgb) : DOC::CColorSpace::ToRGB(color, rgb);
-}
-bool CICCBasedColorSpace::ToCMYK(const double* color, double* cmyk) {
-  CColorSpace* space = GetStandIn(DOC::kFormatCMYK);
-  return space ? space->ToCMYK(color, cmyk) : DOC::CColorSpace::ToCMYK(color, cmyk);
-}
-bool CICCBasedColorSpace::ToGray(const double* color, double* gray) {
-  CColorSpace* space = GetStandIn(DOC::kFormatGray);
-  return space ? space->ToGray(color, gray) : DOC::CColorSpace::ToGray(color, gray);
-}
-bool CICCBasedColorSpace::SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
-  CColorSpace* space = GetStandIn(DOC::kFormatXYZ);
-  return space ? space->SamplesToXYZ(source, target, count) : ConvertSamples(source, target, count, DOC::kFormatXYZ);
-}
-bool CICCBasedColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count,
-                                       DOC::ESampleFormat format) {
+bool CICCBasedColorSpace::ConvertColor(const double* color, double* result, DOC::ESampleFormat format) {
   CColorSpace* space = GetStandIn(format);
-  return space ? space->SamplesToRGB(source, target, count, format) : ConvertSamples(source, target, count, format);
+  return space ? space->ConvertColor(color, result, format) : CColorSpace::ConvertColor(color, result, format);
 }
-bool CICCBasedColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  CColorSpace* space = GetStandIn(DOC::kFormatCMYK);
-  return space ? space->SamplesToCMYK(source, target, count) : ConvertSamples(source, target, count, DOC::kFormatCMYK);
-}
-bool CICCBasedColorSpace::SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-  CColorSpace* space = GetStandIn(DOC::kFormatGray);
-  return space ? space->SamplesToGray(source, target, count) : ConvertSamples(source, target, count, DOC::kFormatGray);
+
+bool CICCBasedColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                         DOC::ESampleFormat format) {
+  CColorSpace* space = GetStandIn(format);
+  return space ? space->ConvertSamples(source, target, count, format)
+               : CColorSpace::ConvertSamples(source, target, count, format);
 }
 
 }  // namespace PDF

@@ -17,28 +17,21 @@ public:
   }
   bool IsGray() const override { return m_components == 1; }
   bool IsColor() const override { return m_components > 1; }
-  std::span<const double> GetRanges() const override {
-    return m_alternate ? m_alternate->GetRanges() : DOC::CColorSpace::GetRanges();
-  }
 
   const DOC::CColorProfile* GetProfile() const override;
   BSE::CObjectPtr<BSE::IStream> GetProfileStream() const override;
   CColorSpace* GetAlternateColorSpace() const override { return m_alternate; }
+  // One with another number of components is refused.
   void SetAlternateColorSpace(CColorSpace* space);
 
-  bool GetColor(const unsigned char* samples, DOC::CColor& color) const override {
-    return m_alternate && m_alternate->GetColor(samples, color);
-  }
-  bool ToRGB(const double* color, double* rgb) override;
-  bool ToCMYK(const double* color, double* cmyk) override;
-  bool ToGray(const double* color, double* gray) override;
-  bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) override;
-  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, DOC::ESampleFormat format) override;
-  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override;
-  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) override;
+  bool ConvertColor(const double* color, double* result, DOC::ESampleFormat format) override;
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                      DOC::ESampleFormat format) override;
 
 private:
   void ReadProfile(const CObjectPtr& stream);
+  void ChooseRanges(const CObjectPtr& stream);
+  bool CanConvertTo(DOC::ESampleFormat format);
   // The space that converts to the format in place of this one; null when the profile does it.
   CColorSpace* GetStandIn(DOC::ESampleFormat format);
 

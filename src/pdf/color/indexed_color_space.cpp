@@ -1,45 +1,45 @@
 #include "pdf/color/indexed_color_space.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "bse/stream/stream.h"
 #include "bse/trace.h"
-#include "pdf/color/lookup.h"
-#include "pdf/document/document.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
 
 CIndexedColorSpace::CIndexedColorSpace(CDocument* document, const CObjectPtr& object)
-    : DOC::CColorSpace(document->GetColorManagement()), CColorSpace(document, object) {
-  m_base = Create(document, object[1]);
-  if (m_base && (m_base->GetFamily() == DOC::kIndexed || m_base->GetFamily() == DOC::kPattern)) m_base = nullptr;
-  m_highest = static_cast<int>(std::clamp<int64_t>(object[2]->GetIntegerValue(), 0, 255));
-  const size_t size = m_base ? m_base->GetNumberOfComponents() : 0;
-  m_table.resize((m_highest + 1) * size);
+    : CColorSpace(document, object),
+      m_base(CreateAlternate(object[1])),
+      m_highest(static_cast<int>(std::clamp<int64_t>(object[2]->GetIntegerValue(), 0, 255))) {
+  constexpr double ranges[2] = {0, 255};
+  SetRanges(ranges);
+  if (m_base) ReadTable(object[3]);
+}
 
-  CObjectPtr lookup = object[3];
+// Entries that the file leaves out are zero.
+void CIndexedColorSpace::ReadTable(const CObjectPtr& lookup) {
+  const size_t size = m_base->GetNumberOfComponents();
+  m_table.resize((m_highest + 1) * size);
   if (lookup->IsString()) {
     const CString& bytes = lookup->GetStringValue();
     std::copy_n(bytes.GetData(), std::min<size_t>(bytes.GetLength(), m_table.size()), m_table.data());
-  } else if (lookup->IsStream()) {
-    if (CStreamPtr stream = lookup->OnGetDecodedStream(); BSE::IsValidStream<unsigned char>(stream.Get())) {
-      stream->ReadBlock(m_table.data(), m_table.size());
-    } else {
-      for (size_t i = 0; i < m_table.size(); ++i) m_table[i] = static_cast<unsigned char>(i / size);
-      BSE::Trace("E", "PDF Color", "Invalid lookup table");
-    }
-  } else {
+  } else if (!lookup->IsStream()) {
     BSE::Trace("E", "PDF Color", "Missing lookup table");
+  } else if (CStreamPtr stream = lookup->OnGetDecodedStream(); BSE::IsValidStream<unsigned char>(stream.Get())) {
+    stream->ReadBlock(m_table.data(), m_table.size());
+  } else {
+    for (size_t i = 0; i < m_table.size(); ++i) m_table[i] = static_cast<unsigned char>(i / size);
+    BSE::Trace("E", "PDF Color", "Invalid lookup table");
   }
-  constexpr double ranges[2] = {0, 255};
-  SetRanges(ranges);
 }
 
 void CIndexedColorSpace::SetBaseColorSpace(CColorSpace* space) {
+  if (!space || size_t(m_highest + 1) * space->GetNumberOfComponents() != m_table.size()) return;
   m_base = space;
-  m_object->SetAt(1, space ? space->GetObject() : nullptr);
-  for (auto& table : m_converted) table.clear();
+  m_object->SetAt(1, space->GetObject());
+  m_converted = {};
 }
 
 bool CIndexedColorSpace::HasOnlyGrayEntries() const {
@@ -60,21 +60,12 @@ bool CIndexedColorSpace::IsColor() const {
   return m_highest != 1 && m_base->IsColor();
 }
 
-DOC::CColor CIndexedColorSpace::GetEntry(double index) const {
-  int entry = index > 0 ? static_cast<int>(std::min(index + 0.5, double(m_highest))) : 0;
-  DOC::CColor color;
-  m_base->GetColor(m_table.data() + entry * m_base->GetNumberOfComponents(), color);
-  return color;
-}
-
-bool CIndexedColorSpace::ToRGB(const double* color, double* rgb) {
-  return m_base && m_base->ToRGB(GetEntry(*color).GetComponents(), rgb);
-}
-bool CIndexedColorSpace::ToCMYK(const double* color, double* cmyk) {
-  return m_base && m_base->ToCMYK(GetEntry(*color).GetComponents(), cmyk);
-}
-bool CIndexedColorSpace::ToGray(const double* color, double* gray) {
-  return m_base && m_base->ToGray(GetEntry(*color).GetComponents(), gray);
+bool CIndexedColorSpace::ConvertColor(const double* color, double* result, DOC::ESampleFormat format) {
+  if (!m_base) return false;
+  const int index = *color > 0 ? static_cast<int>(std::min(*color + 0.5, double(m_highest))) : 0;
+  DOC::CColor entry;
+  return m_base->GetColor(&m_table[index * m_base->GetNumberOfComponents()], entry) &&
+         m_base->ConvertColor(entry.GetComponents(), result, format);
 }
 
 bool CIndexedColorSpace::CopySamples(const unsigned char* source, unsigned char* target, int count) {
@@ -85,38 +76,14 @@ bool CIndexedColorSpace::CopySamples(const unsigned char* source, unsigned char*
   return true;
 }
 
-bool CIndexedColorSpace::Convert(const unsigned char* source, unsigned char* target, int count,
-                                 DOC::ESampleFormat format, int size) {
-  if (!m_base) return false;
-  auto& table = m_converted[format];
-  if (table.empty()) {
-    std::vector<unsigned char> converted(256 * size);
-    const int entries = m_highest + 1;
-    unsigned char* result = converted.data();
-    bool done = format == DOC::kFormatCMYK   ? m_base->SamplesToCMYK(m_table.data(), result, entries)
-                : format == DOC::kFormatGray ? m_base->SamplesToGray(m_table.data(), result, entries)
-                : format == DOC::kFormatXYZ  ? m_base->SamplesToXYZ(m_table.data(), result, entries)
-                                             : m_base->SamplesToRGB(m_table.data(), result, entries, format);
-    if (!done) return false;
-    for (int i = entries; i < 256; ++i) std::copy_n(result + m_highest * size, size, result + i * size);
-    table = std::move(converted);
-  }
-  LookUp(table.data(), size, source, target, count);
-  return true;
-}
-
-bool CIndexedColorSpace::SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatXYZ, 6);
-}
-bool CIndexedColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count,
-                                      DOC::ESampleFormat format) {
-  return Convert(source, target, count, format, format == DOC::kFormatRGB ? 3 : 4);
-}
-bool CIndexedColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatCMYK, 4);
-}
-bool CIndexedColorSpace::SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatGray, 1);
+bool CIndexedColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                        DOC::ESampleFormat format) {
+  return m_base &&
+         m_converted.Convert(source, target, count, format, [&](const unsigned char* all, unsigned char* table) {
+           unsigned char entries[CSampleTables::kEntries * DOC::CColor::kMaxComponents];
+           CopySamples(all, entries, CSampleTables::kEntries);
+           return m_base->ConvertSamples(entries, table, CSampleTables::kEntries, format);
+         });
 }
 
 }  // namespace PDF

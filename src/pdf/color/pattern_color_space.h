@@ -19,17 +19,12 @@ public:
   const char* GetComponentName(int index) const override { return m_base ? m_base->GetComponentName(index) : nullptr; }
   bool IsGray() const override { return m_base && m_base->IsGray(); }
   bool IsColor() const override { return m_base && m_base->IsColor(); }
-  bool ToRGB(const double* color, double* rgb) override { return m_base && m_base->ToRGB(color, rgb); }
-  bool ToCMYK(const double* color, double* cmyk) override { return m_base && m_base->ToCMYK(color, cmyk); }
-  bool ToGray(const double* color, double* gray) override { return m_base && m_base->ToGray(color, gray); }
-  bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, DOC::ESampleFormat format) override {
-    return m_base && m_base->SamplesToRGB(source, target, count, format);
+  bool ConvertColor(const double* color, double* result, DOC::ESampleFormat format) override {
+    return m_base && m_base->ConvertColor(color, result, format);
   }
-  bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) override {
-    return m_base && m_base->SamplesToCMYK(source, target, count);
-  }
-  bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) override {
-    return m_base && m_base->SamplesToGray(source, target, count);
+  bool ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                      DOC::ESampleFormat format) override {
+    return m_base && m_base->ConvertSamples(source, target, count, format);
   }
 
 private:

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "pdf/color/lookup.h"
 #include "pdf/document/document.h"
 #include "pdf/function/function.h"
 #include "pdf/object/direct_object.h"
@@ -10,138 +9,113 @@
 namespace PDF {
 namespace {
 
+constexpr int kAttributes = 4;  // their place in the array of a DeviceN space
+
 // All colorants at once, or none: black ink, or nothing.
 class CSpecialTint : public CFunction {
 public:
   explicit CSpecialTint(double black) : CFunction(1, 4), m_black(black) {}
   void Evaluate(const double* input, double* output) const override {
     std::fill(output, output + 3, 0.0);
-    output[3] = m_black * std::clamp(input[0], 0.0, 1.0);
+    output[3] = m_black * DOC::ToUnit(input[0]);
   }
 
 private:
   double m_black;
 };
 
+class CSpotColorantExtractor : public BSE::CObject,
+                               public DOC::IExtractor<BSE::CObjectPtr<DOC::ISeparationColorSpace>> {
+public:
+  using CColorants = std::map<std::string, CSeparationColorSpace*>;
+
+  explicit CSpotColorantExtractor(const CColorants& colorants) : m_colorants(colorants), m_next(colorants.begin()) {}
+  void Reset() override { m_next = m_colorants.begin(); }
+  BSE::CObjectPtr<DOC::ISeparationColorSpace> GetNext() override {
+    return m_next == m_colorants.end() ? nullptr : (m_next++)->second;
+  }
+
+private:
+  const CColorants& m_colorants;
+  CColorants::const_iterator m_next;
+};
+
+std::string ReadName(const CObjectPtr& name) { return name->IsName() ? name->GetName() : ""; }
+
+// More than a colour can hold give none.
+std::vector<std::string> ReadNames(const CObjectPtr& array) {
+  std::vector<std::string> names;
+  if (array->GetSize() > DOC::CColor::kMaxComponents) return names;
+  for (int i = 0; i < array->GetSize(); ++i) names.push_back(ReadName(array[i]));
+  return names;
+}
+
 }  // namespace
 
-CTintColorSpace::CTintColorSpace(CDocument* document, const CObjectPtr& object)
-    : DOC::CColorSpace(document->GetColorManagement()), CColorSpace(document, object) {}
+CTintColorSpace::CTintColorSpace(CDocument* document, const CObjectPtr& object, std::vector<std::string> names)
+    : CColorSpace(document, object), m_names(std::move(names)) {}
 
 CTintColorSpace::~CTintColorSpace() = default;
 
-void CTintColorSpace::SetTransform(std::unique_ptr<CFunction> transform, int inputs) {
-  if (transform && m_alternate && transform->GetInputCount() == inputs &&
+const char* CTintColorSpace::GetComponentName(int index) const {
+  return static_cast<size_t>(index) < m_names.size() ? m_names[index].c_str() : nullptr;
+}
+
+bool CTintColorSpace::SetTransform(std::unique_ptr<CFunction> transform) {
+  if (transform && m_alternate && transform->GetInputCount() == GetNumberOfComponents() &&
       transform->GetOutputCount() == m_alternate->GetNumberOfComponents())
     m_transform = std::move(transform);
+  return m_transform != nullptr;
 }
 
-DOC::CColor CTintColorSpace::GetAlternateColor(const double* color) const {
-  DOC::CColor alternate;
-  alternate.SetCount(m_alternate->GetNumberOfComponents());
-  if (m_transform) m_transform->Evaluate(color, alternate.GetComponents());
-  return alternate;
-}
-
-bool CTintColorSpace::ToRGB(const double* color, double* rgb) {
-  return m_alternate && m_alternate->ToRGB(GetAlternateColor(color).GetComponents(), rgb);
-}
-bool CTintColorSpace::ToCMYK(const double* color, double* cmyk) {
-  return m_alternate && m_alternate->ToCMYK(GetAlternateColor(color).GetComponents(), cmyk);
-}
-bool CTintColorSpace::ToGray(const double* color, double* gray) {
-  return m_alternate && m_alternate->ToGray(GetAlternateColor(color).GetComponents(), gray);
+bool CTintColorSpace::ConvertColor(const double* color, double* result, DOC::ESampleFormat format) {
+  double alternate[DOC::CColor::kMaxComponents] = {};
+  if (m_transform) m_transform->Evaluate(color, alternate);
+  return m_alternate && m_alternate->ConvertColor(alternate, result, format);
 }
 
 bool CTintColorSpace::CopySamples(const unsigned char* source, unsigned char* target, int count) {
-  if (!m_alternate || !m_transform) return false;
-  m_transform->EvaluateSamples(source, GetRanges(), target, m_alternate->GetRanges(), count);
-  return true;
+  if (m_transform) m_transform->EvaluateSamples(source, GetRanges(), target, m_alternate->GetRanges(), count);
+  return m_transform != nullptr;
 }
 
-const unsigned char* CTintColorSpace::GetAlternateRow(const unsigned char* source, int count) {
-  m_row.assign(size_t(count) * m_alternate->GetNumberOfComponents(), 0);
-  CopySamples(source, m_row.data(), count);
-  return m_row.data();
+bool CTintColorSpace::ConvertThroughAlternate(const unsigned char* source, unsigned char* target, int count,
+                                              DOC::ESampleFormat format) {
+  std::vector<unsigned char> row(size_t(count) * m_alternate->GetNumberOfComponents());
+  CopySamples(source, row.data(), count);
+  return m_alternate->ConvertSamples(row.data(), target, count, format);
 }
 
-bool CTintColorSpace::ConvertAlternate(const unsigned char* row, unsigned char* target, int count,
-                                       DOC::ESampleFormat format) {
-  switch (format) {
-    case DOC::kFormatXYZ:
-      return m_alternate->SamplesToXYZ(row, target, count);
-    case DOC::kFormatCMYK:
-      return m_alternate->SamplesToCMYK(row, target, count);
-    case DOC::kFormatGray:
-      return m_alternate->SamplesToGray(row, target, count);
-    default:
-      return m_alternate->SamplesToRGB(row, target, count, format);
-  }
-}
-
-bool CTintColorSpace::Convert(const unsigned char* source, unsigned char* target, int count, DOC::ESampleFormat format,
-                              int size) {
+bool CTintColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
+                                     DOC::ESampleFormat format) {
   if (!m_alternate) return false;
-  if (GetNumberOfComponents() != 1) return ConvertAlternate(GetAlternateRow(source, count), target, count, format);
-  auto& table = m_converted[format];
-  if (table.empty()) {
-    if (count < 16) return ConvertAlternate(GetAlternateRow(source, count), target, count, format);
-    unsigned char tints[256];
-    for (int i = 0; i < 256; ++i) tints[i] = static_cast<unsigned char>(i);
-    std::vector<unsigned char> converted(256 * size);
-    if (!ConvertAlternate(GetAlternateRow(tints, 256), converted.data(), 256, format)) return false;
-    table = std::move(converted);
-  }
-  LookUp(table.data(), size, source, target, count);
-  return true;
-}
-
-bool CTintColorSpace::SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatXYZ, 6);
-}
-bool CTintColorSpace::SamplesToRGB(const unsigned char* source, unsigned char* target, int count,
-                                   DOC::ESampleFormat format) {
-  return Convert(source, target, count, format, format == DOC::kFormatRGB ? 3 : 4);
-}
-bool CTintColorSpace::SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatCMYK, 4);
-}
-bool CTintColorSpace::SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-  return Convert(source, target, count, DOC::kFormatGray, 1);
+  if (GetNumberOfComponents() > 1 || count == 1) return ConvertThroughAlternate(source, target, count, format);
+  return m_converted.Convert(source, target, count, format, [&](const unsigned char* tints, unsigned char* table) {
+    return ConvertThroughAlternate(tints, table, CSampleTables::kEntries, format);
+  });
 }
 
 CSeparationColorSpace::CSeparationColorSpace(CDocument* document, const CObjectPtr& object)
-    : DOC::CColorSpace(document->GetColorManagement()), CTintColorSpace(document, object) {
-  if (const char* name = object[1]->GetName()) m_name = name;
-  if (m_name == "All" || m_name == "None") {
+    : CTintColorSpace(document, object, {ReadName(object[1])}) {
+  if (const bool all = EqualsName(object[1], "All"); all || EqualsName(object[1], "None")) {
     m_alternate = document->GetStandardColorSpace(DOC::kDeviceCMYK);
-    SetTransform(std::make_unique<CSpecialTint>(m_name == "All" ? 1.0 : 0.0), 1);
+    SetTransform(std::make_unique<CSpecialTint>(all ? 1.0 : 0.0));
     return;
   }
-  m_alternate = Create(document, object[2]);
+  m_alternate = CreateAlternate(object[2]);
   auto transform = CFunction::Create(object[3]);
-  if (!m_alternate && transform) {
-    int outputs = transform->GetOutputCount();
-    m_alternate = GetDeviceColorSpace(document, outputs == 1   ? "G"
-                                                : outputs == 3 ? "RGB"
-                                                : outputs == 4 ? "CMYK"
-                                                               : nullptr);
-  }
-  SetTransform(std::move(transform), 1);
-  if (!HasTransform()) m_alternate = nullptr;  // nothing can be converted
+  if (!m_alternate && transform) m_alternate = GetDeviceColorSpace(document, transform->GetOutputCount());
+  if (!SetTransform(std::move(transform))) m_alternate = nullptr;
 }
 
-CDeviceNColorSpace::CDeviceNColorSpace(CDocument* document, const CObjectPtr& object)
-    : DOC::CColorSpace(document->GetColorManagement()),
-      CTintColorSpace(document, object),
-      m_names(ReadColorantNames(object[1])) {
-  m_alternate = Create(document, object[2]);
-  SetTransform(CFunction::Create(object[3]), GetNumberOfComponents());
-  m_colorants = ReadColorants(document, object[4]["Colorants"]);
-}
-
-const char* CDeviceNColorSpace::GetColorantName(int index) const {
-  return index >= 0 && index < GetNumberOfComponents() ? m_names[index].c_str() : nullptr;
+CDeviceNColorSpace::CDeviceNColorSpace(CDocument* document, const CObjectPtr& object, const CObjectPtr& transform)
+    : CTintColorSpace(document, object, ReadNames(object[1])) {
+  m_alternate = CreateAlternate(object[2]);
+  SetTransform(CFunction::Create(transform));
+  const CObjectPtr colorants = object[kAttributes]["Colorants"];
+  for (int i = colorants->GetBegin(); i != colorants->GetEnd(); i = colorants->GetNext(i))
+    if (auto space = dynamic_cast<CSeparationColorSpace*>(Create(document, colorants->GetValue(i))))
+      m_colorants[colorants->GetKey(i)] = space;
 }
 
 BSE::CObjectPtr<DOC::IExtractor<BSE::CObjectPtr<DOC::ISeparationColorSpace>>>
@@ -153,44 +127,14 @@ void CDeviceNColorSpace::AddColorant(DOC::ISeparationColorSpace* separation) {
   auto space = dynamic_cast<CSeparationColorSpace*>(separation);
   if (!space) return;
   m_colorants[space->GetColorantName()] = space;
-  if (!m_object->IsArray()) return;
-  CObjectPtr attributes = m_object[4];
-  if (!attributes->IsDictionary()) {
-    attributes = new CDictionaryObject;
-    attributes->AddEntry("Subtype", new CNameObject("DeviceN"));
-    m_object->SetSize(5);
-    m_object->SetAt(4, attributes);
+  if (!m_object[kAttributes]->IsDictionary()) {
+    m_object->SetSize(kAttributes + 1);
+    m_object->SetAt(kAttributes, new CDictionaryObject);
+    m_object[kAttributes]->AddEntry("Subtype", new CNameObject("DeviceN"));
   }
-  CObjectPtr colorants = attributes["Colorants"];
-  if (!colorants->IsDictionary()) {
-    colorants = new CDictionaryObject;
-    attributes->AddEntry("Colorants", colorants);
-  }
-  colorants->AddEntry(space->GetColorantName(), space->GetObject());
-}
-
-BSE::CObjectPtr<DOC::ISeparationColorSpace> CSpotColorantExtractor::GetNext() {
-  if (m_next == m_colorants.end()) return nullptr;
-  return (m_next++)->second.Get();
-}
-
-std::vector<std::string> ReadColorantNames(const CObjectPtr& names) {
-  std::vector<std::string> result;
-  if (names->GetSize() > DOC::CColor::kMaxComponents) return result;
-  for (int i = 0; i < names->GetSize(); ++i) {
-    const char* name = names[i]->GetName();
-    result.emplace_back(name ? name : "");
-  }
-  return result;
-}
-
-CColorantMap ReadColorants(CDocument* document, const CObjectPtr& colorants) {
-  CColorantMap result;
-  if (!colorants->IsDictionary()) return result;
-  for (int i = colorants->GetBegin(); i != colorants->GetEnd(); i = colorants->GetNext(i))
-    if (auto space = dynamic_cast<CSeparationColorSpace*>(CColorSpace::Create(document, colorants->GetValue(i))))
-      result[colorants->GetKey(i)] = space;
-  return result;
+  const CObjectPtr attributes = m_object[kAttributes];
+  if (!attributes["Colorants"]->IsDictionary()) attributes->AddEntry("Colorants", new CDictionaryObject);
+  attributes["Colorants"]->AddEntry(space->GetColorantName(), space->GetObject());
 }
 
 }  // namespace PDF

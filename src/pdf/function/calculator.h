@@ -4,6 +4,7 @@
 // bounded in depth and in steps, so a program that calls itself ends like any other faulty one.
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -20,26 +21,22 @@ public:
   bool Evaluate(const double* input, int inputs, double* output, int outputs) const;
 
 private:
-  friend class CCalculatorRun;
+  class CRun;
 
-  enum EKind : uint8_t { kBoolean, kInteger, kReal, kOperator, kProcedure };
+  // The kinds of values come first, then the operators.
+  enum ECode : uint8_t;
+  // An instruction, and a value on the stack. Integers and booleans (0 and 1) are numbers too; that of a procedure is
+  // the place of its instruction, which is followed by its `length` instructions.
   struct CValue {
-    EKind kind;
-    union {
-      bool boolean;
-      int32_t integer;  // also the code of an operator
-      double real;
-      struct {
-        uint32_t start, length;
-      } procedure;
-    };
+    ECode code;
+    uint8_t operands;
+    uint32_t length;
+    double number;
   };
 
-  enum EToken { kOpen, kClose, kInvalid, kEnd, kLiteral };
-  // The next token; literals and operators are left in value.
-  EToken Next(std::string_view& text, CValue& value) const;
-  // Compiles up to the closing brace; answers the token it stopped at.
-  EToken Compile(std::string_view& text, int depth);
+  static std::optional<CValue> ReadWord(std::string_view word);
+  // Compiles a procedure up to its closing brace. False when the program ends before that, or at a faulty word.
+  bool Compile(std::string_view& text, int depth);
 
   std::vector<CValue> m_program;
 };
@@ -50,7 +47,7 @@ public:
   void Evaluate(const double* input, double* output) const override;
 
 private:
-  std::unique_ptr<CCalculator> m_calculator;
+  CCalculator m_calculator;
 };
 
 }  // namespace PDF

@@ -4,17 +4,15 @@
 
 #include "bse/trace.h"
 #include "pdf/function/calculator.h"
+#include "pdf/function/construction.h"
 #include "pdf/function/function_types.h"
 
 namespace PDF {
 namespace {
 
-// Functions may contain functions. One that contains itself, and one whose parts share parts over and over, must end.
-constexpr int kMaxDepth = 16;
-constexpr int kMaxParts = 4096;
-thread_local const CObject* building[kMaxDepth];
-thread_local int depth = 0;
-thread_local int parts = 0;
+constexpr double kUnbounded = 100000.0;
+
+thread_local CConstruction construction;
 
 // Pairs of minimum and maximum. The number of pairs, 0 when there is no array, or -1 when there are too many.
 int ReadPairs(const CObjectPtr& array, double* min, double* max) {
@@ -26,6 +24,11 @@ int ReadPairs(const CObjectPtr& array, double* min, double* max) {
     if (CObjectPtr value = array[2 * i + 1]) max[i] = value->GetRealValue();
   }
   return count;
+}
+
+// Cut to a whole number from 0 to 255; what only rounding errors keep from a number counts as that.
+unsigned char ToSample(double value) {
+  return static_cast<unsigned char>(value > 0.0 ? std::min(value + 1e-6, 255.0) : 0);
 }
 
 std::unique_ptr<CFunction> Checked(std::unique_ptr<CFunction> function) {
@@ -65,15 +68,12 @@ std::unique_ptr<CFunction> CreateAny(const CObjectPtr& object) {
 
 CFunction::CFunction(int inputs, int outputs)
     : m_inputs(std::clamp(inputs, 0, kMaxInputs)), m_outputs(std::clamp(outputs, 0, kMaxOutputs)) {
-  std::fill(std::begin(m_domainMin), std::end(m_domainMin), -100000.0);
-  std::fill(std::begin(m_domainMax), std::end(m_domainMax), 100000.0);
-  std::fill(std::begin(m_rangeMin), std::end(m_rangeMin), -100000.0);
-  std::fill(std::begin(m_rangeMax), std::end(m_rangeMax), 100000.0);
+  for (auto* min : {m_domainMin, m_rangeMin}) std::fill_n(min, kMaxOutputs, -kUnbounded);
+  for (auto* max : {m_domainMax, m_rangeMax}) std::fill_n(max, kMaxOutputs, kUnbounded);
 }
 
 CFunction::CFunction(const CObjectPtr& object) : CFunction(1, 1) {
   m_object = object;
-  if (object->IsArray()) return;
   int inputs = ReadPairs(object["Domain"], m_domainMin, m_domainMax);
   int outputs = ReadPairs(object["Range"], m_rangeMin, m_rangeMax);
   m_usable = inputs >= 0 && outputs >= 0;
@@ -85,14 +85,20 @@ CFunction::~CFunction() = default;
 
 std::unique_ptr<CFunction> CFunction::Create(const CObjectPtr& object) {
   if (BSE::IsNull(object.Get())) return nullptr;
-  if (depth == 0) parts = 0;
-  if (depth == kMaxDepth || ++parts > kMaxParts) return nullptr;
-  if (std::find(building, building + depth, object.Get()) != building + depth) return nullptr;
-  struct CLevel {
-    explicit CLevel(const CObject* object) { building[depth++] = object; }
-    ~CLevel() { --depth; }
-  } level(object.Get());
-  return CreateAny(object);
+  const CConstruction::CLevel level(construction, object.Get());
+  return level ? CreateAny(object) : nullptr;
+}
+
+std::string CFunction::ReadData(size_t limit) const {
+  std::string data;
+  const CStreamPtr stream = m_object->OnGetDecodedStream();
+  unsigned char block[8192];
+  while (stream && data.size() < limit) {
+    const size_t read = stream->Read(block, std::min(sizeof block, limit - data.size()));
+    if (read == 0) break;
+    data.append(reinterpret_cast<char*>(block), read);
+  }
+  return data;
 }
 
 void CFunction::EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
@@ -101,23 +107,22 @@ void CFunction::EvaluateSamples(const unsigned char* source, std::span<const dou
     BSE::Trace("E", "PDF Functions", "Invalid decode or encode range.");
     return;
   }
-  double input[kMaxOutputs], output[kMaxOutputs] = {}, scale[kMaxOutputs];
+  double input[kMaxOutputs], output[kMaxOutputs], steps[kMaxOutputs], scale[kMaxOutputs];
+  for (int i = 0; i < m_inputs; ++i) steps[i] = (decode[2 * i + 1] - decode[2 * i]) / 255.0;
   for (int j = 0; j < m_outputs; ++j) {
-    double width = encode[2 * j + 1] - encode[2 * j];
+    const double width = encode[2 * j + 1] - encode[2 * j];
     scale[j] = width != 0.0 ? 255.0 / width : 0.0;
   }
-  const unsigned char *last = nullptr, *result = nullptr;  // images are full of equal neighbours
   for (int pixel = 0; pixel < count; ++pixel, source += m_inputs, target += m_outputs) {
-    if (last && std::equal(source, source + m_inputs, last)) {
-      std::copy(result, result + m_outputs, target);
+    int equal = 0;  // images are full of equal neighbours
+    while (pixel > 0 && equal < m_inputs && source[equal] == source[equal - m_inputs]) ++equal;
+    if (pixel > 0 && equal == m_inputs) {
+      for (int j = 0; j < m_outputs; ++j) target[j] = target[j - m_outputs];
       continue;
     }
-    for (int i = 0; i < m_inputs; ++i)
-      input[i] = decode[2 * i] + source[i] * (decode[2 * i + 1] - decode[2 * i]) / 255.0;
+    for (int i = 0; i < m_inputs; ++i) input[i] = decode[2 * i] + source[i] * steps[i];
     Evaluate(input, output);
     for (int j = 0; j < m_outputs; ++j) target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
-    last = source;
-    result = target;
   }
 }
 

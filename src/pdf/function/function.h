@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <span>
+#include <string>
 
 #include "pdf/object/object.h"
 
@@ -39,19 +40,19 @@ public:
 
   // Converts count pixels of one byte for each input into one byte for each output. Byte s of input i stands for a
   // value between decode[2i] and decode[2i+1]; outputs are scaled back by their pair in encode. Both lists must cover
-  // all inputs and outputs, otherwise nothing is converted.
-  virtual void EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
-                               std::span<const double> encode, int count) const;
+  // all inputs and outputs, otherwise nothing is converted. The rows must not overlap.
+  void EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
+                       std::span<const double> encode, int count) const;
 
 protected:
   explicit CFunction(const CObjectPtr& object);
   // A function without an object behind it.
   CFunction(int inputs, int outputs);
 
-  // Cut to a whole number from 0 to 255; what only rounding errors keep from a number counts as that.
-  static unsigned char ToSample(double value) {
-    return value >= 255.0 ? 255 : value > 0.0 ? static_cast<unsigned char>(value + 1e-6) : 0;
-  }
+  // The first bytes of the function's stream.
+  std::string ReadData(size_t limit) const;
+  double ClampInput(int index, double value) const { return Clamp(value, m_domainMin[index], m_domainMax[index]); }
+  double ClampOutput(int index, double value) const { return Clamp(value, m_rangeMin[index], m_rangeMax[index]); }
 
   CObjectPtr m_object;
   int m_inputs = 1;
@@ -59,6 +60,13 @@ protected:
   bool m_usable = true;
   double m_domainMin[kMaxOutputs], m_domainMax[kMaxOutputs];
   double m_rangeMin[kMaxOutputs], m_rangeMax[kMaxOutputs];
+
+private:
+  // The lower end holds for a range that is inside out, and for what is not a number.
+  static double Clamp(double value, double min, double max) {
+    const double limited = max < value ? max : value;
+    return limited > min ? limited : min;
+  }
 };
 
 }  // namespace PDF

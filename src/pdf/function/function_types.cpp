@@ -4,191 +4,123 @@
 #include <cmath>
 
 #include "bse/limits.h"
-#include "bse/stream/stream.h"
 #include "bse/trace.h"
 
 namespace PDF {
 namespace {
 
-// Also defined for ranges that are inside out (their lower end holds) and for NaN.
-double Clamp(double value, double min, double max) {
-  if (!(min <= max) || !(value > min)) return min;
-  return value > max ? max : value;
+constexpr int64_t kMaxSamples = 1 << 28;
+constexpr int64_t kSmallTable = 65536;  // samples; may lack any part of its data
+
+template <class Key>
+double GetReal(const CObjectPtr& container, Key key, double missing) {
+  const CObjectPtr value = container[key];
+  return value ? value->GetRealValue() : missing;
 }
 
-double GetReal(const CObjectPtr& array, int index, double missing) {
-  CObjectPtr value = array[index];
-  return value ? value->GetRealValue() : missing;
+void ReadPairs(const CObjectPtr& array, double* min, double* max) {
+  for (int i = 0; i < std::min(array->GetSize() / 2, CFunction::kMaxOutputs); ++i) {
+    min[i] = array[2 * i]->GetRealValue();
+    max[i] = array[2 * i + 1]->GetRealValue();
+  }
+}
+
+// What the data don't hold counts as all ones.
+template <class Sample>
+std::vector<Sample> Unpack(const std::string& data, int64_t count, int bits) {
+  std::vector<Sample> samples(count);
+  const size_t size = bits == 32 ? data.size() / 4 * 4 : data.size();
+  size_t next = 0;
+  uint64_t window = 0;
+  int filled = 0;
+  for (Sample& sample : samples) {
+    for (; filled < bits; filled += 8) window = window << 8 | (next < size ? uint8_t(data[next++]) : 0xFF);
+    filled -= bits;
+    sample = static_cast<Sample>(window >> filled & ((uint64_t(1) << bits) - 1));
+  }
+  return samples;
 }
 
 }  // namespace
 
 CType0Function::CType0Function(const CObjectPtr& stream) : CFunction(stream) {
-  std::copy(m_rangeMin, m_rangeMin + kMaxOutputs, m_decodeMin);
-  std::copy(m_rangeMax, m_rangeMax + kMaxOutputs, m_decodeMax);
-  CObjectPtr size = stream["Size"], encode = stream["Encode"], decode = stream["Decode"];
-  for (int i = 0; i < std::min(size->GetSize(), kMaxOutputs); ++i) {
+  ReadGrid();
+  std::optional<int64_t> total = m_outputs;
+  for (int i = 0; i < m_inputs && total; ++i) {
+    m_strides[i] = static_cast<uint32_t>(*total);
+    total = BSE::CheckedMultiply({*total, m_size[i]}, kMaxSamples);
+  }
+  m_usable = m_usable && m_bits > 0 && total > 0 && ReadSamples(*total);
+}
+
+void CType0Function::ReadGrid() {
+  const CObjectPtr size = m_object["Size"];
+  for (int i = 0; i < m_inputs; ++i) {
     m_size[i] = static_cast<int>(std::clamp<int64_t>(size[i]->GetIntegerValue(), 0, INT32_MAX));
     m_encodeMax[i] = m_size[i] - 1;
   }
-  for (int i = 0; i < std::min(encode->GetSize() / 2, kMaxOutputs); ++i) {
-    m_encodeMin[i] = GetReal(encode, 2 * i, 0.0);
-    m_encodeMax[i] = GetReal(encode, 2 * i + 1, 0.0);
-  }
-  for (int i = 0; i < std::min(decode->GetSize() / 2, kMaxOutputs); ++i) {
-    m_decodeMin[i] = GetReal(decode, 2 * i, 0.0);
-    m_decodeMax[i] = GetReal(decode, 2 * i + 1, 0.0);
-  }
-  if (CObjectPtr bits = stream["BitsPerSample"])
-    m_bits = static_cast<int>(std::clamp<int64_t>(bits->GetIntegerValue(), 0, 32));
-  if (m_bits == 0) {
-    m_usable = false;
-    return;
-  }
+  std::copy_n(m_rangeMin, kMaxOutputs, m_decodeMin);
+  std::copy_n(m_rangeMax, kMaxOutputs, m_decodeMax);
+  ReadPairs(m_object["Encode"], m_encodeMin, m_encodeMax);
+  ReadPairs(m_object["Decode"], m_decodeMin, m_decodeMax);
+  m_bits = static_cast<int>(std::clamp(GetReal(m_object, "BitsPerSample", 8), 0.0, 32.0));
 
-  std::optional<int64_t> total = m_outputs;
-  for (int i = 0; i < m_inputs && total; ++i) {
-    m_strides[i] = *total;
-    total = BSE::CheckedMultiply({*total, m_size[i]}, 1 << 28);
-  }
-  if (!total || *total == 0) {
-    m_usable = false;
-    return;
-  }
-  for (int j = 0; j < m_outputs; ++j) m_scale[j] = (m_decodeMax[j] - m_decodeMin[j]) / (std::ldexp(1.0, m_bits) - 1);
-  ReadSamples(*total);
+  for (int i = 0; i < m_inputs; ++i)
+    if (const double width = m_domainMax[i] - m_domainMin[i]; width != 0.0)
+      m_inputScale[i] = (m_encodeMax[i] - m_encodeMin[i]) / width;
+  for (int j = 0; j < m_outputs && m_bits > 0; ++j)
+    m_outputScale[j] = (m_decodeMax[j] - m_decodeMin[j]) / (std::ldexp(1.0, m_bits) - 1);
 }
 
-void CType0Function::ReadSamples(int64_t total) {
-  // What the file does not hold counts as all ones, but a table much larger than its data is refused: a few bytes must
-  // not ask for gigabytes.
-  std::vector<unsigned char> data;
-  if (CStreamPtr stream = m_object->OnGetDecodedStream()) {
-    const size_t needed = (total * m_bits + 7) / 8;
-    while (data.size() < needed) {
-      size_t old = data.size(), step = std::min<size_t>(needed - old, std::max<size_t>(old, 65536));
-      data.resize(old + step);
-      size_t read = stream->ReadBlock(data.data() + old, step);
-      data.resize(old + read);
-      if (read < step) break;
-    }
-  }
-  if (total > 65536 && total * m_bits / 8 > int64_t(2 * data.size())) {
-    m_usable = false;
-    return;
-  }
+// A table much larger than its data is refused: a few bytes must not ask for gigabytes.
+bool CType0Function::ReadSamples(int64_t total) {
+  const size_t size = (total * m_bits + 7) / 8;
+  const std::string data = ReadData(size);
+  if (total > kSmallTable && size > 2 * data.size()) return false;
   if (m_bits <= 8)
-    m_bytes.resize(total);
+    m_samples = Unpack<uint8_t>(data, total, m_bits);
   else if (m_bits <= 16)
-    m_words.resize(total);
+    m_samples = Unpack<uint16_t>(data, total, m_bits);
   else
-    m_longs.resize(total);
-
-  size_t next = 0;
-  uint64_t window = 0;
-  int filled = 0;
-  for (int64_t i = 0; i < total; ++i) {
-    uint32_t value;
-    if (m_bits == 32 && next + 4 > data.size()) {
-      value = UINT32_MAX;
-    } else {
-      for (; filled < m_bits; filled += 8) window = window << 8 | (next < data.size() ? data[next++] : 0xFF);
-      filled -= m_bits;
-      value = static_cast<uint32_t>(window >> filled & ((uint64_t(1) << m_bits) - 1));
-    }
-    if (m_bits <= 8)
-      m_bytes[i] = static_cast<unsigned char>(value);
-    else if (m_bits <= 16)
-      m_words[i] = static_cast<uint16_t>(value);
-    else
-      m_longs[i] = value;
-  }
+    m_samples = Unpack<uint32_t>(data, total, m_bits);
+  return true;
 }
 
-CType0Function::CPosition CType0Function::Locate(int i, double input) const {
-  double width = m_domainMax[i] - m_domainMin[i];
-  double x = Clamp(input, m_domainMin[i], m_domainMax[i]);
-  double e = m_encodeMin[i] + (width != 0.0 ? (x - m_domainMin[i]) * (m_encodeMax[i] - m_encodeMin[i]) / width : 0.0);
-  if (!(e > 0.0)) return {0, 0, 0.0};
-  if (e >= m_size[i] - 1) return {(m_size[i] - 1) * m_strides[i], 0, 0.0};
-  size_t index = static_cast<size_t>(e);
-  return {index * m_strides[i], m_strides[i], e - index};
-}
-
-// The corners of the cell around the input, weighted by how near they are. Inputs that hit a grid point halve the work;
-// from the eleventh input between grid points on the nearer point is taken, since the corners double with each.
-template <class Sample>
-void CType0Function::Sum(const Sample* samples, const CPosition* positions, double* sums) const {
-  size_t offset = 0;
-  const CPosition* between[kMaxOutputs];
-  int dimensions = 0;
+// Inputs that hit a grid point add no corners.
+int CType0Function::FindCorners(const double* input, uint32_t* offsets, double* weights) const {
+  int corners = 1;
+  uint32_t origin = 0;
+  offsets[0] = 0, weights[0] = 1.0;
   for (int i = 0; i < m_inputs; ++i) {
-    offset += positions[i].offset;
-    if (!(positions[i].fraction > 0.0)) continue;
-    if (dimensions < 10)
-      between[dimensions++] = &positions[i];
-    else if (positions[i].fraction >= 0.5)
-      offset += positions[i].step;
-  }
-  std::fill(sums, sums + m_outputs, 0.0);
-  for (int corner = 0; corner < 1 << dimensions; ++corner) {
-    double weight = 1.0;
-    size_t position = offset;
-    for (int i = 0; i < dimensions; ++i) {
-      bool upper = corner >> i & 1;
-      weight *= upper ? between[i]->fraction : 1.0 - between[i]->fraction;
-      if (upper) position += between[i]->step;
+    const double encoded = m_encodeMin[i] + (ClampInput(i, input[i]) - m_domainMin[i]) * m_inputScale[i];
+    const double place = encoded > 0.0 ? std::min(encoded, m_size[i] - 1.0) : 0.0;
+    const int below = static_cast<int>(corners < 1 << kMaxInterpolated ? place : place + 0.5);
+    const double share = place - below;
+    origin += below * m_strides[i];
+    if (share == 0.0 || corners == 1 << kMaxInterpolated) continue;
+    for (int corner = 0; corner < corners; ++corner) {
+      offsets[corners + corner] = offsets[corner] + m_strides[i];
+      weights[corners + corner] = weights[corner] * share;
+      weights[corner] *= 1.0 - share;
     }
-    for (int j = 0; j < m_outputs; ++j) sums[j] += weight * samples[position + j];
+    corners *= 2;
   }
-}
-
-void CType0Function::Interpolate(const CPosition* positions, double* output) const {
-  if (!m_bytes.empty())
-    Sum(m_bytes.data(), positions, output);
-  else if (!m_words.empty())
-    Sum(m_words.data(), positions, output);
-  else
-    Sum(m_longs.data(), positions, output);
-  for (int j = 0; j < m_outputs; ++j)
-    output[j] = Clamp(m_decodeMin[j] + output[j] * m_scale[j], m_rangeMin[j], m_rangeMax[j]);
+  for (int corner = 0; corner < corners; ++corner) offsets[corner] += origin;
+  return corners;
 }
 
 void CType0Function::Evaluate(const double* input, double* output) const {
-  CPosition positions[kMaxOutputs];
-  for (int i = 0; i < m_inputs; ++i) positions[i] = Locate(i, input[i]);
-  Interpolate(positions, output);
-}
-
-void CType0Function::EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
-                                     std::span<const double> encode, int count) const {
-  if (count < 256 || decode.size() < size_t(2 * m_inputs) || encode.size() < size_t(2 * m_outputs)) {
-    CFunction::EvaluateSamples(source, decode, target, encode, count);
-    return;
-  }
-  // A byte has only 256 positions on its axis: find them once for the row.
-  std::vector<CPosition> table(256 * m_inputs);
-  for (int i = 0; i < m_inputs; ++i)
-    for (int s = 0; s < 256; ++s)
-      table[256 * i + s] = Locate(i, decode[2 * i] + s * (decode[2 * i + 1] - decode[2 * i]) / 255.0);
-  double scale[kMaxOutputs], output[kMaxOutputs];
-  for (int j = 0; j < m_outputs; ++j) {
-    double width = encode[2 * j + 1] - encode[2 * j];
-    scale[j] = width != 0.0 ? 255.0 / width : 0.0;
-  }
-  CPosition positions[kMaxOutputs];
-  const unsigned char *last = nullptr, *result = nullptr;
-  for (int pixel = 0; pixel < count; ++pixel, source += m_inputs, target += m_outputs) {
-    if (last && std::equal(source, source + m_inputs, last)) {
-      std::copy(result, result + m_outputs, target);
-      continue;
+  uint32_t offsets[1 << kMaxInterpolated];
+  double weights[1 << kMaxInterpolated];
+  const int corners = FindCorners(input, offsets, weights);
+  auto interpolate = [&](const auto& samples) {
+    for (int j = 0; j < m_outputs; ++j) {
+      double sum = 0.0;
+      for (int corner = 0; corner < corners; ++corner) sum += weights[corner] * samples[offsets[corner] + j];
+      output[j] = ClampOutput(j, m_decodeMin[j] + sum * m_outputScale[j]);
     }
-    for (int i = 0; i < m_inputs; ++i) positions[i] = table[256 * i + source[i]];
-    Interpolate(positions, output);
-    for (int j = 0; j < m_outputs; ++j) target[j] = ToSample((output[j] - encode[2 * j]) * scale[j]);
-    last = source;
-    result = target;
-  }
+  };
+  std::visit(interpolate, m_samples);
 }
 
 CType2Function::CType2Function(const CObjectPtr& dictionary) : CFunction(dictionary) {
@@ -202,21 +134,18 @@ CType2Function::CType2Function(const CObjectPtr& dictionary) : CFunction(diction
 }
 
 void CType2Function::Evaluate(const double* input, double* output) const {
-  double x = Clamp(input[0], m_domainMin[0], m_domainMax[0]);
+  double x = ClampInput(0, input[0]);
   double power = m_exponent == 1.0 ? x : std::pow(x, m_exponent);
-  for (int j = 0; j < m_outputs; ++j)
-    output[j] = Clamp(m_c0[j] + power * (m_c1[j] - m_c0[j]), m_rangeMin[j], m_rangeMax[j]);
+  for (int j = 0; j < m_outputs; ++j) output[j] = ClampOutput(j, m_c0[j] + power * (m_c1[j] - m_c0[j]));
 }
 
 CType3Function::CType3Function(const CObjectPtr& dictionary) : CFunction(dictionary) {
   CObjectPtr functions = dictionary["Functions"], bounds = dictionary["Bounds"], encode = dictionary["Encode"];
   const int count = functions->GetSize();
-  if (count == 0 || count > 65536) {
-    m_usable = false;
-    return;
-  }
+  if (count == 0) m_usable = false;
   for (int i = 0; i < count; ++i) m_functions.push_back(Create(functions[i]));
-  if (m_functions[0]) m_outputs = m_functions[0]->GetOutputCount();
+  const auto first = std::ranges::find_if(m_functions, [](const auto& function) { return function != nullptr; });
+  if (first != m_functions.end()) m_outputs = (*first)->GetOutputCount();
   for (auto& function : m_functions)
     if (function && (function->GetInputCount() != 1 || function->GetOutputCount() != m_outputs)) m_usable = false;
 
@@ -234,7 +163,7 @@ CType3Function::CType3Function(const CObjectPtr& dictionary) : CFunction(diction
 void CType3Function::Evaluate(const double* input, double* output) const {
   std::fill(output, output + m_outputs, 0.0);
   const size_t count = m_functions.size();
-  double x = Clamp(input[0], m_domainMin[0], m_domainMax[0]);
+  double x = ClampInput(0, input[0]);
   size_t i = 0;
   while (i < count && !(m_edges[i] <= x && x < m_edges[i + 1])) ++i;
   if (i == count) {
@@ -254,6 +183,7 @@ std::unique_ptr<CFunction> CFunctionArray::Create(const CObjectPtr& array) {
   for (int i = 0; i < count; ++i) {
     CObjectPtr element = array[i];
     auto function = element->IsDictionary() ? CFunction::Create(element) : nullptr;
+    if (function && count == 1) return function;  // whatever its outputs: some writers always use an array
     if (!function || i >= kMaxOutputs || function->GetOutputCount() != 1) {
       BSE::Trace("E", "PDF Function", "Invalid function array element %d.", i);
       return nullptr;

@@ -1,6 +1,7 @@
 // The kinds of PDF functions that are no programs: sampled, exponential, stitched, and arrays of functions.
 #pragma once
 
+#include <variant>
 #include <vector>
 
 #include "pdf/function/function.h"
@@ -12,8 +13,6 @@ class CType0Function : public CFunction {
 public:
   explicit CType0Function(const CObjectPtr& stream);
   void Evaluate(const double* input, double* output) const override;
-  void EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,
-                       std::span<const double> encode, int count) const override;
 
   int GetBitsPerSample() const { return m_bits; }
   const int* GetSize() const { return m_size; }
@@ -23,27 +22,22 @@ public:
   const double* GetDecodeMax() const { return m_decodeMax; }
 
 private:
-  // Where an input falls on the grid: the offset of the sample below it, the way to the next one, and how far it is.
-  struct CPosition {
-    size_t offset, step;
-    double fraction;
-  };
+  // Beyond this many inputs between grid points the nearer point is taken, since the corners double with each.
+  static constexpr int kMaxInterpolated = 10;
 
-  void ReadSamples(int64_t total);
-  CPosition Locate(int dimension, double input) const;
-  void Interpolate(const CPosition* positions, double* output) const;
-  template <class Sample>
-  void Sum(const Sample* samples, const CPosition* positions, double* sums) const;
+  void ReadGrid();
+  bool ReadSamples(int64_t total);
+  // The corners of the cell around the input, and how near each is. Answers their number.
+  int FindCorners(const double* input, uint32_t* offsets, double* weights) const;
 
   int m_bits = 8;
   int m_size[kMaxOutputs] = {};
-  size_t m_strides[kMaxOutputs] = {};
+  uint32_t m_strides[kMaxOutputs] = {};
   double m_encodeMin[kMaxOutputs] = {}, m_encodeMax[kMaxOutputs] = {};
   double m_decodeMin[kMaxOutputs], m_decodeMax[kMaxOutputs];
-  double m_scale[kMaxOutputs] = {};    // from sample values to the decode range
-  std::vector<unsigned char> m_bytes;  // samples of up to 8 bits ...
-  std::vector<uint16_t> m_words;       // ... up to 16 ...
-  std::vector<uint32_t> m_longs;       // ... and wider ones
+  double m_inputScale[kMaxOutputs] = {};   // from the domain to the grid
+  double m_outputScale[kMaxOutputs] = {};  // from sample values to the decode range
+  std::variant<std::vector<uint8_t>, std::vector<uint16_t>, std::vector<uint32_t>> m_samples;
 };
 
 // Type 2: from C0 to C1 with an exponent.

@@ -1,0 +1,326 @@
+#include "doc/cms/lcms_profile.h"
+
+#include <lcms2.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <optional>
+#include <span>
+
+#include "bse/file/file_stream.h"
+#include "bse/trace.h"
+#include "doc/cms/icc_lut.h"
+#include "doc/cms/matrix_transform.h"
+#include "doc/fixed_text.h"
+
+namespace DOC {
+namespace {
+
+using CHandle = std::unique_ptr<void, decltype([](cmsHPROFILE profile) { cmsCloseProfile(profile); })>;
+using CCurve = std::unique_ptr<cmsToneCurve, decltype([](cmsToneCurve* curve) { cmsFreeToneCurve(curve); })>;
+
+constexpr size_t kMaxProfileSize = 64 << 20;
+constexpr size_t kDateOffset = 24;                                                        // in the header
+constexpr char kDate[] = {2021 >> 8, char(2021 & 255), 0, 7, 0, 7, 0, 14, 0, 13, 0, 15};  // of our own profiles
+constexpr int kNeugebauerGrid = 7;
+constexpr cmsCIExyY kDaylight = {0.3127, 0.3290, 1.0};
+constexpr cmsTagSignature kColorantTags[] = {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag};
+constexpr cmsTagSignature kCurveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
+constexpr cmsTagSignature kTableTags[] = {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag, cmsSigBToA0Tag,
+                                          cmsSigBToA1Tag, cmsSigBToA2Tag, cmsSigDToB1Tag, cmsSigBToD1Tag};
+
+// A context of our own: a host that uses the same library keeps its error handler and plug-ins.
+cmsContext Context() {
+  static const cmsContext context = [] {
+    cmsContext created = cmsCreateContext(nullptr, nullptr);
+    cmsSetLogErrorHandlerTHR(created, [](cmsContext, cmsUInt32Number code, const char* text) {
+      BSE::Trace("D", "lcms", "Error %d: %s.", static_cast<int>(code), text);
+    });
+    return created;
+  }();
+  return context;
+}
+
+CHandle Open(const std::string& bytes) {
+  return CHandle(bytes.empty() ? nullptr : cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()));
+}
+
+void SetText(cmsHPROFILE profile, cmsTagSignature tag, const char* text) {
+  cmsMLU* texts = cmsMLUalloc(Context(), 1);
+  cmsMLUsetASCII(texts, "en", "US", text);
+  cmsWriteTag(profile, tag, texts);
+  cmsMLUfree(texts);
+}
+
+// With a fixed date, so that files which embed the profile are the same on every run.
+std::string Serialise(CHandle profile, const std::string& description) {
+  if (!profile) return {};
+  cmsSetProfileVersion(profile.get(), 2.2);
+  if (!description.empty()) {
+    SetText(profile.get(), cmsSigProfileDescriptionTag, description.c_str());
+    SetText(profile.get(), cmsSigCopyrightTag, "No copyright, use freely");
+  }
+  cmsUInt32Number size = 0;
+  if (!cmsSaveProfileToMem(profile.get(), nullptr, &size)) return {};
+  std::string bytes(size, '\0');
+  if (!cmsSaveProfileToMem(profile.get(), bytes.data(), &size)) return {};
+  return bytes.replace(kDateOffset, sizeof kDate, kDate, sizeof kDate);
+}
+
+std::string Format(double value) {
+  std::string text;
+  AppendFixed(text, value);
+  return text;
+}
+
+std::string Format(std::span<const double> values) {
+  std::string text;
+  for (double value : values) text += (text.empty() ? "[" : ", ") + Format(value);
+  return text + "]";
+}
+
+cmsCIExyY GetChromaticity(const double white[3]) {
+  const double sum = white[0] + white[1] + white[2];
+  return sum > 0 && white[1] > 0 ? cmsCIExyY{white[0] / sum, white[1] / sum, white[1]} : kDaylight;
+}
+
+cmsHPROFILE BuildEmpty(cmsProfileClassSignature device, cmsColorSpaceSignature space, cmsColorSpaceSignature pcs) {
+  cmsHPROFILE profile = cmsCreateProfilePlaceholder(Context());
+  if (!profile) return nullptr;
+  cmsSetProfileVersion(profile, 4.3);
+  cmsSetDeviceClass(profile, device);
+  cmsSetColorSpace(profile, space);
+  cmsSetPCS(profile, pcs);
+  cmsSetHeaderRenderingIntent(profile, INTENT_RELATIVE_COLORIMETRIC);
+  cmsWriteTag(profile, cmsSigMediaWhitePointTag, cmsD50_XYZ());
+  return profile;
+}
+
+cmsHPROFILE BuildGray(const cmsCIExyY& white, CCurve curve) {
+  return curve ? cmsCreateGrayProfileTHR(Context(), &white, curve.get()) : nullptr;
+}
+
+cmsHPROFILE BuildRGB(const CTriple& white, const CMatrix3& colorants, const CTriple& gamma) {
+  cmsHPROFILE profile = BuildEmpty(cmsSigDisplayClass, cmsSigRgbData, cmsSigXYZData);
+  if (!profile) return nullptr;
+  CTriple scale;
+  for (int i = 0; i < 3; ++i) scale[i] = white[i] > 0 ? kD50[i] / white[i] : 1;
+  for (int i = 0; i < 3; ++i) {
+    const double* xyz = &colorants[3 * i];
+    const cmsCIEXYZ colorant = {xyz[0] * scale[0], xyz[1] * scale[1], xyz[2] * scale[2]};
+    cmsWriteTag(profile, kColorantTags[i], &colorant);
+    if (const CCurve curve{cmsBuildGamma(Context(), gamma[i])}) cmsWriteTag(profile, kCurveTags[i], curve.get());
+  }
+  return profile;
+}
+
+cmsHPROFILE BuildCMYK(const std::string& toLab, const std::string& fromLab) {
+  cmsHPROFILE profile = BuildEmpty(cmsSigOutputClass, cmsSigCmykData, cmsSigLabData);
+  if (!profile) return nullptr;
+  cmsWriteRawTag(profile, cmsSigAToB1Tag, toLab.data(), toLab.size());
+  cmsWriteRawTag(profile, cmsSigBToA1Tag, fromLab.data(), fromLab.size());
+  return profile;
+}
+
+std::optional<CMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
+  if (!profile || cmsGetColorSpace(profile) != cmsSigRgbData ||
+      std::ranges::any_of(kTableTags, [profile](cmsTagSignature tag) { return cmsIsTag(profile, tag); }))
+    return std::nullopt;
+  CMatrixProfile result;
+  for (int i = 0; i < 3; ++i) {
+    auto colorant = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, kColorantTags[i]));
+    auto curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, kCurveTags[i]));
+    if (!colorant || !curve) return std::nullopt;
+    result.toXYZ[i] = colorant->X, result.toXYZ[3 + i] = colorant->Y, result.toXYZ[6 + i] = colorant->Z;
+    auto& values = result.curves[i];
+    for (size_t step = 0; step < values.size(); ++step) {
+      values[step] = cmsEvalToneCurveFloat(curve, float(step) / CMatrixProfile::kSteps);
+      if (!(values[step] >= 0 && values[step] < 1.01f)) return std::nullopt;
+    }
+    if (values[0] > 1e-4f || !std::ranges::is_sorted(values)) return std::nullopt;
+  }
+  return result;
+}
+
+}  // namespace
+
+struct ClcmsProfile::CData {
+  cmsColorSpaceSignature colorSpace;
+  std::string description;
+  std::function<cmsHPROFILE()> build;  // for a profile of our own
+
+  // Each made when it is first needed.
+  std::string bytes;
+  CHandle handle;
+  std::optional<std::optional<CMatrixProfile>> matrix;
+};
+
+ClcmsProfile::ClcmsProfile(std::string bytes) {
+  CHandle handle = Open(bytes);
+  if (!handle) return;
+  char description[80] = {};
+  cmsGetProfileInfoASCII(handle.get(), cmsInfoDescription, "en", "US", description, sizeof description - 1);
+  m_data = std::make_shared<CData>();
+  m_data->colorSpace = cmsGetColorSpace(handle.get());
+  m_data->description = description;
+  m_data->bytes = std::move(bytes);
+  m_data->handle = std::move(handle);
+}
+
+template <class Build>
+ClcmsProfile::ClcmsProfile(uint32_t colorSpace, std::string description, Build build)
+    : m_data(std::make_shared<CData>()) {
+  m_data->colorSpace = static_cast<cmsColorSpaceSignature>(colorSpace);
+  m_data->description = std::move(description);
+  m_data->build = build;
+}
+
+ClcmsProfile ClcmsProfile::CreateSRGB() {
+  return {cmsSigRgbData, "sRGB IEC61966-2.1", [] { return cmsCreate_sRGBProfileTHR(Context()); }};
+}
+
+ClcmsProfile ClcmsProfile::CreateSGray() {
+  return {cmsSigGrayData, "sGray IEC 61966-2.1", [] {
+            constexpr double parameters[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+            cmsCIExyY white = kDaylight;
+            cmsWhitePointFromTemp(&white, 6504);
+            return BuildGray(white, CCurve(cmsBuildParametricToneCurve(Context(), 4, parameters)));
+          }};
+}
+
+ClcmsProfile ClcmsProfile::CreateBuiltInCMYK() {
+  return {cmsSigCmykData, "CMYK built-in profile",
+          [] { return BuildCMYK(GetBuiltInCMYKToLab(), GetBuiltInLabToCMYK()); }};
+}
+
+ClcmsProfile ClcmsProfile::CreateXYZ() {
+  return {cmsSigXYZData, "", [] { return cmsCreateXYZProfileTHR(Context()); }};
+}
+
+ClcmsProfile ClcmsProfile::CreateCalGray(const double whitePoint[3], double gamma) {
+  return {cmsSigGrayData, "CalGray: WhitePoint " + Format({whitePoint, 3}) + ", Gamma " + Format(gamma),
+          [white = GetChromaticity(whitePoint), gamma] {
+            return BuildGray(white, CCurve(cmsBuildGamma(Context(), gamma)));
+          }};
+}
+
+ClcmsProfile ClcmsProfile::CreateCalRGB(const double whitePoint[3], const double matrix[9], const double gamma[3]) {
+  const CTriple white = {whitePoint[0], whitePoint[1], whitePoint[2]}, gammas = {gamma[0], gamma[1], gamma[2]};
+  CMatrix3 colorants;
+  std::copy_n(matrix, 9, colorants.begin());
+  return {cmsSigRgbData,
+          "CalRGB: Matrix " + Format(colorants) + ", WhitePoint " + Format(white) + ", Gamma " + Format(gamma[0]),
+          [=] { return BuildRGB(white, colorants, gammas); }};
+}
+
+ClcmsProfile ClcmsProfile::CreateLab(const double whitePoint[3]) {
+  cmsCIExyY white = GetChromaticity(whitePoint);
+  white.Y = 1.0;
+  return {cmsSigLabData, "Lab: WhitePoint " + Format({whitePoint, 3}),
+          [white] { return cmsCreateLab2ProfileTHR(Context(), &white); }};
+}
+
+ClcmsProfile ClcmsProfile::CreateNeugebauer(const CNeugebauerTable& table) {
+  return {cmsSigCmykData, "CMYK neugebauer profile",
+          [table] { return BuildCMYK(CreateInksToLab(table, kNeugebauerGrid), CreateLabToInks(kNeugebauerGrid)); }};
+}
+
+std::string ClcmsProfile::ReadBytes(BSE::IStream* stream) {
+  if (!BSE::IsValidStream(stream) || !stream->Rewind()) return {};
+  std::string bytes;
+  unsigned char block[16384];
+  while (const size_t read = stream->Read(block, sizeof block)) {
+    if (bytes.size() + read > kMaxProfileSize) return {};
+    bytes.append(reinterpret_cast<char*>(block), read);
+  }
+  return bytes;
+}
+
+const std::string& ClcmsProfile::GetBytes() const {
+  static const std::string none;
+  if (!m_data) return none;
+  if (m_data->bytes.empty()) m_data->bytes = Serialise(CHandle(m_data->build()), m_data->description);
+  return m_data->bytes;
+}
+
+// The tables of our CMYK profiles are raw tags, which can be read only from a profile that has been a file.
+void* ClcmsProfile::GetHandle() const {
+  if (!m_data) return nullptr;
+  if (!m_data->handle)
+    m_data->handle = m_data->colorSpace == cmsSigCmykData ? Open(GetBytes()) : CHandle(m_data->build());
+  return m_data->handle.get();
+}
+
+bool ClcmsProfile::IsPlainLab() const { return m_data && m_data->build && m_data->colorSpace == cmsSigLabData; }
+
+const CMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
+  if (!m_data || m_data->colorSpace != cmsSigRgbData) return nullptr;
+  if (!m_data->matrix) m_data->matrix = ReadMatrixProfile(GetHandle());
+  return *m_data->matrix ? &**m_data->matrix : nullptr;
+}
+
+bool ClcmsProfile::IsEqual(const CColorProfile* other) const {
+  auto profile = dynamic_cast<const ClcmsProfile*>(other);
+  if (!profile || !m_data || !profile->m_data) return false;
+  return m_data->colorSpace == profile->m_data->colorSpace && m_data->description == profile->m_data->description;
+}
+
+int ClcmsProfile::GetNumberOfComponents() const {
+  return m_data ? static_cast<int>(cmsChannelsOf(m_data->colorSpace)) : 0;
+}
+
+EProfileKind ClcmsProfile::GetColorSpace() const {
+  if (!m_data) return kProfileOther;
+  switch (m_data->colorSpace) {
+    case cmsSigGrayData:
+      return kProfileGray;
+    case cmsSigRgbData:
+      return kProfileRGB;
+    case cmsSigCmykData:
+      return kProfileCMYK;
+    case cmsSigXYZData:
+      return kProfileXYZ;
+    case cmsSigLabData:
+      return kProfileLab;
+    default:
+      BSE::Trace("E", "CMS", "Color space unknown.");
+      return kProfileOther;
+  }
+}
+
+ESampleFormat ClcmsProfile::GetColorFormat() const {
+  const ESampleFormat format = GetSampleFormat(GetColorSpace());
+  if (m_data && format == kFormatNone) BSE::Trace("E", "CMS", "Color format unknown.");
+  return format;
+}
+
+bool ClcmsProfile::SaveToStream(BSE::IStream* stream) const {
+  const std::string& bytes = GetBytes();
+  return !bytes.empty() && BSE::IsValidStream(stream) && stream->Rewind() &&
+         stream->WriteAll(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+}
+
+bool ClcmsProfile::SaveToFile(const char* path) const {
+  if (!m_data || !path) return false;
+  const BSE::CObjectPtr<BSE::IStream> file = new BSE::CFileStream(path, BSE::CFileStream::ForWriting);
+  return SaveToStream(file) && file->Finish();
+}
+
+const std::string& ClcmsProfile::GetDescription() const {
+  static const std::string none;
+  return m_data ? m_data->description : none;
+}
+
+uint32_t ClcmsProfile::GetVersion() const { return GetHandle() ? cmsGetEncodedICCversion(GetHandle()) : 0; }
+uint32_t ClcmsProfile::GetDeviceClass() const { return GetHandle() ? cmsGetDeviceClass(GetHandle()) : 0; }
+
+void GetWhitePointFromTemperature(double kelvin, double whitePoint[3]) {
+  cmsCIExyY white = kDaylight;
+  cmsWhitePointFromTemp(&white, kelvin);
+  whitePoint[0] = white.x / white.y;
+  whitePoint[1] = 1.0;
+  whitePoint[2] = (1 - white.x - white.y) / white.y;
+}
+
+}  // namespace DOC
