@@ -44,10 +44,13 @@ std::unique_ptr<CEncoding> CEncoding::CreateFromObject(CObject* object, const CF
 
 std::unique_ptr<CEncoding> CEncoding::CreateDefault(const CFont* font) {
   if (!font) return Create(nullptr, false);
-  if (font->GetFontType() == TrueTypeFont) {
-    if (font->IsSymbolic()) return std::make_unique<CIntrinsicEncoding>(*font);
-  } else if (CFontProgram* program = font->GetFontProgram(); program && program->GetEncoding()) {
-    return std::make_unique<CIntrinsicEncoding>(*font);
+  CFontProgram* program = font->GetFontProgram();
+  if (font->GetFontType() == TrueTypeFont ? font->IsSymbolic() : program && program->GetEncoding()) {
+    auto own = std::make_unique<CIntrinsicEncoding>(*font);
+    // When the codes lead nowhere and the text would be lost, they are most likely those of Windows.
+    const bool hasMeaning = program || own->HasUnicode() || (font->Get("ToUnicode") && font->Get("Widths"));
+    if (hasMeaning) return own;
+    return std::make_unique<CWinAnsiEncoding>();
   }
   const int standard = FindStandardFont(*font);
   return Create(standard >= 0 ? CStandardFontTable::Get(standard).encoding : nullptr, false);

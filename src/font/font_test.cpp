@@ -101,6 +101,7 @@ TEST(SimpleFont, Encoding) {
   } cases[] = {{"/Type1/BaseFont/Helvetica/Encoding/NULL", 0x27, "quoteright", 0x2019},
                {"/Type1/BaseFont/ZapfDingbats", 0x34, "a20", 0x2714},
                {"/TrueType/BaseFont/ABCDEF+Symbol", 'a', "alpha", 0x3B1},
+               {"/TrueType/BaseFont/Tahoma/FontDescriptor<</Flags 4>>", 0xE9, "eacute", 0xE9},
                {"/Type1/BaseFont/Symbol/Encoding<</Differences[1/A]>>", 'a', "alpha", 0x3B1},
                {"/Type1/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[255/a/b]>>", 0x80, "Euro", 0x20AC},
                {"/Type1/Encoding<</Differences[-1/a/b 255/c/d]>>", 0, "b", 'b'},
@@ -127,6 +128,7 @@ TEST(SimpleFont, Widths) {
     const char* entries;
     double ofA, ofC, ofNull, space;
   } cases[] = {{"/BaseFont/Helvetica", 667, 722, 278, 278},
+               {"/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding", 692, 788, 278, 278},
                {"/BaseFont/Arial,BoldItalic", 722, 722, 278, 278},
                {"/BaseFont/Foo-Semibold/FontDescriptor<</Flags 34>>", 722, 722, 0, 250},
                {"/BaseFont/Foo/FontDescriptor<</Flags 33>>", 600, 600, 0, 600},

@@ -64,9 +64,16 @@ CSimpleFont::CWidths CSimpleFont::GetStandardWidths() const {
   const CStandardFont& metrics = standard >= 0 ? CStandardFontTable::Get(standard) : GetStandardMetrics();
   const int missingWidth = standard >= 0 ? *metrics.FindWidth("space") : 0;
   const char* const* names = GetEncoding()->GetGlyphNames();
+  // The two symbol fonts are often given an encoding of letters; their substitutes then go by the code, and so do
+  // these.
+  const bool isSymbolic = standard == Symbol || standard == ZapfDingbats;
+  const auto builtIn = isSymbolic ? CEncoding::Create(metrics.encoding, false) : nullptr;
   CWidths widths;
-  for (uint32_t code = 0; code < CodeCount; ++code)
-    widths[code] = metrics.FindWidth(names[code]).value_or(missingWidth);
+  for (uint32_t code = 0; code < CodeCount; ++code) {
+    std::optional<int> width = metrics.FindWidth(names[code]);
+    if (!width && builtIn) width = metrics.FindWidth(builtIn->GetGlyphName(code));
+    widths[code] = width.value_or(missingWidth);
+  }
   return widths;
 }
 

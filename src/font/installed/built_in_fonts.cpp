@@ -2,6 +2,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_ADVANCES_H
 #include FT_MULTIPLE_MASTERS_H
 
 #include <algorithm>
@@ -32,14 +33,13 @@ struct STextFont {
   const char* name;
   const unsigned char *begin, *end;
   bool isSerif, isItalic;
-  double narrowest, widest;  // the average width of English text at both ends of the axis, at the regular weight
+  double narrowest;  // the width of text at the lower end of the axis, as a part of the regular width
 };
 
-constexpr STextFont TextFonts[] = {
-    {"NotoSans", BuiltInSans, BuiltInSansEnd, false, false, 349, 472},
-    {"NotoSans-Italic", BuiltInSansItalic, BuiltInSansItalicEnd, false, true, 321, 445},
-    {"NotoSerif", BuiltInSerif, BuiltInSerifEnd, true, false, 386, 481},
-    {"NotoSerif-Italic", BuiltInSerifItalic, BuiltInSerifItalicEnd, true, true, 383, 466}};
+constexpr STextFont TextFonts[] = {{"NotoSans", BuiltInSans, BuiltInSansEnd, false, false, 0.74},
+                                   {"NotoSans-Italic", BuiltInSansItalic, BuiltInSansItalicEnd, false, true, 0.72},
+                                   {"NotoSerif", BuiltInSerif, BuiltInSerifEnd, true, false, 0.80},
+                                   {"NotoSerif-Italic", BuiltInSerifItalic, BuiltInSerifItalicEnd, true, true, 0.82}};
 
 const STextFont& ChooseTextFont(const CFontCharacteristics& requested) {
   return TextFonts[2 * requested.IsSerif + (requested.IsItalic || requested.ItalicAngle != 0)];
@@ -54,11 +54,27 @@ CInstalledFontPtr MakeInstalledFont(const STextFont& source, const FONT::CFontDa
   return font;
 }
 
-// The place on the width axis at which text takes the room that is asked for.
-double ChooseWidth(const STextFont& source, double weight, double averageWidth) {
-  constexpr double Narrowest = 62.5, Widest = 100, RegularWeight = 400, GrowthPerWeight = 0.11;
-  const double regularWidth = averageWidth - GrowthPerWeight * (weight - RegularWeight);
-  const double part = (regularWidth - source.narrowest) / (source.widest - source.narrowest);
+// The room that a document gives its letters and digits, as a part of what they take in the face. The average width
+// that descriptors state is too unreliable for this, and subsets have too few letters to compute it from.
+double GetRelativeWidth(FT_Face face, std::span<const uint32_t> characters, std::span<const double> widths) {
+  double wanted = 0, own = 0;
+  for (size_t code = 0; code < characters.size(); ++code) {
+    const bool isCommon = characters[code] >= '0' && characters[code] <= 'z';
+    FT_Fixed advance;
+    if (!isCommon || widths[code] <= 0 ||
+        FT_Get_Advance(face, FT_Get_Char_Index(face, characters[code]), FT_LOAD_NO_SCALE, &advance))
+      continue;
+    wanted += widths[code];
+    own += double(advance) / face->units_per_EM;
+  }
+  return own > 0 ? wanted / own : 1;
+}
+
+// The place on the width axis at which text takes that room.
+double ChooseWidth(const STextFont& source, double weight, double relativeWidth) {
+  constexpr double Narrowest = 62.5, Widest = 100, RegularWeight = 400, GrowthPerWeight = 0.00023;
+  const double atRegularWeight = relativeWidth - GrowthPerWeight * (weight - RegularWeight);
+  const double part = (atRegularWeight - source.narrowest) / (1 - source.narrowest);
   return Narrowest + (Widest - Narrowest) * std::clamp(part, 0.0, 1.0);
 }
 
@@ -115,13 +131,6 @@ CInstalledFontPtr MakeVariableSubstitute(const CFont& font, const CFontCharacter
   const STextFont& source = ChooseTextFont(requested);
   CVariableFace face(source);
   if (!face.Get()) return nullptr;
-  const double weight = std::clamp(requested.Weight, Thinnest, Heaviest);
-  const double width = ChooseWidth(source, weight, requested.AvgWidth);
-  face.SetDesign(weight, width);
-  BSE::Trace("D", Component,
-             "Font %s replaced by static CFF from variable font (wght=%d, wdth=%f, serif=%d, italic=%d).",
-             font.GetName(), int(weight), width, int(source.isSerif), int(source.isItalic));
-
   std::vector<uint32_t> characters;
   std::vector<double> widths;
   for (uint32_t code = 0; code < font.GetCodeCount(); ++code) {
@@ -134,6 +143,12 @@ CInstalledFontPtr MakeVariableSubstitute(const CFont& font, const CFontCharacter
       return nullptr;
     }
   }
+  const double weight = std::clamp(requested.Weight, Thinnest, Heaviest);
+  const double width = ChooseWidth(source, weight, GetRelativeWidth(face.Get(), characters, widths));
+  face.SetDesign(weight, width);
+  BSE::Trace("D", Component,
+             "Font %s replaced by static CFF from variable font (wght=%d, wdth=%f, serif=%d, italic=%d).",
+             font.GetName(), int(weight), width, int(source.isSerif), int(source.isItalic));
   const auto set = CFF::CreateStaticFont(face.Get(), source.name, characters, widths);
   const auto file = std::make_shared<CFF::CData>();
   if (!set || !set->Write(*file)) {

@@ -83,6 +83,11 @@ double GetDifferenceIfKnown(double a, double b) { return a != 0 && b != 0 ? std:
 
 }  // namespace
 
+// Many files flag every font as symbolic that has an encoding of its own.
+bool CFontCharacteristics::IsTextFont(const CFont& font) {
+  return !font.IsComposite() && (!font.IsSymbolic() || font.GetEncoding()->GetCode('e') != NoCode);
+}
+
 uint32_t CFontCharacteristics::GetCodePages(const CFont& font) {
   const std::string_view ordering = font.GetEncoding() ? font.GetEncoding()->GetOrdering() : "";
   if (ordering == "Japan1") return CodePageLatin | CodePageJapanese;
@@ -109,7 +114,7 @@ void CFontCharacteristics::SetFromFont(const CFont* font) {
   if (IsItalic && ItalicAngle == 0) ItalicAngle = UsualSlant;
   Weight = GetWeight(Weight, name);
   IsBold = Weight >= SemiboldWeight;
-  if (AvgWidth == 0 && !font->IsComposite() && !font->IsSymbolic()) MeasureLetters(*font, *this);
+  if (AvgWidth == 0 && IsTextFont(*font)) MeasureLetters(*font, *this);
   if (AvgWidth == 0) AvgWidth = IsFixedPitch ? TypewriterWidth : ProportionalWidth;
 }
 

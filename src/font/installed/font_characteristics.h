@@ -40,6 +40,8 @@ struct CFontCharacteristics {
 
   // What a font of a document asks for. Nothing for a null font.
   void SetFromFont(const CFont* font);
+  // Whether it is a simple font of letters.
+  static bool IsTextFont(const CFont& font);
   // Latin and the script of the font's character collection.
   static uint32_t GetCodePages(const CFont& font);
   bool HasCodePages(const CFontCharacteristics& requested) const;

@@ -87,7 +87,7 @@ CInstalledFontPtr CInstalledFontCollection::FindByLooks(const CFont& font, std::
   CFontCharacteristics requested;
   requested.SetFromFont(&font);
   CInstalledFontPtr nearest = FindNearestFont(requested);
-  if (made && !font.IsComposite() && !font.IsSymbolic()) {
+  if (made && CFontCharacteristics::IsTextFont(font)) {
     // A few missing characters are better than a face that is unfit as a whole.
     const bool hasAlternative = nearest && nearest->GetDistance(requested) < CFontCharacteristics::Unfit;
     if (CInstalledFontPtr substitute = MakeVariableSubstitute(font, requested, hasAlternative))

@@ -20,6 +20,7 @@ constexpr double kFixedOne = 0x10000;  // of its matrices
 constexpr int kOutlineSize = 1000;     // pixels for each em at which outlines are taken
 constexpr int kLargestBitmap = 4096;   // pixels along each side; only a broken glyph is so much larger than its em
 constexpr unsigned kSymbolArea = 0xF000;
+constexpr double kWidthTolerance = 1.02;  // documents round their widths
 
 // In ems.
 constexpr double kBoldGrowth = 1.0 / 28;
@@ -36,12 +37,16 @@ void SelectCharacterMap(FT_Face face) {
 }
 
 // Makes up for what a substitute lacks, and brings the glyph into the direction of the text.
-void Shape(FT_Outline& outline, const SGlyphRequest& request, const SGlyphStyle& style) {
+void Shape(FT_GlyphSlotRec& glyph, const SGlyphRequest& request, const SGlyphStyle& style) {
+  FT_Outline& outline = glyph.outline;
+  const double width = glyph.linearHoriAdvance / kFixedOne / style.pixels;
   const double em = style.pixels * kUnitsPerPixel;
   if (request.addsBold) FT_Outline_Embolden(&outline, FT_Pos(em * kBoldGrowth));
   BSE::CMatrix m(style.a, style.b, style.c, style.d, 0, 0);
   if (request.isRotated) m.Concat(kQuarterTurn);
   if (request.addsItalic) m.Concat(kItalicSlant);
+  if (request.room > 0 && width > request.room * kWidthTolerance)
+    m.Concat(BSE::CMatrix(request.room / width, 0, 0, 1, 0, 0));
   if (m.IsIdentity()) return;
   const FT_Matrix fixed{FT_Fixed(m.a * kFixedOne), FT_Fixed(m.c * kFixedOne), FT_Fixed(m.b * kFixedOne),
                         FT_Fixed(m.d * kFixedOne)};
@@ -153,7 +158,7 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
                int(FT_LOAD_NO_HINTING), request.fontNumber);
   }
   if (error || m_face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || m_face->glyph->outline.n_points == 0) return false;
-  Shape(m_face->glyph->outline, request, style);
+  Shape(*m_face->glyph, request, style);
   return true;
 }
 

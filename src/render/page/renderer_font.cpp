@@ -1,15 +1,8 @@
 #include "render/page/renderer_font.h"
 
-#include <algorithm>
-#include <string_view>
-
 #include "bse/trace.h"
-#include "font/encoding/canonical_equivalents.h"
-#include "font/encoding/encoding.h"
 #include "font/font.h"
-#include "font/installed/installed_font_collection.h"
 #include "font/program/font_program.h"
-#include "render/page/font_substitution.h"
 #include "render/page/renderer_fonts.h"
 
 namespace PDF {
@@ -17,9 +10,6 @@ namespace PDF {
 namespace {
 
 constexpr int kType3 = -1;
-
-// Characters of Adobe-Japan1 that lie on their side, while a substitute has them upright.
-constexpr unsigned kRotatedCIDs[][2] = {{7887, 7916}, {8720, 9353}, {12870, 13319}, {16469, 16778}, {20961, 21070}};
 
 }  // namespace
 
@@ -36,17 +26,12 @@ bool CImageRendererFont::OpenEmbedded(CRendererFonts& fonts) {
   const FONT::CFontData data = program ? program->GetRenderingData() : FONT::CFontData();
   if (data) m_face = CFontFace::Open(fonts.GetEngine(), data);
   if (!m_face) return false;
-  m_isEmbedded = true;
   if (program->IsCIDKeyed() && CFontProgram::IsCFFStream(data.GetBytes())) m_cids = program->GetGlyphToCIDMap();
   return true;
 }
 
 bool CImageRendererFont::OpenSubstitute(CRendererFonts& fonts) {
-  std::vector<CInstalledFontPtr> made;
-  if (const CInstalledFontPtr installed = FindSubstitute(*m_font, made, m_substitution)) {
-    m_face = fonts.GetInstalledFace(installed);
-    m_isMadeToMeasure = installed->IsVariableSubstitute;
-  }
+  m_face = m_substitute.emplace(fonts, *m_font).GetFace();
   return m_face != nullptr;
 }
 
@@ -59,47 +44,20 @@ unsigned CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
   return glyph < m_cids.size() ? m_cids[glyph] : 0;
 }
 
-unsigned CImageRendererFont::FindSubstituteGlyph(unsigned code) const {
-  if (m_isMadeToMeasure) return code;
-  const CEncoding* encoding = m_font->GetEncoding();
-  const IToUnicode* map = encoding && encoding->HasUnicode() ? encoding : m_font->GetToUnicode();
-  if (const unsigned character = map ? GetUnicodeCodePoint(*map, code) : 0) {
-    if (const unsigned glyph = m_face->FindCharacter(character)) return glyph;
-    if (const unsigned equivalent = GetCanonicalEquivalent(character))
-      if (const unsigned glyph = m_face->FindCharacter(equivalent)) return glyph;
-  }
-  if (m_font->IsComposite()) return 0;
-  const unsigned named = encoding ? m_face->FindName(encoding->GetGlyphName(code)) : 0;
-  return named ? named : m_face->FindSymbol(code);
-}
-
-bool CImageRendererFont::IsRotated(unsigned code) const {
-  const CEncoding* encoding = m_font->GetEncoding();
-  if (!m_font->IsComposite() || !encoding || std::string_view(encoding->GetOrdering()) != "Japan1") return false;
-  return std::ranges::any_of(kRotatedCIDs, [code](const auto& range) { return code >= range[0] && code <= range[1]; });
-}
-
-// A document's own font shows its glyph for missing characters; that of a substitute would only disturb.
-std::optional<SGlyphRequest> CImageRendererFont::FindGlyph(unsigned code) const {
-  SGlyphRequest request;
-  request.fontNumber = (*m_font)->IsIndirect() ? (*m_font)->GetObjNumber() : 0;
-  request.index = m_isEmbedded ? FindEmbeddedGlyph(code) : FindSubstituteGlyph(code);
-  if (m_isEmbedded) return request;
-  if (request.index == 0) return std::nullopt;
-  request.addsBold = m_substitution & CInstalledFontCollection::NotBold;
-  request.addsItalic = m_substitution & CInstalledFontCollection::NotItalic;
-  request.isRotated = IsRotated(code);
-  return request;
+SFaceGlyph CImageRendererFont::FindGlyph(unsigned code) const {
+  SFaceGlyph glyph = m_substitute ? m_substitute->FindGlyph(code) : SFaceGlyph{m_face.get(), {FindEmbeddedGlyph(code)}};
+  glyph.request.fontNumber = (*m_font)->GetObjNumber();
+  return glyph;
 }
 
 SGlyph CImageRendererFont::DrawBitmap(unsigned code, const SGlyphStyle& style) const {
-  const std::optional<SGlyphRequest> request = FindGlyph(code);
-  return request ? m_face->DrawBitmap(*request, style) : SGlyph();
+  const auto [face, request] = FindGlyph(code);
+  return face ? face->DrawBitmap(request, style) : SGlyph();
 }
 
 SGlyph CImageRendererFont::GetOutline(unsigned code) const {
-  const std::optional<SGlyphRequest> request = FindGlyph(code);
-  return request ? m_face->GetOutline(*request) : SGlyph();
+  const auto [face, request] = FindGlyph(code);
+  return face ? face->GetOutline(request) : SGlyph();
 }
 
 }  // namespace PDF

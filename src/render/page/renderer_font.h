@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bse/object.h"
-#include "render/page/font_face.h"
+#include "render/page/substitute_font.h"
 
 namespace PDF {
 
@@ -32,19 +32,15 @@ public:
 private:
   bool OpenEmbedded(CRendererFonts& fonts);
   bool OpenSubstitute(CRendererFonts& fonts);
-  std::optional<SGlyphRequest> FindGlyph(unsigned code) const;
+  SFaceGlyph FindGlyph(unsigned code) const;
   unsigned FindEmbeddedGlyph(unsigned code) const;
-  unsigned FindSubstituteGlyph(unsigned code) const;
-  bool IsRotated(unsigned code) const;
 
   BSE::CObjectPtr<CFont> m_font;
   uint64_t m_id;
   std::shared_ptr<CFontFace> m_face;
   std::vector<uint16_t> m_cids;  // of each glyph, for programs whose glyphs FreeType numbers by them
-  uint32_t m_substitution = 0;   // CInstalledFontCollection::ESubstitution
+  mutable std::optional<CSubstituteFont> m_substitute;  // for fonts that are not embedded
   bool m_isType3;
-  bool m_isEmbedded = false;
-  bool m_isMadeToMeasure = false;  // the substitute has a glyph for each code
 };
 
 }  // namespace PDF
