@@ -2,7 +2,6 @@
 
 #include "image/image.h"
 #include "pdf/content/inline_image.h"
-#include "pdf/document/resources.h"
 
 namespace PDFDOC {
 
@@ -23,13 +22,20 @@ bool CCharProcTypeParser::DetermineType(bool& colored, double& width, BSE::CRect
   return true;
 }
 
+// The data must not be read as operators.
+void CCharProcTypeParser::SkipInlineImage() {
+  PDF::CInlineImageReader reader(m_scanner, m_document, nullptr);
+  reader.Read(PDF::CInlineImageReader::kAsWritten);
+  m_usesColors |= !PDF::CImage(reader.GetImage()).GetImageMask();
+}
+
 int CCharProcTypeParser::ProcessOperator(int op) {
   switch (PDF::GetOperatorClass(op)) {
     case PDF::kType3Glyph: {
       double values[6];
-      const int count = op == PDF::kOp_d0 ? 2 : 6;
+      const int count = PDF::GetMetricsCount(op);
       if (!GetNumbers(values, count)) {
-        Report(0x80410503);
+        Report(PDF::kWrongOperandCount);
         return -1;
       }
       m_hasMetrics = true;
@@ -43,20 +49,13 @@ int CCharProcTypeParser::ProcessOperator(int op) {
     case PDF::kXObject:
       m_usesColors = true;
       break;
-    case PDF::kInlineImage: {
-      // The data must not be read as operators.
-      PDF::CResources resources;
-      PDF::CInlineImageReader reader(m_scanner, m_document, resources);
-      if (op != PDF::kOpBI || !reader.ReadDictionary([this](const PDF::COperand& token) { return ReadObject(token); }))
-        break;
-      reader.ReadData(false);
-      m_usesColors |= !PDF::CImage(reader.GetImage()).GetImageMask();
+    case PDF::kInlineImage:
+      if (op == PDF::kOpBI) SkipInlineImage();
       break;
-    }
     default:
       break;
   }
-  return GetOperandCount() > 0 ? kAllOperands : 0;
+  return kAllOperands;
 }
 
 }  // namespace PDFDOC

@@ -20,6 +20,7 @@ protected:
   int ProcessOperator(int op) override;
 
 private:
+  void SkipInlineImage();
   bool IsKnown(bool strict) const { return m_hasMetrics && (!m_isColored || !strict || m_usesColors); }
 
   bool m_hasMetrics = false;

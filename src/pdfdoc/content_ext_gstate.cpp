@@ -1,8 +1,4 @@
 // The interpreter's operator for graphics-state parameter dictionaries.
-#include <cstring>
-#include <string_view>
-
-#include "bse/error.h"
 #include "bse/trace.h"
 #include "font/font.h"
 #include "pdf/document/document.h"
@@ -12,73 +8,67 @@
 
 namespace PDFDOC {
 
-void CContentStreamParser::ReportUnsupported(const char* feature) { Report(0x80300050, "feature", feature); }
-
-int CContentStreamParser::SetExtGState() {
-  const char* name = GetNameOperand();
-  if (!name) return Fail(GetOperandCount() ? 0x80410507 : 0x80410503);
+int CContentStreamParser::SetExtGState(const char* name) {
+  using enum PDF::EStateKey;
   const PDF::CObjectPtr dictionary = m_resources.GetExtGState(name);
-  if (!dictionary->IsDictionary()) return 1;
-
-  // The newer form of a parameter wins over the older one, whatever their order.
-  PDF::CObjectPtr transfer = dictionary["TR2"] ? dictionary["TR2"] : dictionary["TR"];
-  PDF::CObjectPtr black = dictionary["BG2"] ? dictionary["BG2"] : dictionary["BG"];
-  PDF::CObjectPtr undercolor = dictionary["UCR2"] ? dictionary["UCR2"] : dictionary["UCR"];
-
+  PDF::CObjectPtr values[static_cast<int>(Other) + 1];
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
-    const std::string_view key = dictionary->GetKey(i);
-    const PDF::CObjectPtr value = dictionary->GetValue(i);
-    if (key == "LW")
-      m_state.SetLineWidth(value->GetRealValue());
-    else if (key == "LC" || key == "LJ") {
-      const int64_t style = value->GetIntegerValue();
-      if (style < 0 || style > 2) continue;
-      if (key == "LC")
-        m_state.SetLineCap(static_cast<int>(style));
-      else
-        m_state.SetLineJoin(static_cast<int>(style));
-    } else if (key == "ML")
-      m_state.SetMiterLimit(value->GetRealValue());
-    else if (key == "D") {
-      if (value->GetSize() != 2) continue;
-      const PDF::CObjectPtr values = value[0];
-      double* dash = m_state.SetDash(values->IsArray() ? values->GetSize() : -1, value[1]->GetRealValue());
-      for (int j = 0; dash && j < values->GetSize(); ++j) dash[j] = values[j]->GetRealValue();
-    } else if (key == "RI")
-      m_state.SetRenderingIntent(value->GetName());
-    else if (key == "OPM")
-      m_state.SetOverprintMode(static_cast<int>(value->GetIntegerValue()));
-    else if (key == "Font") {
-      if (!SetExtGStateFont(value)) return FailWithName(0x8041050B, name);
-    } else if (key == "HT") {
-      if (!PDF::EqualsName(value, "Default")) ReportUnsupported("half tone");
-    } else if (key == "FL")
-      m_state.SetFlatness(value->GetRealValue());
-    else if (key == "SM")
-      m_state.SetSmoothness(value->GetRealValue());
-    else if (key == "SA")
-      m_state.SetStrokeAdjustment(value->GetBooleanValue());
-    else if (key == "BM")
-      m_state.SetBlendMode(value);
-    else if (key == "SMask")
-      SetExtGStateSoftMask(value);
-    else if (key == "CA")
-      m_state.SetStrokeAlpha(value->GetRealValue());
-    else if (key == "ca")
-      m_state.SetFillAlpha(value->GetRealValue());
-    else if (key == "AIS")
-      m_state.SetAlphaIsShape(value->GetBooleanValue());
-    else if (key == "TK")
-      m_state.SetTextKnockout(value->GetBooleanValue());
+    const PDF::EStateKey key = PDF::FindStateKey(dictionary->GetKey(i));
+    const PDF::CObjectPtr& value = values[static_cast<int>(key)] = dictionary->GetValue(i);
+    if (key == Font && !SetExtGStateFont(value)) return FailWithName(PDF::kUnknownFont, name);
+    SetParameter(key, value);
   }
 
-  const PDF::CObjectPtr stroke = dictionary["OP"], fill = dictionary["op"];
-  if (stroke) m_state.SetStrokeOverprint(stroke->GetBooleanValue());
-  if (fill || stroke) m_state.SetFillOverprint((fill ? fill : stroke)->GetBooleanValue());
-  if (black && !PDF::EqualsName(black, "Default")) ReportUnsupported("black generation");
-  if (undercolor && !PDF::EqualsName(undercolor, "Default")) ReportUnsupported("undercolor removal");
-  if (transfer) SetTransferFunction(transfer);
+  // These depend on each other, whatever their order.
+  auto either = [&values](PDF::EStateKey first, PDF::EStateKey second) -> const PDF::CObjectPtr& {
+    return values[static_cast<int>(values[static_cast<int>(first)] ? first : second)];
+  };
+  if (const PDF::CObjectPtr& overprint = either(op, OP)) m_state.SetFillOverprint(overprint->GetBooleanValue());
+  ReportUnlessDefault(either(BG2, BG), "black generation");
+  ReportUnlessDefault(either(UCR2, UCR), "undercolor removal");
+  if (const PDF::CObjectPtr& transfer = either(TR2, TR)) SetTransferFunction(transfer);
   return 1;
+}
+
+void CContentStreamParser::SetParameter(PDF::EStateKey key, const PDF::CObjectPtr& value) {
+  using enum PDF::EStateKey;
+  const double number = value->GetRealValue();
+  const int integer = static_cast<int>(std::clamp<int64_t>(value->GetIntegerValue(), INT32_MIN, INT32_MAX));
+  const bool flag = value->GetBooleanValue();
+  // clang-format off
+  switch (key) {
+    case LW: return m_state.SetLineWidth(number);
+    case LC: if (PDF::IsLineStyle(integer)) m_state.SetLineCap(integer); return;
+    case LJ: if (PDF::IsLineStyle(integer)) m_state.SetLineJoin(integer); return;
+    case ML: return m_state.SetMiterLimit(number);
+    case D: return SetDashParameter(value);
+    case RI: return m_state.SetRenderingIntent(value->GetName());
+    case OP: return m_state.SetStrokeOverprint(flag);
+    case OPM: return m_state.SetOverprintMode(integer);
+    case HT: return ReportUnlessDefault(value, "half tone");
+    case FL: return m_state.SetFlatness(number);
+    case SM: return m_state.SetSmoothness(number);
+    case SA: return m_state.SetStrokeAdjustment(flag);
+    case BM: return m_state.SetBlendMode(value);
+    case SMask: return SetExtGStateSoftMask(value);
+    case CA: return m_state.SetStrokeAlpha(number);
+    case ca: return m_state.SetFillAlpha(number);
+    case AIS: return m_state.SetAlphaIsShape(flag);
+    case TK: return m_state.SetTextKnockout(flag);
+    default: return;
+  }
+  // clang-format on
+}
+
+void CContentStreamParser::SetDashParameter(const PDF::CObjectPtr& value) {
+  if (!value->IsArray() || value->GetSize() != 2) return;
+  const PDF::CObjectPtr lengths = value[0];
+  double* dash = m_state.SetDash(lengths->IsArray() ? lengths->GetSize() : -1, value[1]->GetRealValue());
+  for (int i = 0; dash && i < lengths->GetSize(); ++i) dash[i] = lengths[i]->GetRealValue();
+}
+
+void CContentStreamParser::ReportUnlessDefault(const PDF::CObjectPtr& value, const char* feature) {
+  if (value && !PDF::EqualsName(value, "Default")) Report(PDF::kFeatureNotImplemented, "feature", feature);
 }
 
 bool CContentStreamParser::SetExtGStateFont(const PDF::CObjectPtr& value) {

@@ -1,6 +1,4 @@
 // The interpreter's operators for the graphics state, paths and colours.
-#include <cmath>
-
 #include "bse/trace.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
@@ -11,38 +9,40 @@
 namespace PDFDOC {
 namespace {
 
-constexpr size_t kMaxLevels = 99;
-
-bool IsShadingPattern(const CPaintParameters& paint) {
-  return paint.pattern && paint.pattern["PatternType"]->GetIntegerValue() == 2;
-}
+// More levels are a fault of the content, but are kept so that the page comes out right; the deepest are only counted.
+constexpr size_t kAllowedLevels = 99, kSavedLevels = 2048;
+constexpr int kMaxVertices = 8'000'000;  // of one path; more are left out
 
 }  // namespace
 
 void CContentStreamParser::SaveState() {
-  if (m_depth == kMaxLevels) {
+  const size_t level = m_depth++;
+  if (level == kAllowedLevels) {
     BSE::Trace("E", "doc pdf", "ERROR: Graphics state stack overflow");
-    Report(0x80410511);
-    return;
+    Report(PDF::kStateStackOverflow);
   }
-  if (m_depth == m_saved.size())
+  if (level >= kSavedLevels) return;
+  if (level == m_saved.size())
     m_saved.push_back(std::make_unique<CGraphicsState>(m_state));
   else
-    *m_saved[m_depth] = m_state;
-  ++m_depth;
+    *m_saved[level] = m_state;
   m_painter->SaveGraphicsState();
 }
 
-bool CContentStreamParser::RestoreState() {
-  if (m_depth == 0) return false;
-  m_state = *m_saved[--m_depth];
-  return true;
+void CContentStreamParser::RestoreState() {
+  if (m_depth == 0) {
+    BSE::Trace("E", "doc pdf", "ERROR: Graphics stack underflow");
+    Report(PDF::kStateStackUnderflow);
+  } else if (--m_depth < kSavedLevels) {
+    m_state.Restore(*m_saved[m_depth]);
+    m_painter->RestoreGraphicsState();
+  }
 }
 
 int CContentStreamParser::SetMatrix() {
-  BSE::CMatrix matrix;
-  if (!GetNumbers(&matrix.a, 6)) return Fail(0x80410503);
-  if (!matrix.IsIdentity()) {
+  double v[6];
+  if (!GetNumbers(v, 6)) return Fail(PDF::kWrongOperandCount);
+  if (const BSE::CMatrix matrix{v[0], v[1], v[2], v[3], v[4], v[5]}; matrix != BSE::CMatrix()) {
     m_state.ConcatSoftMaskMatrix(matrix);
     m_painter->ConcatMatrix(matrix);
   }
@@ -50,99 +50,53 @@ int CContentStreamParser::SetMatrix() {
 }
 
 int CContentStreamParser::SetLineParameter(int op) {
-  if (GetOperandCount() < 1) return Fail(0x80410503);
-  const PDF::COperand& operand = GetOperand(1);
-  const double value = operand.real;
-  const int64_t integer = operand.GetInteger();
-  switch (op) {
-    case PDF::kOp_w:
-      if (value < 0) return FailWithValue(value);
-      m_state.SetLineWidth(value);
-      break;
-    case PDF::kOpM:
-      if (value < 0) return FailWithValue(value);
-      m_state.SetMiterLimit(value);
-      break;
-    case PDF::kOpJ:
-    case PDF::kOp_j:
-      if (integer < 0 || integer > 2) return FailWithValue(value);
-      if (op == PDF::kOpJ)
-        m_state.SetLineCap(static_cast<int>(integer));
-      else
-        m_state.SetLineJoin(static_cast<int>(integer));
-      break;
-    case PDF::kOp_i:
-      if (!(value >= 0 && value <= 100)) return FailWithValue(value);
-      m_state.SetFlatness(value);
-      break;
-    default:
-      if (!operand.IsName()) return Fail(0x80410507);
-      m_state.SetRenderingIntent(operand.text);
-  }
+  const double value = GetOperand(1).real;
+  const int64_t style = GetOperand(1).GetInteger();
+  const bool isStyle = op == PDF::kOpJ || op == PDF::kOp_j;
+  if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::kOp_i && value > PDF::kMaxFlatness))
+    return FailWithValue(value);
+  if (op == PDF::kOp_w)
+    m_state.SetLineWidth(value);
+  else if (op == PDF::kOpM)
+    m_state.SetMiterLimit(value);
+  else if (op == PDF::kOpJ)
+    m_state.SetLineCap(static_cast<int>(style));
+  else if (op == PDF::kOp_j)
+    m_state.SetLineJoin(static_cast<int>(style));
+  else
+    m_state.SetFlatness(value);
   return 1;
 }
 
 int CContentStreamParser::SetDash() {
-  const int count = GetOperandCount();
-  if (count < 1) return Fail(0x80410503);
   const double phase = GetOperand(1).real;
-  if (count == 1) {
+  if (GetOperandCount() == 1) {
     m_state.SetDash(0, phase);
     return 1;
   }
-  const PDF::COperand& end = GetOperand(2);
-  if (end.kind != PDF::kTokenArrayEnd || end.integer >= count) return Fail(0x80410508);
-  const int values = static_cast<int>(end.integer) - 2;
-  double* dash = m_state.SetDash(values, phase);
-  for (int i = 0; i < values; ++i) dash[i] = GetOperand(2 + values - i).real;
+  const auto array = GetArray(2);
+  if (!array) return Fail(PDF::kArrayExpected);
+  double* dash = m_state.SetDash(static_cast<int>(array->size()), phase);
+  for (const PDF::COperand& element : *array) *dash++ = element.real;
   return 2;
 }
 
+int CContentStreamParser::SetRenderingIntent(const char* name) {
+  m_state.SetRenderingIntent(name);
+  return 1;
+}
+
 int CContentStreamParser::ConstructPath(int op) {
-  double v[6];
   if (m_path.IsEmpty() && op != PDF::kOp_m && op != PDF::kOp_re) {
     if (op == PDF::kOp_h) return 0;
-    Report(0x80410514);
-    m_path.MoveTo(0, 0);
-    m_x = m_y = 0;
+    Report(PDF::kMissingPathStart);
+    m_pen.MoveToOrigin(m_path);
   }
-  switch (op) {
-    case PDF::kOp_m:
-    case PDF::kOp_l: {
-      const bool complete = GetNumbers(v, 2);
-      if (complete) m_x = v[0], m_y = v[1];
-      if (op == PDF::kOp_m)
-        m_path.MoveTo(m_x, m_y);
-      else
-        m_path.LineTo(m_x, m_y);
-      return complete ? 2 : Fail(0x80410503);
-    }
-    case PDF::kOp_h:
-      m_path.ClosePath();
-      return 0;
-    case PDF::kOp_re: {
-      const bool complete = GetNumbers(v, 4);
-      if (complete) m_x = v[0], m_y = v[1];
-      m_path.AddRect(m_x, m_y, complete ? v[2] : 0, complete ? v[3] : 0);
-      return complete ? 4 : Fail(0x80410503);
-    }
-    default: {
-      const int count = op == PDF::kOp_c ? 6 : 4;
-      if (!GetNumbers(v, count)) {
-        m_path.Bezier3To(m_x, m_y, m_x, m_y, m_x, m_y);
-        return Fail(0x80410503);
-      }
-      const double x = v[count - 2], y = v[count - 1];
-      if (op == PDF::kOp_c)
-        m_path.Bezier3To(v[0], v[1], v[2], v[3], x, y);
-      else if (op == PDF::kOp_v)
-        m_path.Bezier3To(m_x, m_y, v[0], v[1], x, y);
-      else
-        m_path.Bezier3To(v[0], v[1], x, y, x, y);
-      m_x = x, m_y = y;
-      return count;
-    }
-  }
+  double values[PDF::CPathPen::kMaxOperands];
+  const int count = PDF::CPathPen::GetOperandCount(op);
+  if (!GetNumbers(values, count)) return Fail(PDF::kWrongOperandCount);
+  if (m_path.GetVertexCount() < kMaxVertices) m_pen.Draw(op, values, m_path);
+  return count;
 }
 
 const CPaintParameters& CContentStreamParser::GetPaint(bool stroke, bool wanted) const {
@@ -158,12 +112,17 @@ const CLineParameters& CContentStreamParser::GetLine(bool wanted) const {
 }
 
 double CContentStreamParser::GetSmoothness(const CPaintParameters& fill, const CPaintParameters& stroke) const {
-  return IsShadingPattern(fill) || IsShadingPattern(stroke) ? m_state.GetSmoothness() : -1.0;
+  return PDF::IsShadingPattern(fill.pattern) || PDF::IsShadingPattern(stroke.pattern) ? m_state.GetSmoothness() : -1.0;
 }
 
-int CContentStreamParser::PaintPath(bool fill, bool stroke, bool evenOdd, bool close) {
-  if (close) m_path.ClosePath();
-  if (!IsVisible()) fill = stroke = false;  // the path still clips
+// A hidden path is not painted, but still clips.
+int CContentStreamParser::PaintPath(int op) {
+  using namespace PDF;
+  const bool both = op == kOpB || op == kOpBStar || op == kOp_b || op == kOp_bStar;
+  const bool fill = IsVisible() && (both || op == kOp_f || op == kOpF || op == kOp_fStar);
+  const bool stroke = IsVisible() && (both || op == kOpS || op == kOp_s);
+  const bool evenOdd = op == kOp_fStar || op == kOpBStar || op == kOp_bStar;
+  if (op == kOp_s || op == kOp_b || op == kOp_bStar) m_path.ClosePath();
   const CPaintParameters &fillPaint = GetPaint(false, fill), &strokePaint = GetPaint(true, stroke);
   m_painter->PaintPath(m_resources, m_path, fillPaint, evenOdd, strokePaint, m_state.GetFlatness(),
                        GetSmoothness(fillPaint, strokePaint), GetLine(stroke), m_clip, m_evenOddClip,
@@ -173,11 +132,31 @@ int CContentStreamParser::PaintPath(bool fill, bool stroke, bool evenOdd, bool c
   return 0;
 }
 
+int CContentStreamParser::SetColor(int op) {
+  using namespace PDF;
+  switch (op) {
+    case kOpCS:
+    case kOp_cs:
+      return SetColorSpace(op == kOpCS);
+    case kOpG:
+    case kOp_g:
+      return SetDeviceColor(op == kOpG, DOC::kDeviceGray, 1);
+    case kOpRG:
+    case kOp_rg:
+      return SetDeviceColor(op == kOpRG, DOC::kDeviceRGB, 3);
+    case kOpK:
+    case kOp_k:
+      return SetDeviceColor(op == kOpK, DOC::kDeviceCMYK, 4);
+    default:
+      return SetColorInSpace(op == kOpSC || op == kOpSCN, op == kOpSCN || op == kOp_scn);
+  }
+}
+
 int CContentStreamParser::SetColorSpace(bool stroke) {
   const char* name = GetNameOperand();
-  if (!name) return Fail(GetOperandCount() ? 0x80410507 : 0x80410503);
+  if (!name) return Fail(GetOperandCount() ? PDF::kNameExpected : PDF::kWrongOperandCount);
   PDF::CColorSpace* space = m_resources.GetColorSpace(m_document, name);
-  if (!space) return FailWithName(0x8041050C, name);
+  if (!space) return FailWithName(PDF::kUnknownColorSpace, name);
   if (stroke)
     m_state.SetStrokeColorSpace(space);
   else
@@ -187,29 +166,29 @@ int CContentStreamParser::SetColorSpace(bool stroke) {
 
 int CContentStreamParser::SetDeviceColor(bool stroke, int kind, int count) {
   double components[4];
-  if (!GetNumbers(components, count)) return Fail(0x80410503);
+  if (!GetNumbers(components, count)) return Fail(PDF::kWrongOperandCount);
   m_state.SetColor(stroke, m_document->GetStandardColorSpace(kind), components, count);
   return count;
 }
 
-int CContentStreamParser::SetColor(bool stroke, bool patterns) {
-  if (GetOperandCount() == 0) return Fail(0x80410503);
+int CContentStreamParser::SetColorInSpace(bool stroke, bool patterns) {
+  if (GetOperandCount() == 0) return Fail(PDF::kWrongOperandCount);
   PDF::CObjectPtr pattern;
   const char* name = patterns ? GetNameOperand() : nullptr;
   if (name) {
     pattern = m_resources.GetPattern(name);
-    if (!pattern && !stroke) return FailWithName(0x8041050E, name);
+    if (!pattern && !stroke) return FailWithName(PDF::kUnknownPattern, name);
   }
-  const bool onlyName = name && pattern["PaintType"]->GetIntegerValue() != 2;
+  const bool onlyName = name && !PDF::IsUncoloredPattern(pattern);
   DOC::CColor* color =
       stroke ? m_state.SetStrokePattern(std::move(pattern)) : m_state.SetFillPattern(std::move(pattern));
-  if (!color) return Fail(0x80410503);
+  if (!color) return Fail(PDF::kWrongOperandCount);
   if (onlyName) {
     color->Clear();
     return 1;
   }
   const int count = color->GetCount(), skip = name ? 1 : 0;
-  if (GetOperandCount() < count + skip) return Fail(0x80410503);
+  if (GetOperandCount() < count + skip) return Fail(PDF::kWrongOperandCount);
   for (int i = 0; i < count; ++i) color->Set(i, GetOperand(count - i + skip).real);
   return count + skip;
 }

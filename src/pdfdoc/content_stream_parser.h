@@ -10,6 +10,9 @@
 
 #include "bse/path.h"
 #include "pdf/content/content_parser_base.h"
+#include "pdf/content/marked_content_stack.h"
+#include "pdf/content/parameter_names.h"
+#include "pdf/content/path_pen.h"
 #include "pdfdoc/graphics_state.h"
 
 namespace PDF {
@@ -52,40 +55,46 @@ protected:
   int ProcessOperator(int op) override;
 
 private:
-  bool Prepare(IGraphicsOperators& painter, unsigned options);
-  int Dispatch(int op);
+  int SetGeneralState(int op);
   // Report a fault that ends the content; all answer -1.
-  int Fail(unsigned code);
-  int FailWithName(unsigned code, const char* name);
+  int Fail(PDF::EContentError code);
+  int FailWithName(PDF::EContentError code, const char* name);
   int FailWithValue(double value);
   // The last operand when it is a name, else null.
   const char* GetNameOperand() const;
-  bool IsVisible() const { return m_hiddenLevel == 0; }
+  // Carries out an operator that takes a name.
+  int CallWithName(int (CContentStreamParser::*operation)(const char* name));
+  bool IsVisible() const { return m_marks.IsVisible(); }
 
   // Graphics state, paths and colours (content_painting.cpp).
   void SaveState();
-  bool RestoreState();
+  void RestoreState();
   int SetMatrix();
   int SetLineParameter(int op);
   int SetDash();
+  int SetRenderingIntent(const char* name);
   int ConstructPath(int op);
-  int PaintPath(bool fill, bool stroke, bool evenOdd, bool close);
+  int PaintPath(int op);
+  int SetColor(int op);
   int SetColorSpace(bool stroke);
   int SetDeviceColor(bool stroke, int kind, int count);
-  int SetColor(bool stroke, bool patterns);
+  int SetColorInSpace(bool stroke, bool patterns);
   // What paints: the state's paint, black in uncoloured content, or nothing.
   const CPaintParameters& GetPaint(bool stroke, bool wanted) const;
   const CLineParameters& GetLine(bool wanted) const;
   double GetSmoothness(const CPaintParameters& fill, const CPaintParameters& stroke) const;
 
   // Parameter dictionaries (content_ext_gstate.cpp).
-  int SetExtGState();
+  int SetExtGState(const char* name);
+  void SetParameter(PDF::EStateKey key, const PDF::CObjectPtr& value);
+  void SetDashParameter(const PDF::CObjectPtr& value);
   bool SetExtGStateFont(const PDF::CObjectPtr& value);
   void SetExtGStateSoftMask(const PDF::CObjectPtr& value);
   void SetTransferFunction(const PDF::CObjectPtr& value);
-  void ReportUnsupported(const char* feature);
+  void ReportUnlessDefault(const PDF::CObjectPtr& value, const char* feature);
 
   // Text (content_text.cpp).
+  int DelimitText(int op);
   void BeginText();
   void EndText();
   int SetTextParameter(int op);
@@ -94,15 +103,16 @@ private:
   void MoveLine(double x, double y);
   int ShowText(int op);
   void Show(const PDF::COperand* elements, int count);
+  void PaintText(const PDF::COperand* elements, int count);
 
   // XObjects, images, shadings, marked content (content_objects.cpp).
-  int PaintXObject();
+  int PaintXObject(const char* name);
+  bool IsHidden(const PDF::CObjectPtr& layer) const;
   void PaintForm(const PDF::CObjectPtr& form);
   void PaintImage(PDF::CImage& image, bool inlineImage);
   int PaintInlineImage();
-  int PaintShading();
-  int BeginMarkedContent(bool properties, bool point);
-  void EndMarkedContent();
+  int PaintShading(const char* name);
+  int MarkContent(int op);
 
   PDF::CResources& m_resources;
   IGraphicsOperators* m_painter = nullptr;
@@ -111,7 +121,7 @@ private:
   CGraphicsState m_start;  // the state of every run's beginning
   CGraphicsState m_state;
   std::vector<std::unique_ptr<CGraphicsState>> m_saved;  // levels are kept for the next q
-  size_t m_depth = 0;
+  size_t m_depth = 0;                                    // open q, also those too deep to be saved
   CPaintParameters m_uncoloredPaint;
   std::unique_ptr<CGraphicsState> m_freshState;
   bool m_colored;
@@ -121,13 +131,12 @@ private:
   BSE::CMatrix m_textLineMatrix;
 
   BSE::CPath m_path;
-  double m_x = 0.0, m_y = 0.0;  // current point
+  PDF::CPathPen m_pen;
   bool m_clip = false;
   bool m_evenOddClip = false;
 
-  size_t m_markedLevel = 0;  // open marked-content sections
-  size_t m_hiddenLevel = 0;  // the outermost of them that is hidden; 0 for none
-  bool m_ending = false;     // the end has been reached and the closing operators are being made up
+  PDF::CMarkedContentStack m_marks;
+  bool m_ending = false;  // the end has been reached and the closing operators are being made up
 };
 
 }  // namespace PDFDOC

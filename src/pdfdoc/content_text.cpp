@@ -1,4 +1,6 @@
 // The interpreter's operators for text.
+#include <utility>
+
 #include "font/font.h"
 #include "pdf/content/text_advance.h"
 #include "pdf/document/document.h"
@@ -7,19 +9,33 @@
 #include "pdfdoc/graphics_operators.h"
 
 namespace PDFDOC {
+namespace {
+
+// Of a text rendering mode: the lower two bits say what is painted, the third whether the text clips.
+constexpr int kFillMode = 0, kStrokeMode = 1, kFillAndStrokeMode = 2, kInvisibleMode = 3, kPaintingBits = 3,
+              kClipBit = 4;
+constexpr int kType3Font = -1;
+constexpr int kVersion2 = 0x2000;
+
+}  // namespace
+
+// A stray "ET" does nothing.
+int CContentStreamParser::DelimitText(int op) {
+  if (op == PDF::kOpBT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
+  op == PDF::kOpBT ? BeginText() : EndText();
+  return 0;
+}
 
 void CContentStreamParser::BeginText() {
-  m_inText = true;
-  m_painter->BeginText(m_state.GetTextKnockout());
+  if (!std::exchange(m_inText, true)) m_painter->BeginText(m_state.GetTextKnockout());
 }
 
 void CContentStreamParser::EndText() {
-  m_inText = false;
-  m_painter->EndText();
+  if (std::exchange(m_inText, false)) m_painter->EndText();
 }
 
 int CContentStreamParser::SetTextParameter(int op) {
-  if (GetOperandCount() < 1) return Fail(0x80410503);
+  if (GetOperandCount() < 1) return Fail(PDF::kWrongOperandCount);
   const double value = GetOperand(1).real;
   switch (op) {
     case PDF::kOpTc:
@@ -39,7 +55,7 @@ int CContentStreamParser::SetTextParameter(int op) {
       break;
     default: {
       const int64_t mode = GetOperand(1).GetInteger();
-      if (mode < 0 || mode > 7) return FailWithValue(value);
+      if (!PDF::IsTextRenderingMode(mode)) return FailWithValue(value);
       m_state.SetRenderMode(static_cast<int>(mode));
     }
   }
@@ -47,9 +63,9 @@ int CContentStreamParser::SetTextParameter(int op) {
 }
 
 int CContentStreamParser::SetFont() {
-  if (GetOperandCount() < 2) return Fail(0x80410503);
+  if (GetOperandCount() < 2) return Fail(PDF::kWrongOperandCount);
   const PDF::COperand& name = GetOperand(2);
-  if (!name.IsName()) return Fail(0x80410507);
+  if (!name.IsName()) return Fail(PDF::kNameExpected);
   PDF::CFont* font = m_resources.GetFont(m_document, name.text);
   if (!font && name.length > 0)
     if (PDF::CObjectPtr entry = m_document->GetCatalog()["AcroForm"]["DR"]["Font"][name.text])
@@ -70,28 +86,28 @@ int CContentStreamParser::MoveText(int op) {
     return 0;
   }
   const int count = op == PDF::kOpTm ? 6 : 2;
-  BSE::CMatrix values;
-  if (!GetNumbers(&values.a, count)) return Fail(0x80410503);
+  double v[6];
+  if (!GetNumbers(v, count)) return Fail(PDF::kWrongOperandCount);
   if (op == PDF::kOpTm) {
-    m_textMatrix = m_textLineMatrix = values;
+    m_textMatrix = m_textLineMatrix = {v[0], v[1], v[2], v[3], v[4], v[5]};
   } else {
-    if (op == PDF::kOpTD) m_state.SetLeading(-values.b);
-    MoveLine(values.a, values.b);
+    if (op == PDF::kOpTD) m_state.SetLeading(-v[1]);
+    MoveLine(v[0], v[1]);
   }
   return count;
 }
 
 int CContentStreamParser::ShowText(int op) {
   const int count = GetOperandCount();
-  if (count < (op == PDF::kOpNextLineShowSpaced ? 3 : 1)) return Fail(0x80410503);
+  if (count < (op == PDF::kOpNextLineShowSpaced ? 3 : 1)) return Fail(PDF::kWrongOperandCount);
   const PDF::COperand& top = GetOperand(1);
   if (op == PDF::kOpTJ) {
-    if (top.kind != PDF::kTokenArrayEnd || top.integer > count) return Fail(0x80410508);
-    const int elements = static_cast<int>(top.integer) - 2;
-    if (elements > 0) Show(&GetOperand(elements + 1), elements);
+    const auto elements = GetArray(1);
+    if (!elements) return Fail(PDF::kArrayExpected);
+    if (!elements->empty()) Show(elements->data(), static_cast<int>(elements->size()));
     return 1;
   }
-  if (!top.IsString()) return Fail(0x80410506);
+  if (!top.IsString()) return Fail(PDF::kStringExpected);
   if (op == PDF::kOpNextLineShowSpaced) {
     m_state.SetWordSpacing(GetOperand(3).real);
     m_state.SetCharSpacing(GetOperand(2).real);
@@ -101,17 +117,25 @@ int CContentStreamParser::ShowText(int op) {
   return op == PDF::kOpNextLineShowSpaced ? 3 : 1;
 }
 
+// Hidden text takes its room too: what follows it stands where it does when the layer is shown.
 void CContentStreamParser::Show(const PDF::COperand* elements, int count) {
-  if (!IsVisible() || !m_state.HasUsableFont()) return;
+  if (!m_state.HasUsableFont()) return;
+  if (IsVisible()) PaintText(elements, count);
   const CTextParameters& text = m_state.GetText();
-  const int mode = m_state.GetRenderMode();
-  const bool type3 = text.font->GetFontType() == -1;
-  bool fill = mode == 0 || mode == 2 || mode == 4 || mode == 6;
-  bool stroke = mode == 1 || mode == 2 || mode == 5 || mode == 6;
-  bool clip = mode >= 4;
+  PDF::AdvanceText(m_textMatrix, *text.font,
+                   {text.fontSize, text.charSpacing, text.wordSpacing, text.horizontalScaling}, elements, count);
+}
+
+void CContentStreamParser::PaintText(const PDF::COperand* elements, int count) {
+  const CTextParameters& text = m_state.GetText();
+  const int mode = m_state.GetRenderMode(), painting = mode & kPaintingBits;
+  const bool type3 = text.font->GetFontType() == kType3Font;
+  bool fill = painting == kFillMode || painting == kFillAndStrokeMode;
+  bool stroke = painting == kStrokeMode || painting == kFillAndStrokeMode;
+  bool clip = mode & kClipBit;
   if (type3) {
     // Glyph procedures paint as they like; only invisible text stays away.
-    fill = mode != 3 && !(mode == 7 && m_document->GetVersion().GetCode() >= 0x2000);
+    fill = painting != kInvisibleMode || (clip && m_document->GetVersion().GetCode() < kVersion2);
     stroke = clip = false;
   }
   const CGraphicsState* state = &m_state;
@@ -125,8 +149,6 @@ void CContentStreamParser::Show(const PDF::COperand* elements, int count) {
   m_painter->ShowText(m_resources, *state, elements, count, m_textMatrix, m_state.GetFlatness(),
                       GetSmoothness(fillPaint, strokePaint), text, fillPaint, strokePaint, GetLine(stroke), clip,
                       m_state.GetRendering());
-  const PDF::CTextSpacing spacing = {text.fontSize, text.charSpacing, text.wordSpacing, text.horizontalScaling};
-  PDF::AdvanceText(m_textMatrix, *text.font, spacing, elements, count);
 }
 
 }  // namespace PDFDOC

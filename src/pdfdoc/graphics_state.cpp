@@ -1,27 +1,14 @@
 #include "pdfdoc/graphics_state.h"
 
 #include <algorithm>
-#include <cstring>
-#include <iterator>
 
 #include "bse/trace.h"
 #include "pdf/color/color_space.h"
+#include "pdf/content/parameter_names.h"
 #include "pdf/document/document.h"
 
 namespace PDFDOC {
 namespace {
-
-constexpr const char* kIntents[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
-constexpr const char* kBlendModes[] = {"Normal",     "Multiply",   "Screen",    "Overlay",   "Darken",     "Lighten",
-                                       "ColorDodge", "ColorBurn",  "HardLight", "SoftLight", "Difference", "Exclusion",
-                                       "Hue",        "Saturation", "Color",     "Luminosity"};
-
-template <size_t N>
-int Find(const char* const (&names)[N], const char* name) {
-  for (size_t i = 0; name && i < N; ++i)
-    if (!std::strcmp(names[i], name)) return static_cast<int>(i);
-  return -1;
-}
 
 DOC::CColor* SetPattern(CPaintParameters& paint, PDF::CObjectPtr pattern) {
   if (!paint.colorSpace) return nullptr;
@@ -60,63 +47,27 @@ DOC::CColor GetInitialColor(const PDF::CColorSpace* space) {
 }
 
 void CGraphicsState::Reset(PDF::CDocument* document, uint32_t groups) {
-  Set(groups);
-  auto has = [groups](uint32_t group) { return (groups & group) != 0; };
-  const CLineParameters line;
-  const CTextParameters text;
-  PDF::CColorSpace* gray = has(kFillColorSpace | kStrokeColorSpace) && document
-                               ? document->GetStandardColorSpace(DOC::kDeviceGray)
-                               : nullptr;
-  if (has(kFlatness)) m_flatness = 1.0;
-  if (has(kIntent)) m_rendering.intent = DOC::kRelativeColorimetric;
-  if (has(kBlendMode)) m_rendering.blendMode = kNormal;
-  if (has(kSmoothness)) m_smoothness = -1.0;
-  if (has(kFillColorSpace)) m_fill.colorSpace = gray;
-  if (has(kFillColor)) m_fill.pattern = nullptr, m_fill.color = GetInitialColor(m_fill.colorSpace);
-  if (has(kFillAlpha)) m_fill.alpha = 1.0;
-  if (has(kFillOverprint)) m_fill.overprint = false;
-  if (has(kStrokeColorSpace)) m_stroke.colorSpace = gray;
-  if (has(kStrokeColor)) m_stroke.pattern = nullptr, m_stroke.color = GetInitialColor(m_stroke.colorSpace);
-  if (has(kStrokeAlpha)) m_stroke.alpha = 1.0;
-  if (has(kStrokeOverprint)) m_stroke.overprint = false;
-  if (has(kLineWidth)) m_line.width = line.width;
-  if (has(kLineCap)) m_line.cap = line.cap;
-  if (has(kLineJoin)) m_line.join = line.join;
-  if (has(kMiterLimit)) m_line.miterLimit = line.miterLimit;
-  if (has(kDash)) m_line.dash.clear(), m_line.dashPhase = 0.0;
-  if (has(kStrokeAdjustment)) m_line.strokeAdjustment = false;
-  if (has(kCharSpacing)) m_text.charSpacing = text.charSpacing;
-  if (has(kWordSpacing)) m_text.wordSpacing = text.wordSpacing;
-  if (has(kHorizontalScaling)) m_text.horizontalScaling = text.horizontalScaling;
-  if (has(kLeading)) m_leading = 0.0;
-  if (has(kFont)) m_text.font = nullptr;
-  if (has(kFontSize)) m_text.fontSize = 0.0;
-  if (has(kRenderMode)) m_renderMode = 0;
-  if (has(kTextRise)) m_text.rise = 0.0;
-  if (has(kTextKnockout)) m_textKnockout = true;
-  if (has(kOverprintMode)) m_rendering.overprintMode = 0;
-  if (has(kAlphaIsShape)) m_rendering.alphaIsShape = false;
-  if (has(kSoftMask)) m_rendering.softMask = nullptr, m_rendering.softMaskMatrix = BSE::CMatrix();
-  if (has(kTransfer)) m_rendering.transferFunctions = {};
+  CGraphicsState defaults;
+  SetSpace(defaults.m_fill, document ? document->GetStandardColorSpace(DOC::kDeviceGray) : nullptr);
+  defaults.m_stroke = defaults.m_fill;
+  if (!(groups & kFillColorSpace)) SetSpace(defaults.m_fill, m_fill.colorSpace);
+  if (!(groups & kStrokeColorSpace)) SetSpace(defaults.m_stroke, m_stroke.colorSpace);
+  defaults.Set(groups);
+  MergeFrom(defaults);
 }
 
 void CGraphicsState::SetRenderingIntent(const char* name) {
   Set(kIntent);
-  int intent = Find(kIntents, name);
+  const int intent = PDF::FindRenderingIntent(name);
   if (intent < 0) BSE::Trace("E", "cnv graphics state", "Invalid rendering intent '%s'", name ? name : "(null)");
   m_rendering.intent = intent < 0 ? DOC::kRelativeColorimetric : static_cast<DOC::ERenderingIntent>(intent);
 }
 
 bool CGraphicsState::SetBlendMode(const char* name) {
-  SetBlendMode(kNormal);
-  if (name && !std::strcmp(name, "Compatible")) return true;
-  int mode = Find(kBlendModes, name);
-  if (mode < 0) {
-    BSE::Trace("E", "cnv graphics state", "Invalid blend mode '%s'", name ? name : "(null)");
-    return false;
-  }
-  SetBlendMode(static_cast<EBlendMode>(mode));
-  return true;
+  const int mode = PDF::FindBlendMode(name);
+  if (mode < 0) BSE::Trace("E", "cnv graphics state", "Invalid blend mode '%s'", name ? name : "(null)");
+  SetBlendMode(mode < 0 ? kNormal : static_cast<EBlendMode>(mode));
+  return mode >= 0;
 }
 
 void CGraphicsState::SetBlendMode(const PDF::CObjectPtr& object) {

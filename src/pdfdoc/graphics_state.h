@@ -203,6 +203,12 @@ public:
   uint32_t GetUsedMask() const { return m_used; }
   // Makes every parameter count as inherited again.
   void ClearSetMask() { m_set = 0; }
+  // Goes back to a saved record; what has been used since stays noted.
+  void Restore(const CGraphicsState& saved) {
+    const uint32_t used = m_used;
+    *this = saved;
+    m_used |= used;
+  }
   // Takes over the groups that the other record has set.
   void MergeFrom(const CGraphicsState& other);
 

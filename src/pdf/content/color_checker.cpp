@@ -1,5 +1,6 @@
 #include "pdf/content/color_checker.h"
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -17,19 +18,80 @@ struct CVerdict : BSE::CObject {
   bool hasColor;
 };
 
-bool Differ(const double* v) { return v[0] != v[1] || v[0] != v[2]; }
+// Palettes and tints are judged by the colours that they stand for. No colour engine is asked: it would make unequal
+// inks of any grey.
+bool StandsForOthers(const CColorSpace& space) {
+  const DOC::EColorFamily family = space.GetFamily();
+  return family == DOC::kIndexed || family == DOC::kSeparation || family == DOC::kDeviceN;
+}
 
-bool Differ(const unsigned char* samples, int count, int size) {
-  for (int i = 0; i < count; ++i, samples += size)
-    if (samples[0] != samples[1] || samples[0] != samples[2]) return true;
+bool IsLab(const CColorSpace& space) {
+  return (space.GetFamily() == DOC::kICCBased && space.GetAlternateColorSpace() ? *space.GetAlternateColorSpace()
+                                                                                : space)
+             .GetFamily() == DOC::kLab;
+}
+
+// CMYK with equal C, M and Y counts as grey.
+template <class T>
+bool Differ(const T* components) {
+  return components[0] != components[1] || components[0] != components[2];
+}
+
+bool HasColoredLab(const CColorSpace& space, const unsigned char* samples, int count) {
+  const auto ranges = space.GetRanges();
+  auto isColored = [&](int i, int sample) {
+    const double step = (ranges[2 * i + 1] - ranges[2 * i]) / 255;
+    return std::abs(ranges[2 * i] + sample * step) > 0.75 * std::abs(step);  // 0 may lie between two samples
+  };
+  for (; count > 0; --count, samples += 3)
+    if (isColored(1, samples[1]) || isColored(2, samples[2])) return true;
   return false;
 }
 
-// The family of the space that a space stands on or stands in for; -1 without one.
-int GetFamilyBelow(const DOC::CColorSpace& space) {
-  const DOC::CColorSpace* below = space.GetBaseColorSpace();
-  if (!below) below = space.GetAlternateColorSpace();
-  return below ? below->GetFamily() : -1;
+bool HasColoredSamples(CColorSpace& space, const unsigned char* samples, int count) {
+  if (StandsForOthers(space)) {
+    CColorSpace* below = space.GetBaseColorSpace() ? space.GetBaseColorSpace() : space.GetAlternateColorSpace();
+    if (!below) return false;
+    std::vector<unsigned char> row(size_t(count) * below->GetNumberOfComponents());
+    return space.CopySamples(samples, row.data(), count) && HasColoredSamples(*below, row.data(), count);
+  }
+  if (IsLab(space)) return HasColoredLab(space, samples, count);
+  const int components = space.GetNumberOfComponents();
+  for (; components >= 3 && count > 0; --count, samples += components)
+    if (Differ(samples)) return true;
+  return false;
+}
+
+bool HasColoredSamples(CColorSpace& space, CImage& image) {
+  const int width = image.GetWidth();
+  const int64_t bytes = image.GetBytesPerRow();
+  if (width <= 0 || bytes < int64_t(width) * space.GetNumberOfComponents() || space.GetFamily() == DOC::kPattern)
+    return false;
+  if (space.GetNumberOfComponents() == 1 && !StandsForOthers(space)) return false;
+  BSE::IStream* samples = image.GetSampleStream();
+  if (!samples || !samples->Rewind()) return false;
+  // With 8 bits rows have no padding, so pieces need not be rows: a width from the file must not size a buffer.
+  constexpr int64_t piece = 4096;
+  const size_t size = space.GetNumberOfComponents();
+  std::vector<unsigned char> pixels(piece * size);
+  for (int64_t left = int64_t(width) * image.GetHeight(); left > 0; left -= piece) {
+    const size_t read = samples->ReadBlock(pixels.data(), std::min(left, piece) * size) / size;
+    if (read == 0) break;
+    if (HasColoredSamples(space, pixels.data(), static_cast<int>(read))) return true;
+  }
+  return false;
+}
+
+bool IsColored(CColorSpace& space, const DOC::CColor& color) {
+  if (space.GetFamily() == DOC::kPattern)
+    return color.IsSet() && space.GetBaseColorSpace() && IsColored(*space.GetBaseColorSpace(), color);
+  if (StandsForOthers(space)) {
+    unsigned char samples[DOC::CColor::kMaxComponents];
+    space.GetSamples(color.GetComponents(), samples);
+    return HasColoredSamples(space, samples, 1);
+  }
+  if (IsLab(space)) return color[1] != 0 || color[2] != 0;
+  return color.GetCount() >= 3 && Differ(color.GetComponents());
 }
 
 }  // namespace
@@ -54,51 +116,26 @@ void CColorChecker::OnSetFillColor(const DOC::CColor& color, const char* pattern
   CheckColor(m_state.fillSpace, color, m_state.fillPattern);
 }
 
-bool CColorChecker::IsColored(CColorSpace& space, const DOC::CColor& color) {
-  const double* v = color.GetComponents();
-  switch (space.GetFamily()) {
-    case DOC::kDeviceGray:
-    case DOC::kCalGray:
-      return false;
-    case DOC::kDeviceRGB:
-    case DOC::kDeviceCMYK:
-    case DOC::kCalRGB:
-      return Differ(v);
-    case DOC::kLab:
-      return v[1] != 0 || v[2] != 0;
-    default:
-      break;
-  }
-  double converted[4] = {};
-  const int below = GetFamilyBelow(space);
-  if (below < 0 || below == DOC::kDeviceRGB)
-    space.ToRGB(v, converted);
-  else
-    space.ToCMYK(v, converted);
-  return Differ(converted);
-}
-
 void CColorChecker::CheckColor(CColorSpace* space, const DOC::CColor& color, const CObjectPtr& pattern) {
   if (!space) return;
-  if (color.IsSet() && IsColored(*space, color)) m_hasColor = true;
+  m_hasColor |= IsColored(*space, color);
   if (m_hasColor || space->GetFamily() != DOC::kPattern || !pattern) return;
-  const int64_t type = pattern["PatternType"]->GetIntegerValue();
-  if (type == 2)
+  if (IsShadingPattern(pattern))
     m_hasColor = true;
-  else if (type == 1 && pattern["PaintType"]->GetIntegerValue() == 1)
+  else if (!IsUncoloredPattern(pattern))
     CheckForm(pattern);
 }
 
 void CColorChecker::CheckForm(const CObjectPtr& form) {
   if (form->IsLocked()) return;
-  const CObjectLock lock(form);
+  const CContentParserScope scope(form);
   if (auto parser = ParseForm(form)) m_hasColor |= static_cast<CColorChecker&>(*parser).m_hasColor;
 }
 
 void CColorChecker::OnForm(const char* name) {
   const CObjectPtr form = m_context->resources.GetXObject(name);
   if (form->IsLocked())
-    Report(0x8041080E, "name", name);
+    Report(kFormContainsItself, "name", name);
   else
     CheckForm(form);
 }
@@ -114,10 +151,8 @@ void CColorChecker::OnXObject(const char* name) {
 }
 
 void CColorChecker::OnInlineImage(const CObjectPtr& object) {
-  const char* key = object["CS"] ? "CS" : "ColorSpace";
-  if (const char* name = object[key]->GetName())
-    if (CColorSpace* space = m_context->resources.GetColorSpace(m_document, name))
-      object->AddEntry(key, space->GetObject());
+  if (CColorSpace* space = m_context->resources.GetColorSpace(m_document, object["CS"]->GetName()))
+    object->AddEntry("CS", space->GetObject());
   CImage image(object);
   CheckImage(image);
 }
@@ -132,34 +167,8 @@ void CColorChecker::CheckImage(CImage& image) {
   const int number = image->GetObjNumber();
   const std::string key = "has color " + std::to_string(number);
   CVerdict* verdict = number > 0 ? m_document->FindCached<CVerdict>(CDocument::CachedImages, key) : nullptr;
-  m_hasColor = verdict ? verdict->hasColor : HasColoredSamples(image, *space);
+  m_hasColor = verdict ? verdict->hasColor : HasColoredSamples(*space, image);
   if (number > 0 && !verdict) m_document->Cache(CDocument::CachedImages, key, new CVerdict(m_hasColor));
-}
-
-bool CColorChecker::HasColoredSamples(CImage& image, CColorSpace& space) {
-  const int width = image.GetWidth(), components = space.GetNumberOfComponents(), family = space.GetFamily();
-  const int64_t bytes = image.GetBytesPerRow();
-  BSE::IStream* samples = image.GetSampleStream();
-  if (!samples || width <= 0 || bytes < int64_t(width) * components || family == DOC::kDeviceGray ||
-      family == DOC::kCalGray)
-    return false;
-  samples->Rewind();
-  std::vector<unsigned char> row(bytes), converted(4 * size_t(width));
-  for (int y = image.GetHeight(); y > 0 && samples->ReadBlock(row.data(), bytes) == size_t(bytes); --y) {
-    if (family == DOC::kDeviceRGB || family == DOC::kDeviceCMYK || family == DOC::kCalRGB) {
-      if (Differ(row.data(), width, components)) return true;
-    } else if (family == DOC::kLab) {
-      DOC::CColor color;
-      for (int x = 0; x < width; ++x)
-        if (space.GetColor(&row[3 * x], color) && IsColored(space, color)) return true;
-    } else {
-      const bool inks = GetFamilyBelow(space) == DOC::kDeviceCMYK;
-      const bool done = inks ? space.SamplesToCMYK(row.data(), converted.data(), width)
-                             : space.SamplesToRGB(row.data(), converted.data(), width, DOC::kFormatBGRA);
-      if (done && Differ(converted.data(), width, 4)) return true;
-    }
-  }
-  return false;
 }
 
 bool CDocument::HasColor(int number) {

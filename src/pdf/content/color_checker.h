@@ -33,8 +33,6 @@ protected:
 private:
   void CheckColor(CColorSpace* space, const DOC::CColor& color, const CObjectPtr& pattern);
   void CheckForm(const CObjectPtr& form);
-  static bool IsColored(CColorSpace& space, const DOC::CColor& color);
-  static bool HasColoredSamples(CImage& image, CColorSpace& space);
 
   bool m_hasColor = false;
 };

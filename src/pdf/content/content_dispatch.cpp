@@ -2,28 +2,25 @@
 #include <algorithm>
 #include <cmath>
 
-#include "bse/error.h"
-#include "bse/error_context.h"
 #include "pdf/color/color_space.h"
 #include "pdf/content/content_parser.h"
 #include "pdf/content/inline_image.h"
 #include "pdf/document/document.h"
-#include "pdf/object/error.h"
 
 namespace PDF {
 
 int CContentParser::TooFewOperands() {
-  Report(0x80410503);
+  Report(kWrongOperandCount);
   return kAllOperands;
 }
 
 double CContentParser::CheckNumber(double value) {
   if (!m_checkNumbers) return value;
-  const bool small = m_document && m_document->GetVersion().GetPart() == 1;
-  const double limit = small ? 32767.0 : 2147483647.0;
-  if (std::fabs(value) <= limit + (small ? 1e-8 : value < 0 ? 1.0 : 0.0)) return value;
-  if (IsReported(0x8000)) Report(small ? 0x0041831F : 0x00418320);
-  return value > 0 ? limit : small ? -limit : -limit - 1;
+  const bool small = m_document && m_document->GetVersion().GetPart() == 1;  // the limits of PDF/A-1
+  const double max = small ? INT16_MAX : INT32_MAX, min = small ? -max : INT32_MIN, slack = small ? 1e-8 : 0.0;
+  if (value >= min - slack && value <= max + slack) return value;
+  Report(small ? kNumberAbove15Bits : kNumberAbove31Bits);
+  return value > 0 ? max : min;
 }
 
 bool CContentParser::ReadNumbers(double* values, int count) {
@@ -38,7 +35,7 @@ int CContentParser::CallWithName(void (CContentParser::*operation)(const char*))
   if (GetOperand(1).IsName())
     (this->*operation)(GetOperand(1).text);
   else
-    Report(0x80410507);
+    Report(kNameExpected);
   return 1;
 }
 
@@ -73,7 +70,7 @@ int CContentParser::Dispatch(int op) {
       return IsVisible() ? CallWithName(&CContentParser::OnXObject) : 1;
     case kInlineImage:
       if (op == kOpBI) return ReadInlineImage();
-      Report(0x80410502);
+      Report(kInvalidOperator);
       return 0;
     case kMarkedContent:
       return DispatchMarkedContent(op);
@@ -86,44 +83,14 @@ int CContentParser::Dispatch(int op) {
 }
 
 int CContentParser::DispatchPath(int op) {
-  double v[6];
-  switch (op) {
-    case kOp_m:
-    case kOp_l: {
-      const bool complete = ReadNumbers(v, 2);
-      if (complete) m_x = v[0], m_y = v[1];
-      if (op == kOp_m)
-        OnMoveTo(m_x, m_y);
-      else
-        OnLineTo(m_x, m_y);
-      return complete ? 2 : TooFewOperands();
-    }
-    case kOp_re: {
-      const bool complete = ReadNumbers(v, 4);
-      if (complete) m_x = v[0], m_y = v[1];
-      OnRectangle(m_x, m_y, complete ? v[2] : 0, complete ? v[3] : 0);
-      return complete ? 4 : TooFewOperands();
-    }
-    case kOp_h:
-      OnClosePath();
-      return 0;
-    default: {
-      const int count = op == kOp_c ? 6 : 4;
-      if (!ReadNumbers(v, count)) {
-        OnCurveTo(m_x, m_y, m_x, m_y, m_x, m_y);
-        return TooFewOperands();
-      }
-      const double x = v[count - 2], y = v[count - 1];
-      if (op == kOp_c)
-        OnCurveTo(v[0], v[1], v[2], v[3], x, y);
-      else if (op == kOp_v)
-        OnCurveTo(m_x, m_y, v[0], v[1], x, y);
-      else
-        OnCurveTo(v[0], v[1], x, y, x, y);
-      m_x = x, m_y = y;
-      return count;
-    }
+  double values[CPathPen::kMaxOperands];
+  const int count = CPathPen::GetOperandCount(op);
+  if (!ReadNumbers(values, count)) {
+    m_pen.DrawInPlace(op, CPathCalls{*this});
+    return TooFewOperands();
   }
+  m_pen.Draw(op, values, CPathCalls{*this});
+  return count;
 }
 
 void CContentParser::Paint(void (CContentParser::*paint)()) {
@@ -185,77 +152,56 @@ int CContentParser::DispatchState(int op) {
       return CallWithName(&CContentParser::OnSetExtGState);
     case kOpI:
     case kOp_rl:
-      Report(0x80410502);
+      Report(kInvalidOperator);
       return kAllOperands;
     default:
-      break;
+      if (GetOperandCount() < 1) return TooFewOperands();
+      return op == kOp_d ? DispatchDash() : DispatchLineParameter(op);
   }
-  if (GetOperandCount() < 1) return TooFewOperands();
-  const COperand& operand = GetOperand(1);
-  double value = operand.real;
-  const int64_t integer = operand.GetInteger();
-  switch (op) {
-    case kOp_w:
-    case kOpM:
-      value = CheckNumber(value);
-      if (value < 0) {
-        Report(0x8041050A, "value", value);
-        value = 0;
-      }
-      if (op == kOp_w)
-        OnSetLineWidth(value);
-      else
-        OnSetMiterLimit(value);
-      return 1;
-    case kOpJ:
-    case kOp_j:
-      if (integer < 0 || integer > 2)
-        Report(0x8041050A, "value", integer);
-      else if (op == kOpJ)
-        OnSetLineCap(static_cast<int>(integer));
-      else
-        OnSetLineJoin(static_cast<int>(integer));
-      return 1;
-    case kOp_i:
-      if (!(value >= 0 && value <= 100)) Report(0x8041050A, "value", value);
-      OnSetFlatness(value > 0 ? std::min(value, 100.0) : 0.0);
-      return 1;
-    default:
-      break;
-  }
-  // "d"
-  if (GetOperandCount() == 1) {
-    OnSetDash(nullptr, 0, value);
+}
+
+int CContentParser::DispatchLineParameter(int op) {
+  if (op == kOpJ || op == kOp_j) {
+    if (const int64_t style = GetOperand(1).GetInteger(); !IsLineStyle(style))
+      Report(kValueOutOfRange, "value", style);
+    else if (op == kOpJ)
+      OnSetLineCap(static_cast<int>(style));
+    else
+      OnSetLineJoin(static_cast<int>(style));
     return 1;
   }
-  const COperand& end = GetOperand(2);
-  if (end.kind != kTokenArrayEnd || end.integer >= GetOperandCount()) {
-    Report(0x80410508);
-  } else if (end.integer - 2 > CGraphicsState::kMaxDash) {
-    Report(0x8041050A, "value", end.integer - 2);
+  const double value = op == kOp_i ? GetOperand(1).real : CheckNumber(GetOperand(1).real);
+  const double allowed = std::max(op == kOp_i ? std::min(value, kMaxFlatness) : value, 0.0);
+  if (allowed != value) Report(kValueOutOfRange, "value", value);
+  if (op == kOp_i)
+    OnSetFlatness(allowed);
+  else if (op == kOp_w)
+    OnSetLineWidth(allowed);
+  else
+    OnSetMiterLimit(allowed);
+  return 1;
+}
+
+int CContentParser::DispatchDash() {
+  const double phase = CheckNumber(GetOperand(1).real);
+  if (GetOperandCount() == 1) {
+    OnSetDash(nullptr, 0, phase);
+    return 1;
+  }
+  const auto array = GetArray(2);
+  if (!array) {
+    Report(kArrayExpected);
+  } else if (array->size() > CGraphicsState::kMaxDash) {
+    Report(kValueOutOfRange, "value", int64_t(array->size()));
   } else {
-    const int count = static_cast<int>(end.integer) - 2;
     double dash[CGraphicsState::kMaxDash];
-    for (int i = 0; i < count; ++i) dash[i] = CheckNumber(GetOperand(2 + count - i).real);
-    OnSetDash(dash, count, CheckNumber(value));
+    std::ranges::transform(*array, dash, [this](const COperand& element) { return CheckNumber(element.real); });
+    OnSetDash(dash, static_cast<int>(array->size()), phase);
   }
   return 2;
 }
 
-void CContentParser::SetDeviceColor(bool stroke, const char* space, const double* values, int count) {
-  DOC::CColor color;
-  for (int i = 0; i < count; ++i) color.Add(values[i]);
-  if (stroke) {
-    OnSetStrokeColorSpaceName(space);
-    OnSetStrokeColor(color, nullptr);
-  } else {
-    OnSetFillColorSpaceName(space);
-    OnSetFillColor(color, nullptr);
-  }
-}
-
 int CContentParser::DispatchColor(int op) {
-  double v[4];
   switch (op) {
     case kOpCS:
       return CallWithName(&CContentParser::OnSetStrokeColorSpaceName);
@@ -263,40 +209,46 @@ int CContentParser::DispatchColor(int op) {
       return CallWithName(&CContentParser::OnSetFillColorSpaceName);
     case kOpG:
     case kOp_g:
-      if (!ReadNumbers(v, 1)) return TooFewOperands();
-      SetDeviceColor(op == kOpG, "DeviceGray", v, 1);
-      return 1;
+      return DispatchDeviceColor(op == kOpG, "DeviceGray", 1);
     case kOpRG:
     case kOp_rg:
-      if (!ReadNumbers(v, 3)) return TooFewOperands();
-      SetDeviceColor(op == kOpRG, "DeviceRGB", v, 3);
-      return 3;
+      return DispatchDeviceColor(op == kOpRG, "DeviceRGB", 3);
     case kOpK:
     case kOp_k:
-      if (!ReadNumbers(v, 4)) return TooFewOperands();
-      SetDeviceColor(op == kOpK, "DeviceCMYK", v, 4);
-      return 4;
+      return DispatchDeviceColor(op == kOpK, "DeviceCMYK", 4);
     default:
-      break;
+      return DispatchColorInSpace(op == kOpSC || op == kOpSCN, op == kOpSCN || op == kOp_scn);
   }
-  const bool stroke = op == kOpSC || op == kOpSCN;
+}
+
+int CContentParser::DispatchDeviceColor(bool stroke, const char* space, int count) {
+  DOC::CColor color;
+  color.SetCount(count);
+  if (!ReadNumbers(color.GetComponents(), count)) return TooFewOperands();
+  if (stroke) {
+    OnSetStrokeColorSpaceName(space);
+    OnSetStrokeColor(color, nullptr);
+  } else {
+    OnSetFillColorSpaceName(space);
+    OnSetFillColor(color, nullptr);
+  }
+  return count;
+}
+
+int CContentParser::DispatchColorInSpace(bool stroke, bool patterns) {
   const CColorSpace* space = stroke ? m_state.strokeSpace : m_state.fillSpace;
   if (!space) return TooFewOperands();
-  int count = space->GetNumberOfComponents();
-  const char* pattern = nullptr;
-  if ((op == kOpSCN || op == kOp_scn) && GetOperandCount() > 0 && GetOperand(1).IsName()) {
-    pattern = GetOperand(1).text;
-    if (!m_context || m_context->resources.GetPattern(pattern)["PaintType"]->GetIntegerValue() != 2) count = 0;
-  }
-  const int skip = pattern ? 1 : 0;
-  if (GetOperandCount() < count + skip) return TooFewOperands();
+  const char* pattern = patterns && GetOperandCount() > 0 && GetOperand(1).IsName() ? GetOperand(1).text : nullptr;
+  const bool hasComponents = !pattern || (m_context && IsUncoloredPattern(m_context->resources.GetPattern(pattern)));
+  const int count = hasComponents ? space->GetNumberOfComponents() : 0, items = count + (pattern ? 1 : 0);
+  if (GetOperandCount() < items) return TooFewOperands();
   DOC::CColor color;
-  for (int i = 0; i < count; ++i) color.Add(CheckNumber(GetOperand(count - i + skip).real));
+  for (int i = 0; i < count; ++i) color.Add(CheckNumber(GetOperand(items - i).real));
   if (stroke)
     OnSetStrokeColor(color, pattern);
   else
     OnSetFillColor(color, pattern);
-  return count + skip;
+  return items;
 }
 
 int CContentParser::DispatchText(int op) {
@@ -320,16 +272,18 @@ int CContentParser::DispatchText(int op) {
       if (GetOperand(2).IsName())
         OnSetFont(GetOperand(2).text, CheckNumber(GetOperand(1).real));
       else
-        Report(0x80410507);
+        Report(kNameExpected);
       return 2;
     default:
-      break;
+      return GetOperandCount() < 1 ? TooFewOperands() : DispatchTextParameter(op);
   }
-  if (GetOperandCount() < 1) return TooFewOperands();
+}
+
+int CContentParser::DispatchTextParameter(int op) {
   if (op == kOpTr) {
     const int64_t mode = GetOperand(1).GetInteger();
-    if (mode < 0 || mode > 7)
-      Report(0x8041050A, "value", mode);
+    if (!IsTextRenderingMode(mode))
+      Report(kValueOutOfRange, "value", mode);
     else
       OnSetTextRenderingMode(static_cast<int>(mode));
     return 1;
@@ -348,31 +302,28 @@ int CContentParser::DispatchText(int op) {
   return 1;
 }
 
-int CContentParser::DispatchShowing(int op) {
-  const int operands = GetOperandCount(), needed = op == kOpNextLineShowSpaced ? 3 : 1;
-  if (operands < needed) return TooFewOperands();
-  const COperand& top = GetOperand(1);
-  const bool shows = m_state.font && m_state.fontSize != 0 && IsVisible();
-  if (op == kOpTJ) {
-    if (top.kind != kTokenArrayEnd) {
-      Report(0x80410508);
-      return 1;
-    }
-    int64_t count = top.integer - 2;
-    if (count >= operands) {
-      Report(0x8041050A, "value", count);
-      count = operands - 1;
-    }
-    if (count <= 0 || !shows) return 1;
-    COperand* elements = &GetOperand(static_cast<int>(count) + 1);
-    for (int i = 0; m_checkNumbers && i < count; ++i)
-      if (elements[i].IsNumber()) elements[i].real = CheckNumber(elements[i].real);
-    OnShowTextArray(elements, static_cast<int>(count));
+int CContentParser::DispatchTextArray() {
+  const auto elements = GetArray(1);
+  if (!elements) {
+    if (GetOperand(1).kind == kTokenArrayEnd)
+      Report(kValueOutOfRange, "value", GetOperand(1).integer - 2);
+    else
+      Report(kArrayExpected);
+  } else if (!elements->empty() && ShowsText()) {
+    for (COperand& element : *elements) element.real = CheckNumber(element.real);
+    OnShowTextArray(elements->data(), static_cast<int>(elements->size()));
     m_hasPainted = true;
-    return 1;
   }
+  return 1;
+}
+
+int CContentParser::DispatchShowing(int op) {
+  const int needed = op == kOpNextLineShowSpaced ? 3 : 1;
+  if (GetOperandCount() < needed) return TooFewOperands();
+  if (op == kOpTJ) return DispatchTextArray();
+  const COperand& top = GetOperand(1);
   if (!top.IsString()) {
-    Report(0x80410506);
+    Report(kStringExpected);
     return needed;
   }
   if (op == kOpNextLineShowSpaced) {
@@ -380,7 +331,7 @@ int CContentParser::DispatchShowing(int op) {
     OnSetCharSpacing(CheckNumber(GetOperand(2).real));
   }
   if (op != kOpTj) OnMoveText(0, m_state.negativeLeading);
-  if (shows && top.length > 0) {
+  if (ShowsText() && top.length > 0) {
     OnShowText(top);
     m_hasPainted = true;
   }
@@ -396,7 +347,7 @@ int CContentParser::DispatchMarkedContent(int op) {
   const bool point = op == kOpMP || op == kOpDP;
   auto call = [&](const COperand& tag, const COperand* properties, int count) {
     if (!tag.IsName())
-      Report(0x80410507);
+      Report(kNameExpected);
     else if (point)
       OnMarkedContentPoint(tag.text, properties, count);
     else
@@ -410,7 +361,7 @@ int CContentParser::DispatchMarkedContent(int op) {
   if (operands < 2) return TooFewOperands();
   const COperand& properties = GetOperand(1);
   if (properties.kind != kTokenDictionaryEnd && !properties.IsName()) {
-    Report(0x80410509);
+    Report(kDictionaryExpected);
     return 2;
   }
   const int64_t count = properties.IsName() ? 1 : properties.integer;
@@ -420,16 +371,9 @@ int CContentParser::DispatchMarkedContent(int op) {
 }
 
 int CContentParser::ReadInlineImage() {
-  CResources none;
-  CInlineImageReader reader(m_scanner, m_document, m_context ? m_context->resources : none);
-  if (!reader.ReadDictionary([this](const COperand& token) { return ReadObject(token); })) return 0;
-  if (reader.ReadData(false) == CInlineImageReader::kUndecodable || !IsVisible()) return 0;
-  if (reader.GetActualSize() < reader.GetExpectedSize()) {
-    auto error = new CError(0x80410218);
-    error->SetProperty("l1", reader.GetExpectedSize());
-    error->SetProperty("l2", reader.GetActualSize());
-    BSE::ReportError(GetErrorContext(), error);
-  }
+  CInlineImageReader reader(m_scanner, m_document, m_context ? &m_context->resources : nullptr);
+  if (reader.Read(CInlineImageReader::kAsWritten) == CInlineImageReader::kUnreadable || !IsVisible()) return 0;
+  ReportIfShort(reader);
   if (reader.GetActualSize() > 0) {
     m_hasPainted = true;
     OnInlineImage(reader.GetImage());

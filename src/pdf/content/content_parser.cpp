@@ -1,20 +1,16 @@
 #include "pdf/content/content_parser.h"
 
-#include <algorithm>
-
-#include "bse/error.h"
 #include "bse/error_context.h"
-#include "bse/limits.h"
-#include "bse/trace.h"
+#include "pdf/content/nested_run.h"
 #include "pdf/document/document.h"
-#include "pdf/file/conformance.h"
+#include "pdf/file/file.h"
 #include "pdf/object/error.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 namespace {
 
 constexpr const char* kStateNames[] = {"page description", "path object", "clipping path object", "text object"};
-thread_local int parserDepth = 0;  // forms within forms that are being read
 
 }  // namespace
 
@@ -39,8 +35,8 @@ void CContentParser::SetContext(CParserContext* context) {
 
 bool CContentParser::Parse(CParserContext* context, bool compatibility) {
   if (!context) return false;
-  BSE::CNesting level(parserDepth, 50);
-  if (!level) return false;
+  const CNestedRun run;
+  if (!run) return false;
   SetContext(context);
   InitializeState(false);
   if (m_scanner.IsAtEnd()) return true;
@@ -51,23 +47,11 @@ bool CContentParser::Parse(CParserContext* context, bool compatibility) {
 void CContentParser::InitializeState(bool placePage) {
   Reset();
   m_object = kPage;
-  m_x = m_y = 0;
+  m_pen = {};
+  m_marks = {};
   m_isPathOpen = m_hasTextMatrix = false;
   if (!placePage) return;
-  const double width = m_box.GetWidth(), height = m_box.GetHeight();
-  switch (BSE::NormalizeDegrees(m_rotation)) {
-    case 90:
-      m_state.matrix.Concat({0, -1, 1, 0, 0, width});
-      break;
-    case 180:
-      m_state.matrix.Concat({-1, 0, 0, -1, width, height});
-      break;
-    case 270:
-      m_state.matrix.Concat({0, 1, -1, 0, height, 0});
-      break;
-    default:
-      break;
-  }
+  m_state.matrix.Concat(GetRotationMatrix(m_rotation, m_box));
   m_state.matrix.Concat({1, 0, 0, 1, -m_box.x1, -m_box.y1});
 }
 
@@ -76,11 +60,11 @@ bool CContentParser::RunLoop() {
   do result = ReadOperands();
   while (result != kTokenEnd && result != kTokenInvalid);
   if (m_object == kText) {
-    Report(0x80410513);
+    Report(kMissingEndText);
     OnEndText();
   }
   if (m_isPathOpen) {
-    if (IsReported(0)) Report(0x00410516);
+    Report(kPathNotPainted);
     OnEndPath();
   }
   SetContext(nullptr);
@@ -89,17 +73,26 @@ bool CContentParser::RunLoop() {
 
 int CContentParser::ProcessOperator(int op) { return PutInOrder(op) ? Dispatch(op) : 0; }
 
-void CContentParser::ReportMisplaced(unsigned code, int op) const {
-  if (!IsReported(code & 0x80008000)) return;
+void CContentParser::ReportMisplaced(EContentError code, int op) const {
+  if (!IsReported(code)) return;
   auto error = new CError(code);
   error->SetProperty("op", GetOperatorName(op));
   error->SetProperty("obj", kStateNames[m_object]);
   BSE::ReportError(GetErrorContext(), error);
 }
 
+// For what every reader accepts, but the standard does not.
+void CContentParser::ReportIfValidating(int op) const {
+  if (m_document && m_document->GetFile() && m_document->GetFile()->IsValidating())
+    ReportMisplaced(kMisplacedForConformance, op);
+}
+
 // Answers whether the operator is to be carried out.
 bool CContentParser::PutInOrder(int op) {
   const EOperatorClass kind = GetOperatorClass(op);
+  if (kind == kClipping ? m_object == kPage || m_object == kText
+                        : kind == kPathConstruction && m_object == kClippingPath)
+    ReportIfValidating(op);
   switch (m_object) {
     case kPage:
       return PutInOrderOnPage(op, kind);
@@ -114,19 +107,18 @@ bool CContentParser::PutInOrder(int op) {
 bool CContentParser::BeginPath(int op) {
   if (!m_isPathOpen && op != kOp_m && op != kOp_re) {
     if (op == kOp_h) {
-      Report(0x00418514);
+      Report(kMissingPathStartWarning);
       return false;
     }
-    Report(0x80410514);
-    OnMoveTo(0, 0);
-    m_x = m_y = 0;
+    Report(kMissingPathStart);
+    m_pen.MoveToOrigin(CPathCalls{*this});
   }
   m_isPathOpen = true;
   return true;
 }
 
 void CContentParser::BeginTextImplicitly() {
-  Report(0x80410512);
+  Report(kMissingBeginText);
   OnBeginText();
   if (m_hasTextMatrix) OnSetTextMatrix(m_pendingTextMatrix);
   m_hasTextMatrix = false;
@@ -134,7 +126,7 @@ void CContentParser::BeginTextImplicitly() {
 }
 
 void CContentParser::EndTextImplicitly() {
-  Report(0x80410513);
+  Report(kMissingEndText);
   m_hasTextMatrix = true;
   m_pendingTextMatrix = m_state.textLineMatrix;
   OnEndText();
@@ -146,21 +138,21 @@ bool CContentParser::PutInOrderOnPage(int op, EOperatorClass kind) {
     case kPathConstruction: {
       const bool open = m_isPathOpen;
       if (!BeginPath(op)) return false;
-      if (open) ReportMisplaced(0x8041051A, op);
+      if (open) ReportMisplaced(kMisplacedOperator, op);
       m_object = kPath;
       return true;
     }
     case kPathPainting:
       if (!m_isPathOpen) {
-        if (IsReported(0)) Report(0x00410518);
+        Report(kEmptyPathPainted);
         return false;
       }
-      ReportMisplaced(0x8041051A, op);
+      ReportMisplaced(kMisplacedOperator, op);
       m_isPathOpen = false;
       return true;
     case kTextObject:
       if (op == kOpET) {
-        ReportMisplaced(0x0041851A, op);
+        ReportMisplaced(kMisplacedOperatorWarning, op);
         return false;
       }
       m_hasTextMatrix = false;
@@ -190,7 +182,7 @@ bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
     case kTextObject:
       m_hasTextMatrix = false;
       if (op == kOpET) {
-        ReportMisplaced(0x0041851A, op);
+        ReportMisplaced(kMisplacedOperatorWarning, op);
         return false;
       }
       m_object = kText;
@@ -202,7 +194,7 @@ bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
     case kColorOperator:
       return true;
     default:
-      if (IsReported(0)) Report(0x00410516);
+      Report(kPathNotPainted);
       return true;
   }
 }
@@ -211,15 +203,15 @@ bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
   switch (kind) {
     case kSpecialState: {
       const bool across = op == kOpQ && !m_saved.empty() && m_saved.back().textObject != m_state.textObject;
-      ReportMisplaced(across ? 0x8041051A : 0x0041851A, op);
+      ReportMisplaced(across ? kMisplacedOperator : kMisplacedOperatorWarning, op);
       return true;
     }
     case kPathConstruction:
-      ReportMisplaced(0x8041051A, op);
+      ReportMisplaced(kMisplacedOperator, op);
       return BeginPath(op);
     case kPathPainting:
       if (!m_isPathOpen) {
-        ReportMisplaced(0x8041051A, op);
+        ReportMisplaced(kMisplacedOperator, op);
         return false;
       }
       EndTextImplicitly();
@@ -227,7 +219,7 @@ bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
       return true;
     case kTextObject:
       if (op == kOpBT) {
-        ReportMisplaced(0x0041851A, op);
+        ReportMisplaced(kMisplacedOperatorWarning, op);
         OnSetTextMatrix(BSE::CMatrix());
         return false;
       }

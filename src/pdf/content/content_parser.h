@@ -11,6 +11,9 @@
 
 #include "pdf/content/content_parser_base.h"
 #include "pdf/content/graphics_state.h"
+#include "pdf/content/marked_content_stack.h"
+#include "pdf/content/parameter_names.h"
+#include "pdf/content/path_pen.h"
 #include "pdf/document/resources.h"
 
 namespace PDF {
@@ -133,6 +136,8 @@ protected:
   bool m_ignoreOptionalContent = false;
 
 private:
+  struct CPathCalls;
+
   bool PutInOrder(int op);
   bool PutInOrderOnPage(int op, EOperatorClass kind);
   bool PutInOrderInPath(int op, EOperatorClass kind);
@@ -140,12 +145,19 @@ private:
   bool BeginPath(int op);
   void BeginTextImplicitly();
   void EndTextImplicitly();
-  void ReportMisplaced(unsigned code, int op) const;
+  void ReportMisplaced(EContentError code, int op) const;
+  void ReportIfValidating(int op) const;
 
   int Dispatch(int op);
   int DispatchPath(int op);
   int DispatchPainting(int op);
   int DispatchState(int op);
+  int DispatchLineParameter(int op);
+  int DispatchDash();
+  int DispatchDeviceColor(bool stroke, const char* space, int count);
+  int DispatchColorInSpace(bool stroke, bool patterns);
+  int DispatchTextParameter(int op);
+  int DispatchTextArray();
   int DispatchColor(int op);
   int DispatchText(int op);
   int DispatchShowing(int op);
@@ -157,20 +169,36 @@ private:
   int CallWithName(void (CContentParser::*operation)(const char*));
   bool ReadNumbers(double* values, int count);
   double CheckNumber(double value);
-  bool IsVisible() const { return m_hiddenLevel == 0; }
-  void SetDeviceColor(bool stroke, const char* space, const double* values, int count);
-  CObjectPtr FindResource(const char* category, const char* name, unsigned missing) const;
+  bool IsVisible() const { return m_marks.IsVisible(); }
+  bool ShowsText() const { return m_state.font && m_state.fontSize != 0 && IsVisible(); }
+  void SetParameter(EStateKey key, const CObjectPtr& value);
+  void SetPlainParameter(EStateKey key, const CObjectPtr& value);
+  void SetDashParameter(const CObjectPtr& value);
+  void SetSoftMaskParameter(const CObjectPtr& value);
+  CObjectPtr FindResource(const char* category, const char* name, EContentError missing) const;
 
   std::vector<CGraphicsState> m_saved;
   int m_unsaved = 0;  // levels above the ones that were saved
   EState m_object = kPage;
-  double m_x = 0.0, m_y = 0.0;   // current point
+  CPathPen m_pen;
   bool m_isPathOpen = false;     // begun and not yet painted
   bool m_hasTextMatrix = false;  // a text object was closed by force; the next one goes on from there
   BSE::CMatrix m_pendingTextMatrix;
-  int m_markedLevel = 0;
-  int m_hiddenLevel = 0;  // the outermost hidden marked-content section; 0 for none
+  CMarkedContentStack m_marks;
   bool m_checkNumbers = false;
+};
+
+// Lets the pen draw into the parser's operations.
+struct CContentParser::CPathCalls {
+  void MoveTo(double x, double y) const { parser.OnMoveTo(x, y); }
+  void LineTo(double x, double y) const { parser.OnLineTo(x, y); }
+  void Bezier3To(double x1, double y1, double x2, double y2, double x3, double y3) const {
+    parser.OnCurveTo(x1, y1, x2, y2, x3, y3);
+  }
+  void AddRect(double x, double y, double width, double height) const { parser.OnRectangle(x, y, width, height); }
+  void ClosePath() const { parser.OnClosePath(); }
+
+  CContentParser& parser;
 };
 
 }  // namespace PDF

@@ -4,9 +4,11 @@
 // Faults in the content are reported to the document's error context and never throw.
 #pragma once
 
-#include <memory>
+#include <optional>
+#include <span>
 #include <vector>
 
+#include "pdf/content/content_errors.h"
 #include "pdf/content/content_scanner.h"
 #include "pdf/content/operators.h"
 #include "pdf/object/object.h"
@@ -18,6 +20,10 @@ class IErrorContext;
 namespace PDF {
 
 class CDocument;
+class CInlineImageReader;
+
+// Marks a form as being interpreted, by which a form that contains itself is found out.
+using CContentParserScope = CObjectLock;
 
 class CContentParserBase {
 public:
@@ -48,18 +54,22 @@ protected:
   COperand& GetOperand(int depth) { return m_operands[m_count - depth]; }
   int GetOperandCount() const { return m_count; }
   // The last `count` operands as numbers, in their order; false when there are fewer.
-  bool GetNumbers(double* values, int count) const;
+  bool GetNumbers(double* values, int count) const {
+    if (m_count < count) return false;
+    for (int i = 0; i < count; ++i) values[i] = GetOperand(count - i).real;
+    return true;
+  }
+  // The entries between the brackets of the array that ends `depth` entries below the top; nothing if none ends there.
+  std::optional<std::span<COperand>> GetArray(int depth);
   void PopOperands(int items);
 
-  void Report(unsigned code) const;
-  void Report(unsigned code, const char* property, const char* value) const;
-  void Report(unsigned code, const char* property, double value) const;
-  void Report(unsigned code, const char* property, int64_t value) const;
-  // Whether reports of this weight have any reader: 0 for information, 0x8000 for warnings, 0x80000000 for errors.
-  bool IsReported(unsigned weight) const;
-
-  // Reads one object (a dictionary's value, for instance) from the scanner, starting at `token`.
-  CObjectPtr ReadObject(const COperand& token, int depth = 0);
+  // Warnings and information are made only if somebody reads them.
+  bool IsReported(EContentError code) const;
+  void Report(EContentError code) const;
+  void Report(EContentError code, const char* property, const char* value) const;
+  void Report(EContentError code, const char* property, double value) const;
+  void Report(EContentError code, const char* property, int64_t value) const;
+  void ReportIfShort(const CInlineImageReader& image) const;
 
   CContentScanner m_scanner;
   CDocument* m_document;
@@ -67,12 +77,14 @@ protected:
 
 private:
   bool Grow();
-  void ReleaseTexts();
+  int HandleOperator(int op);
+  void Tidy();
   // The number of entries from the opening bracket to the closing one on top.
   int64_t GetSpan(uint32_t opening) const;
 
   std::vector<COperand> m_operands;
   int m_count = 0;
+  int m_capacity;
   BSE::IErrorContext* m_errorContext = nullptr;
 };
 

@@ -1,6 +1,5 @@
 // What the operations of the content parser do to the graphics state, and how they follow the names of resources.
 #include <algorithm>
-#include <cstring>
 #include <string_view>
 
 #include "bse/stream/stream.h"
@@ -29,7 +28,7 @@ void CContentParser::OnRestore() {
     return;
   }
   if (m_saved.empty()) {
-    Report(0x80410321);
+    Report(kStateStackUnderflow);
     return;
   }
   // "Q" never changes whether this is inside a text object.
@@ -45,7 +44,7 @@ void CContentParser::OnSetDash(const double* values, int count, double phase) {
   m_state.dashPhase = phase;
 }
 
-CObjectPtr CContentParser::FindResource(const char* category, const char* name, unsigned missing) const {
+CObjectPtr CContentParser::FindResource(const char* category, const char* name, EContentError missing) const {
   CObjectPtr object = m_context ? m_context->resources.Lookup(category, name) : CObjectPtr();
   if (!object) Report(missing, "name", name);
   return object;
@@ -53,28 +52,28 @@ CObjectPtr CContentParser::FindResource(const char* category, const char* name, 
 
 void CContentParser::OnSetStrokeColorSpaceName(const char* name) {
   m_state.strokeSpace = m_context ? m_context->resources.GetColorSpace(m_document, name) : nullptr;
-  if (!m_state.strokeSpace) Report(0x8041050C, "name", name);
+  if (!m_state.strokeSpace) Report(kUnknownColorSpace, "name", name);
 }
 
 void CContentParser::OnSetFillColorSpaceName(const char* name) {
   m_state.fillSpace = m_context ? m_context->resources.GetColorSpace(m_document, name) : nullptr;
-  if (!m_state.fillSpace) Report(0x8041050C, "name", name);
+  if (!m_state.fillSpace) Report(kUnknownColorSpace, "name", name);
 }
 
 void CContentParser::OnSetStrokeColor(const DOC::CColor& color, const char* pattern) {
   m_state.strokeColor = color;
-  m_state.strokePattern = pattern ? FindResource("Pattern", pattern, 0x8041050E) : CObjectPtr();
+  m_state.strokePattern = pattern ? FindResource("Pattern", pattern, kUnknownPattern) : CObjectPtr();
 }
 
 void CContentParser::OnSetFillColor(const DOC::CColor& color, const char* pattern) {
   m_state.fillColor = color;
-  m_state.fillPattern = pattern ? FindResource("Pattern", pattern, 0x8041050E) : CObjectPtr();
+  m_state.fillPattern = pattern ? FindResource("Pattern", pattern, kUnknownPattern) : CObjectPtr();
 }
 
 void CContentParser::OnSetFont(const char* name, double size) {
   CFont* font = m_context ? m_context->resources.GetFont(m_document, name) : nullptr;
   if (!font || !font->GetEncoding() || font->IsCIDFont()) {
-    Report(0x8041050B, "name", name);
+    Report(kUnknownFont, "name", name);
     font = m_document ? m_document->GetDefaultFont() : nullptr;
     if (!font) return;
   }
@@ -91,87 +90,90 @@ void CContentParser::OnSetFont(const char* name, double size) {
 void CContentParser::OnSetExtGState(const char* name) {
   const CObjectPtr dictionary = m_context ? m_context->resources.GetExtGState(name) : CObjectPtr();
   if (!dictionary->IsDictionary()) {
-    Report(0x8041050D, "name", name);
+    Report(kUnknownExtGState, "name", name);
     return;
   }
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
-    const std::string_view key = dictionary->GetKey(i);
-    const CObjectPtr value = dictionary->GetValue(i);
-    if (key == "LW")
-      OnSetLineWidth(value->GetRealValue());
-    else if (key == "LC" || key == "LJ") {
-      const int64_t style = value->GetIntegerValue();
-      if (style < 0 || style > 2) continue;
-      if (key == "LC")
-        OnSetLineCap(static_cast<int>(style));
-      else
-        OnSetLineJoin(static_cast<int>(style));
-    } else if (key == "ML")
-      OnSetMiterLimit(value->GetRealValue());
-    else if (key == "D") {
-      const CObjectPtr array = value[0];
-      if (!array->IsArray()) continue;
-      double dash[CGraphicsState::kMaxDash];
-      const int count = std::min(array->GetSize(), CGraphicsState::kMaxDash);
-      for (int j = 0; j < count; ++j) dash[j] = array[j]->GetRealValue();
-      OnSetDash(dash, count, value[1]->GetRealValue());
-    } else if (key == "RI")
-      OnSetRenderingIntent(value->GetName());
-    else if (key == "OP")
-      m_state.strokeOverprint = value->GetBooleanValue();
-    else if (key == "op")
-      m_state.fillOverprint = value->GetBooleanValue();
-    else if (key == "OPM")
-      m_state.overprintMode = static_cast<int>(value->GetIntegerValue());
-    else if (key == "Font") {
-      if (value->GetSize() != 2) continue;
-      if (const char* font = m_context->resources.AddFont(m_document, value[0]))
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+    SetParameter(FindStateKey(dictionary->GetKey(i)), dictionary->GetValue(i));
+}
+
+// Parameters that an operator can set too go through its operation.
+void CContentParser::SetParameter(EStateKey key, const CObjectPtr& value) {
+  switch (key) {
+    case EStateKey::LW:
+      return OnSetLineWidth(value->GetRealValue());
+    case EStateKey::LC:
+      if (IsLineStyle(value->GetIntegerValue())) OnSetLineCap(static_cast<int>(value->GetIntegerValue()));
+      return;
+    case EStateKey::LJ:
+      if (IsLineStyle(value->GetIntegerValue())) OnSetLineJoin(static_cast<int>(value->GetIntegerValue()));
+      return;
+    case EStateKey::ML:
+      return OnSetMiterLimit(value->GetRealValue());
+    case EStateKey::D:
+      return SetDashParameter(value);
+    case EStateKey::RI:
+      return OnSetRenderingIntent(value->GetName());
+    case EStateKey::FL:
+      return OnSetFlatness(value->GetRealValue());
+    case EStateKey::SMask:
+      return SetSoftMaskParameter(value);
+    case EStateKey::Font:
+      if (const char* font = value->GetSize() == 2 ? m_context->resources.AddFont(m_document, value[0]) : nullptr)
         OnSetFont(font, CheckNumber(value[1]->GetRealValue()));
-    } else if (key == "BG")
-      m_state.blackGeneration = value;
-    else if (key == "BG2")
-      m_state.blackGeneration2 = value;
-    else if (key == "UCR")
-      m_state.undercolorRemoval = value;
-    else if (key == "UCR2")
-      m_state.undercolorRemoval2 = value;
-    else if (key == "TR")
-      m_state.transfer = value;
-    else if (key == "TR2")
-      m_state.transfer2 = value;
-    else if (key == "HT")
-      m_state.halftone = value;
-    else if (key == "FL")
-      OnSetFlatness(value->GetRealValue());
-    else if (key == "SM")
-      m_state.smoothness = value->GetRealValue();
-    else if (key == "SA")
-      m_state.strokeAdjustment = value->GetBooleanValue();
-    else if (key == "BM")
-      m_state.SetBlendMode(value);
-    else if (key == "SMask") {
-      if (value->IsDictionary())
-        m_state.softMask = value;
-      else if (value->IsName())
-        m_state.softMask = nullptr;
-      if (value->IsName() && !EqualsName(value, "None"))
-        BSE::Trace("E", "PDF Content Parser", "GS: Soft mask %s.", value->GetName());
-    } else if (key == "CA")
-      m_state.strokeAlpha = value->GetRealValue();
-    else if (key == "ca")
-      m_state.fillAlpha = value->GetRealValue();
-    else if (key == "AIS")
-      m_state.alphaIsShape = value->GetBooleanValue();
-    else if (key == "TK")
-      m_state.textKnockout = value->GetBooleanValue();
+      return;
+    default:
+      return SetPlainParameter(key, value);
   }
 }
 
+void CContentParser::SetPlainParameter(EStateKey key, const CObjectPtr& value) {
+  using enum EStateKey;
+  auto take = [key](EStateKey own, auto& field, const auto& given) {
+    if (key == own) field = given;
+  };
+  take(BG, m_state.blackGeneration, value);
+  take(BG2, m_state.blackGeneration2, value);
+  take(UCR, m_state.undercolorRemoval, value);
+  take(UCR2, m_state.undercolorRemoval2, value);
+  take(TR, m_state.transfer, value);
+  take(TR2, m_state.transfer2, value);
+  take(HT, m_state.halftone, value);
+  const bool flag = value->GetBooleanValue();
+  take(OP, m_state.strokeOverprint, flag);
+  take(op, m_state.fillOverprint, flag);
+  take(SA, m_state.strokeAdjustment, flag);
+  take(AIS, m_state.alphaIsShape, flag);
+  take(TK, m_state.textKnockout, flag);
+  const double number = value->GetRealValue();
+  take(SM, m_state.smoothness, number);
+  take(CA, m_state.strokeAlpha, number);
+  take(ca, m_state.fillAlpha, number);
+  take(OPM, m_state.overprintMode, static_cast<int>(value->GetIntegerValue()));
+  if (key == BM) m_state.SetBlendMode(value);
+}
+
+void CContentParser::SetDashParameter(const CObjectPtr& value) {
+  const CObjectPtr array = value[0];
+  if (!array->IsArray()) return;
+  double dash[CGraphicsState::kMaxDash];
+  const int count = std::min(array->GetSize(), CGraphicsState::kMaxDash);
+  for (int i = 0; i < count; ++i) dash[i] = array[i]->GetRealValue();
+  OnSetDash(dash, count, value[1]->GetRealValue());
+}
+
+void CContentParser::SetSoftMaskParameter(const CObjectPtr& value) {
+  if (value->IsDictionary()) m_state.softMask = value;
+  if (!value->IsName()) return;
+  m_state.softMask = nullptr;
+  if (!EqualsName(value, "None")) BSE::Trace("E", "PDF Content Parser", "GS: Soft mask %s.", value->GetName());
+}
+
 void CContentParser::OnXObject(const char* name) {
-  const CObjectPtr object = FindResource("XObject", name, 0x8041050F);
+  const CObjectPtr object = FindResource("XObject", name, kUnknownXObject);
   if (!object) return;
   if (!object->IsDictionary()) {
-    Report(0x8041050F, "name", name);
+    Report(kUnknownXObject, "name", name);
     return;
   }
   if (const CObjectPtr layer = object["OC"]; layer && !m_ignoreOptionalContent && !m_document->IsContentVisible(layer))
@@ -190,11 +192,11 @@ void CContentParser::OnXObject(const char* name) {
 void CContentParser::OnForm(const char* name) {
   const CObjectPtr form = m_context->resources.GetXObject(name);
   if (form->IsLocked()) {
-    Report(0x8041080E, "name", name);
+    Report(kFormContainsItself, "name", name);
     return;
   }
-  const CObjectLock lock(form);
-  if (!ParseForm(form)) Report(0x80410515, "name", name);
+  const CContentParserScope scope(form);
+  if (!ParseForm(form)) Report(kUnreadableXObject, "name", name);
 }
 
 std::unique_ptr<CContentParser> CContentParser::ParseForm(const CObjectPtr& form) {
@@ -222,7 +224,7 @@ void CContentParser::OnImage(const char* name) {
   if (BSE::IsValidStream<unsigned char>(stream.Get()))
     m_hasPainted = true;
   else
-    Report(0x80410515, "name", name);
+    Report(kUnreadableXObject, "name", name);
 }
 
 void CContentParser::OnBeginText() {
@@ -259,21 +261,15 @@ void CContentParser::OnShowTextArray(const COperand* elements, int count) {
   }
 }
 
-// Hidden layers hide everything inside them.
 void CContentParser::OnBeginMarkedContent(const char* tag, const COperand* properties, int count) {
-  ++m_markedLevel;
-  if (!IsVisible() || m_ignoreOptionalContent || std::strcmp(tag, "OC") || count != 1 || !properties->IsName()) return;
-  const CObjectPtr layer = m_context ? m_context->resources.GetProperties(properties->text) : CObjectPtr();
-  if (layer && !m_document->IsContentVisible(layer)) m_hiddenLevel = m_markedLevel;
+  const bool isLayer = tag == std::string_view("OC") && count == 1 && properties->IsName();
+  const CObjectPtr layer =
+      isLayer && m_context && !m_ignoreOptionalContent ? m_context->resources.GetProperties(properties->text) : nullptr;
+  m_marks.Begin(layer && !m_document->IsContentVisible(layer));
 }
 
 void CContentParser::OnEndMarkedContent() {
-  if (m_markedLevel == 0) {
-    BSE::Trace("E", "PDF Content Parser", "Marked content stack underflow.");
-    return;
-  }
-  if (m_hiddenLevel == m_markedLevel) m_hiddenLevel = 0;
-  --m_markedLevel;
+  if (!m_marks.End()) BSE::Trace("E", "PDF Content Parser", "Marked content stack underflow.");
 }
 
 }  // namespace PDF

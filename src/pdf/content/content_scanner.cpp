@@ -9,8 +9,10 @@
 namespace PDF {
 namespace {
 
-constexpr size_t kWindow = 65536;
-constexpr size_t kMaxText = 16 << 20;  // longer strings lose their end
+// Most content is a glyph or a small form, so the window begins small.
+constexpr size_t kFirstWindow = 4096, kUsualWindow = 65536;
+constexpr size_t kMaxWord = 1024;
+constexpr size_t kMaxTexts = 32 << 20;  // of all pending operands; beyond it strings lose their end
 
 enum EClass : uint8_t { kRegular, kSpace, kDelimiter };
 
@@ -39,234 +41,161 @@ double Scale(double value, int exponent) {
   return exponent >= 0 ? value * kPowers[exponent] : value / kPowers[-exponent];
 }
 
-}  // namespace
-
-// Texts in blocks that stay where they are until all are released.
-class CContentScanner::CArena {
-public:
-  char* Add(size_t size) {
-    if (size > m_free) {
-      if (!m_used.empty() && m_block + 1 < m_used.size() && m_used[m_block + 1].size() >= size) {
-        ++m_block;
-      } else {
-        m_used.emplace_back(std::max<size_t>(size, 4096));
-        m_block = m_used.size() - 1;
-      }
-      m_next = m_used[m_block].data();
-      m_free = m_used[m_block].size();
-    }
-    char* result = m_next;
-    m_next += size;
-    m_free -= size;
-    return result;
+// Digits that no longer fit the mantissa only count for the magnitude.
+inline uint32_t ParseNumber(const char*& p, COperand& token) {
+  constexpr int64_t maxMantissa = (INT64_MAX - 9) / 10;
+  constexpr int maxExponent = 280;  // keeps the value finite
+  bool negative = false;
+  while (*p == '-' || *p == '+') negative = *p++ == '-';
+  int64_t mantissa = 0;
+  int exponent = 0;
+  for (; IsDigit(*p); ++p) {
+    if (mantissa <= maxMantissa)
+      mantissa = mantissa * 10 + (*p - '0');
+    else if (exponent < maxExponent)
+      ++exponent;
   }
-
-  size_t GetUsed() const { return m_block * kWindow + (m_used.empty() ? 0 : m_used[m_block].size() - m_free); }
-
-  void Clear() {
-    if (m_used.empty()) return;
-    if (m_used.size() > 1) m_used.resize(1);
-    if (m_used[0].size() > kWindow) m_used.clear();
-    m_block = 0;
-    m_next = m_used.empty() ? nullptr : m_used[0].data();
-    m_free = m_used.empty() ? 0 : m_used[0].size();
-  }
-
-private:
-  std::vector<std::vector<char>> m_used;
-  size_t m_block = 0;
-  char* m_next = nullptr;
-  size_t m_free = 0;
-};
-
-CContentScanner::CContentScanner(BSE::IStream* content)
-    : m_stream(content), m_window(1), m_arena(std::make_unique<CArena>()) {
-  m_cursor = m_end = m_window.data();
-  m_atEnd = !BSE::IsValidStream(content);
+  token.integer = exponent > 0 ? INT64_MAX : mantissa;
+  const bool isReal = exponent > 0 || *p == '.';
+  if (*p == '.')
+    for (++p; IsDigit(*p); ++p)
+      if (mantissa <= maxMantissa && exponent > -maxExponent) mantissa = mantissa * 10 + (*p - '0'), --exponent;
+  token.real = static_cast<double>(negative ? -mantissa : mantissa);
+  if (negative) token.integer = -token.integer;
+  if (!isReal) return kTokenInteger;
+  token.real = Scale(token.real, exponent);
+  return kTokenReal;
 }
 
-CContentScanner::~CContentScanner() = default;
+}  // namespace
 
-bool CContentScanner::IsRegular(int byte) { return kClasses[byte & 0xFF] == kRegular; }
+CContentScanner::CContentScanner(BSE::IStream* content) : m_stream(content), m_atEnd(!BSE::IsValidStream(content)) {}
+
+bool CContentScanner::IsSpace(char byte) { return GetClass(byte) == kSpace; }
+bool CContentScanner::IsRegular(char byte) { return GetClass(byte) == kRegular; }
 
 bool CContentScanner::Rewind() {
   ReleaseTexts();
-  m_cursor = m_end = m_window.data();
-  m_window[0] = 0;
+  m_cursor = m_end;
   m_atEnd = !BSE::IsValidStream<unsigned char>(m_stream.Get()) || !m_stream->Rewind();
   return !m_atEnd;
 }
 
-void CContentScanner::ReleaseTexts() { m_arena->Clear(); }
-bool CContentScanner::HasManyTexts() const { return m_arena->GetUsed() > kWindow; }
-
-bool CContentScanner::Extend() {
-  if (m_atEnd || m_end - m_cursor > static_cast<ptrdiff_t>(kWindow)) return false;
-  Refill();
-  return true;
+void CContentScanner::ReleaseTexts() {
+  m_arena.release();
+  m_textSize = 0;
 }
 
 bool CContentScanner::Refill() {
   if (m_atEnd) return false;
-  const char* start = m_cursor;
-  const size_t kept = m_end - start;
-  if (m_window.size() < 2 * kWindow + 2) {
-    std::vector<char> window(2 * kWindow + 2);
-    std::memcpy(window.data(), start, kept);
-    m_window.swap(window);
-  } else {
-    std::memmove(m_window.data(), start, kept);
+  const size_t kept = m_end - m_cursor;
+  const bool wasFull = m_capacity == 0 || m_end == m_window.get() + m_capacity;
+  if (wasFull && (m_capacity < kUsualWindow || kept > m_capacity / 2)) {
+    m_capacity = m_capacity == 0 ? kFirstWindow : std::max(kUsualWindow, 2 * m_capacity);
+    auto window = std::make_unique_for_overwrite<char[]>(m_capacity + 1);
+    std::memcpy(window.get(), m_cursor, kept);
+    m_window = std::move(window);
+  } else if (m_cursor != m_window.get()) {
+    std::memmove(m_window.get(), m_cursor, kept);
   }
-  char* data = m_window.data();
-  size_t read = m_stream->Read(reinterpret_cast<unsigned char*>(data) + kept, kWindow);
-  m_cursor = data;
-  m_end = data + kept + read;
-  data[kept + read] = 0;
+  const size_t read = m_stream->Read(reinterpret_cast<unsigned char*>(&m_window[kept]), m_capacity - kept);
+  m_window[kept + read] = 0;
+  m_cursor = m_window.get();
+  m_end = m_cursor + kept + read;
   m_atEnd = read == 0;
   return !m_atEnd;
 }
 
-size_t CContentScanner::Read(unsigned char* buffer, size_t size) {
-  size_t done = 0;
-  while (done < size && (m_cursor != m_end || Refill())) {
-    size_t part = std::min<size_t>(size - done, m_end - m_cursor);
-    std::memcpy(buffer + done, m_cursor, part);
-    m_cursor += part;
-    done += part;
+bool CContentScanner::Extend() {
+  if (m_atEnd || size_t(m_end - m_cursor) > kMaxWord) return false;
+  Refill();
+  return true;
+}
+
+std::string_view CContentScanner::LookAhead(size_t size) {
+  while (size_t(m_end - m_cursor) < size && Refill()) {
   }
-  return done;
+  return {m_cursor, m_end};
 }
 
-void CContentScanner::Unread(const unsigned char* bytes, size_t size) {
-  if (size == 0) return;
-  const size_t rest = m_end - m_cursor;
-  std::vector<char> window(std::max(2 * kWindow + 2, size + rest + 1));
-  std::memcpy(window.data(), bytes, size);
-  std::memcpy(window.data() + size, m_cursor, rest);
-  m_window.swap(window);
-  m_cursor = m_window.data();
-  m_end = m_cursor + size + rest;
-  m_window[size + rest] = 0;
+// False at the end of the content.
+inline bool CContentScanner::SkipSpace() {
+  do {
+    const char* p = m_cursor;
+    while (GetClass(*p) == kSpace && p != m_end) ++p;
+    m_cursor = p;
+    if (p != m_end) return true;
+  } while (Refill());
+  return false;
 }
 
-uint32_t CContentScanner::Next(COperand& token) {
-  for (;;) {
-    // The NUL behind the window counts as white space, so the loop ends there by itself.
-    while (GetClass(*m_cursor) == kSpace)
-      if (m_cursor++ == m_end) {
-        --m_cursor;
-        if (!Refill()) return token.kind = kTokenEnd;
-      }
-    const char c = *m_cursor;
-    token.real = 0.0;
-    token.integer = 0;
-    switch (c) {
-      case '0':
-      case '1':
-      case '2':
-      case '3':
-      case '4':
-      case '5':
-      case '6':
-      case '7':
-      case '8':
-      case '9':
-      case '+':
-      case '-':
-      case '.':
-        return token.kind = ScanNumber(token);
-      case '/':
-        ++m_cursor;
-        return ScanName(token);
-      case '(':
-        ++m_cursor;
-        return ScanLiteralString(token);
-      case '[':
-        ++m_cursor;
-        return token.kind = kTokenArrayBegin;
-      case ']':
-        ++m_cursor;
-        return token.kind = kTokenArrayEnd;
-      case '<':
-        ++m_cursor;
-        if (PeekByte() != '<') return ScanHexString(token);
-        ++m_cursor;
-        return token.kind = kTokenDictionaryBegin;
-      case '>':
-        ++m_cursor;
-        if (PeekByte() != '>') return token.kind = kTokenInvalid;
-        ++m_cursor;
-        return token.kind = kTokenDictionaryEnd;
-      case '%':
-        for (int byte = GetByte(); byte >= 0 && byte != '\r' && byte != '\n';) byte = GetByte();
-        break;
-      default:
-        return token.kind = ScanWord(token);
-    }
-  }
-}
-
-uint32_t CContentScanner::ScanNumber(COperand& token) {
-  constexpr int64_t kLimit = 0x0CCCCCCCCCCCCCCC;
+inline uint32_t CContentScanner::ScanNumber(COperand& token) {
   for (;;) {
     const char* p = m_cursor;
-    bool negative = false;
-    while (*p == '-' || *p == '+') negative = *p++ == '-';
-    int64_t mantissa = 0;
-    int exponent = 0;
-    while (IsDigit(*p)) {
-      if (mantissa <= kLimit)
-        mantissa = mantissa * 10 + (*p - '0');
-      else if (exponent < 400)
-        ++exponent;
-      ++p;
-    }
-    bool real = exponent > 0;
-    if (*p == '.') {
-      real = true;
-      for (++p; IsDigit(*p); ++p)
-        if (mantissa <= kLimit && exponent > -400) mantissa = mantissa * 10 + (*p - '0'), --exponent;
-    }
-    // What still belongs to the run is dropped, as in "12abc".
-    while (GetClass(*p) == kRegular) ++p;
-    if (p == m_end && Extend()) continue;  // the number may go on
-    m_cursor = p;
-
-    if (negative) mantissa = -mantissa;
-    if (!real) {
-      token.integer = mantissa;
-      token.real = static_cast<double>(mantissa);
-      return kTokenInteger;
-    }
-    double value = static_cast<double>(mantissa);
-    if (exponent < 0 && exponent >= -22)
-      value /= kPowers[-exponent];
-    else if (exponent != 0)
-      value = Scale(value, exponent);
-    token.real = value;
-    token.integer = value > 9.2e18 ? INT64_MAX : value < -9.2e18 ? INT64_MIN : static_cast<int64_t>(value);
-    return kTokenReal;
-  }
-}
-
-uint32_t CContentScanner::ScanWord(COperand& token) {
-  for (;;) {
-    const char* p = m_cursor + 1;
-    while (GetClass(*p) == kRegular) ++p;
+    const uint32_t kind = ParseNumber(p, token);
+    while (GetClass(*p) == kRegular) ++p;  // what still belongs to the run is dropped, as in "12abc"
     if (p == m_end && Extend()) continue;
-    uint32_t kind = FindKeyword(m_cursor, p - m_cursor);
     m_cursor = p;
-    if (kind == kTokenTrue) token.integer = 1;
     return kind;
   }
 }
 
+inline uint32_t CContentScanner::ScanWord(COperand& token) {
+  for (;;) {
+    const char* p = m_cursor + 1;
+    while (GetClass(*p) == kRegular) ++p;
+    if (p == m_end && Extend()) continue;
+    const uint32_t kind = FindKeyword(m_cursor, p - m_cursor);
+    m_cursor = p;
+    token.real = 0.0;
+    token.integer = kind == kTokenTrue;
+    return kind;
+  }
+}
+
+uint32_t CContentScanner::Next(COperand& token) {
+  while (SkipSpace()) {
+    const char first = *m_cursor;
+    if (IsDigit(first) || first == '-' || first == '.' || first == '+') return token.kind = ScanNumber(token);
+    if (GetClass(first) == kRegular) return token.kind = ScanWord(token);
+    if (first != '%') return token.kind = ScanDelimited(token);
+    for (int byte = GetByte(); byte >= 0 && byte != '\r' && byte != '\n';) byte = GetByte();
+  }
+  return token.kind = kTokenEnd;
+}
+
+uint32_t CContentScanner::ScanDelimited(COperand& token) {
+  token.real = 0.0;
+  token.integer = 0;
+  switch (*m_cursor++) {
+    case '/':
+      return ScanName(token);
+    case '(':
+      return ScanLiteralString(token);
+    case '[':
+      return kTokenArrayBegin;
+    case ']':
+      return kTokenArrayEnd;
+    case '<':
+      return SkipByte('<') ? uint32_t(kTokenDictionaryBegin) : ScanHexString(token);
+    case '>':
+      return SkipByte('>') ? kTokenDictionaryEnd : kTokenInvalid;
+    default:
+      --m_cursor;
+      return ScanWord(token);
+  }
+}
+
+inline void CContentScanner::AddToText(int byte) {
+  if (m_textSize + m_text.size() < kMaxTexts) m_text += static_cast<char>(byte);
+}
+
 uint32_t CContentScanner::FinishText(COperand& token, uint32_t kind) {
-  char* text = m_arena->Add(m_text.size() + 1);
-  std::memcpy(text, m_text.c_str(), m_text.size() + 1);
-  token.text = text;
+  const size_t size = m_text.size() + 1;
+  token.text = static_cast<char*>(std::memcpy(m_arena.allocate(size, 1), m_text.c_str(), size));
   token.length = static_cast<uint32_t>(m_text.size());
-  return token.kind = kind;
+  m_textSize += size;
+  return kind;
 }
 
 uint32_t CContentScanner::ScanName(COperand& token) {
@@ -282,67 +211,44 @@ uint32_t CContentScanner::ScanName(COperand& token) {
       ++m_cursor;
       c = high << 4 | low;
     }
-    if (m_text.size() < kMaxText) m_text += static_cast<char>(c);
+    AddToText(c);
   }
   return FinishText(token, kTokenName);
 }
 
 uint32_t CContentScanner::ScanLiteralString(COperand& token) {
   m_text.clear();
-  for (int depth = 1;;) {
-    // Plain runs are copied at once.
-    const char* p = m_cursor;
-    while (*p != '(' && *p != ')' && *p != '\\' && *p != '\r' && p != m_end) ++p;
-    if (m_text.size() < kMaxText) m_text.append(m_cursor, p);
-    m_cursor = p;
-    int c = GetByte();
-    if (c < 0) break;
-    if (c == ')' && --depth == 0) break;
-    if (c == '(') ++depth;
-    if (c == '\r') {
-      if (PeekByte() == '\n') ++m_cursor;
-      c = '\n';
+  int64_t depth = 1;
+  for (int byte; (byte = GetByte()) >= 0;) {
+    if (byte == '(') {
+      ++depth;
+    } else if (byte == ')') {
+      if (--depth == 0) break;
+    } else if (byte == '\r') {
+      SkipByte('\n');
+      byte = '\n';
+    } else if (byte == '\\') {
+      if ((byte = ScanEscape()) < 0) continue;
     }
-    if (c == '\\') {
-      c = GetByte();
-      if (c < 0) break;
-      switch (c) {
-        case 'n':
-          c = '\n';
-          break;
-        case 'r':
-          c = '\r';
-          break;
-        case 't':
-          c = '\t';
-          break;
-        case 'b':
-          c = '\b';
-          break;
-        case 'f':
-          c = '\f';
-          break;
-        case '\r':
-          if (PeekByte() == '\n') ++m_cursor;
-          continue;
-        case '\n':
-          continue;
-        case '0':
-        case '1':
-        case '2':
-        case '3':
-        case '4':
-        case '5':
-        case '6':
-        case '7':
-          c -= '0';
-          for (int i = 0; i < 2 && PeekByte() >= '0' && PeekByte() <= '7'; ++i) c = c * 8 + (*m_cursor++ - '0');
-          break;
-      }
-    }
-    if (m_text.size() < kMaxText) m_text += static_cast<char>(c);
+    AddToText(byte);
   }
   return FinishText(token, kTokenString);
+}
+
+// What follows a backslash; -1 when it stands for nothing.
+int CContentScanner::ScanEscape() {
+  constexpr std::string_view letters = "nrtbf", meanings = "\n\r\t\b\f";
+  auto isOctal = [](int byte) { return byte >= '0' && byte <= '7'; };
+  int byte = GetByte();
+  if (isOctal(byte)) {
+    byte -= '0';
+    for (int i = 0; i < 2 && isOctal(PeekByte()); ++i) byte = byte * 8 + (GetByte() - '0');
+    return byte;
+  }
+  if (byte == '\r') SkipByte('\n');
+  if (byte == '\r' || byte == '\n') return -1;
+  const size_t letter = letters.find(static_cast<char>(byte));
+  return letter == letters.npos ? byte : meanings[letter];
 }
 
 uint32_t CContentScanner::ScanHexString(COperand& token) {
@@ -353,16 +259,16 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
     int digit = GetHexDigit(c);
     if (digit < 0) {
       while (c >= 0 && c != '>') c = GetByte();
-      return token.kind = kTokenInvalid;
+      return kTokenInvalid;
     }
     if (high < 0) {
       high = digit;
     } else {
-      if (m_text.size() < kMaxText) m_text += static_cast<char>(high << 4 | digit);
+      AddToText(high << 4 | digit);
       high = -1;
     }
   }
-  if (high >= 0) m_text += static_cast<char>(high << 4);
+  if (high >= 0) AddToText(high << 4);
   return FinishText(token, kTokenString);
 }
 

@@ -5,8 +5,8 @@
 #pragma once
 
 #include <memory>
+#include <memory_resource>
 #include <string>
-#include <vector>
 
 #include "bse/object.h"
 #include "bse/stream/stream.h"
@@ -17,7 +17,6 @@ namespace PDF {
 class CContentScanner {
 public:
   explicit CContentScanner(BSE::IStream* content);
-  ~CContentScanner();
   CContentScanner(const CContentScanner&) = delete;
   CContentScanner& operator=(const CContentScanner&) = delete;
 
@@ -28,43 +27,53 @@ public:
 
   // Reads one token and answers its kind (see operand.h). Closing brackets come without their number of entries.
   uint32_t Next(COperand& token);
-  // Forgets the texts of all tokens so far.
+  // The bytes that the texts of tokens take, and forgetting them all.
+  size_t GetTextSize() const { return m_textSize; }
   void ReleaseTexts();
-  // Whether that would be worth while.
-  bool HasManyTexts() const;
 
+  // For the data of inline images. The bytes from the next one on: at least `size`, unless the content ends before.
+  // They stay valid until the scanner is used again, and are not used up but by Skip.
+  std::string_view LookAhead(size_t size);
+  void Skip(size_t size) { m_cursor += std::min<size_t>(size, m_end - m_cursor); }
+
+  static bool IsSpace(char byte);
   // Neither white space nor a delimiter.
-  static bool IsRegular(int byte);
-
-  // Single bytes, for the data of inline images; -1 at the end.
-  int PeekByte() { return m_cursor == m_end && !Refill() ? -1 : static_cast<unsigned char>(*m_cursor); }
-  int GetByte() { return m_cursor == m_end && !Refill() ? -1 : static_cast<unsigned char>(*m_cursor++); }
-  size_t Read(unsigned char* buffer, size_t size);
-  // Puts bytes back in front of the next one.
-  void Unread(const unsigned char* bytes, size_t size);
+  static bool IsRegular(char byte);
 
 private:
-  class CArena;
-
   // Reads on behind what is left of the window; false when nothing more came. Moves the window.
   bool Refill();
   // The same for a token that reaches the end of the window. False when it is to be taken as it stands: the data has
-  // ended, or the token is as long as the window.
+  // ended, or the token is longer than any sound one.
   bool Extend();
+  // -1 at the end.
+  int PeekByte() { return IsAtEnd() ? -1 : static_cast<unsigned char>(*m_cursor); }
+  int GetByte() { return IsAtEnd() ? -1 : static_cast<unsigned char>(*m_cursor++); }
+  bool SkipByte(char byte) { return PeekByte() == byte && ++m_cursor; }
+
+  bool SkipSpace();
   uint32_t ScanNumber(COperand& token);
   uint32_t ScanWord(COperand& token);
+  uint32_t ScanDelimited(COperand& token);
   uint32_t ScanName(COperand& token);
   uint32_t ScanLiteralString(COperand& token);
+  int ScanEscape();
   uint32_t ScanHexString(COperand& token);
+  void AddToText(int byte);
   uint32_t FinishText(COperand& token, uint32_t kind);
 
+  static constexpr size_t kArenaSize = 2048;  // before it has to allocate
+
   BSE::CObjectPtr<BSE::IStream> m_stream;
-  std::vector<char> m_window;
-  const char* m_cursor = nullptr;  // between the two lies what has been read but not used; behind m_end stands a NUL
-  const char* m_end = nullptr;
+  std::unique_ptr<char[]> m_window;
+  size_t m_capacity = 0;
+  const char* m_cursor = "";  // between the two lies what has been read but not used; at m_end stands a NUL
+  const char* m_end = m_cursor;
   bool m_atEnd = false;
   std::string m_text;  // the string or name being read
-  std::unique_ptr<CArena> m_arena;
+  size_t m_textSize = 0;
+  std::unique_ptr<char[]> m_arenaBlock = std::make_unique_for_overwrite<char[]>(kArenaSize);
+  std::pmr::monotonic_buffer_resource m_arena{m_arenaBlock.get(), kArenaSize};
 };
 
 }  // namespace PDF

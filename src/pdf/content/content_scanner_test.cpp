@@ -85,15 +85,16 @@ TEST(ContentScanner, JoinsTokensAcrossBlocks) {
   EXPECT_EQ(scanner.Next(token), kTokenEnd);
 }
 
-TEST(ContentScanner, GivesBytesBack) {
-  CContentScanner scanner(Stream("abcdef 7"));
-  unsigned char bytes[4];
-  EXPECT_EQ(scanner.Read(bytes, 4), 4u);
-  scanner.Unread(bytes + 2, 2);
-  EXPECT_EQ(scanner.GetByte(), 'c');
+TEST(ContentScanner, LooksAheadAsFarAsAsked) {
+  const std::string data(300000, 'x');
+  CContentScanner scanner(Stream("q " + data + " 7"));
   COperand token;
-  EXPECT_EQ(scanner.Next(token), uint32_t(kTokenUnknown));
+  EXPECT_EQ(scanner.Next(token), uint32_t(kOp_q));
+  EXPECT_EQ(scanner.LookAhead(data.size() + 1).substr(1, data.size()), data);
+  EXPECT_EQ(scanner.LookAhead(1000000).size(), data.size() + 3);
+  scanner.Skip(data.size() + 1);
   EXPECT_EQ(scanner.Next(token), uint32_t(kTokenInteger));
+  EXPECT_EQ(token.integer, 7);
 }
 
 }  // namespace

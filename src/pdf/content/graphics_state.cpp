@@ -2,18 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "pdf/color/color_space.h"
+#include "pdf/content/parameter_names.h"
 #include "pdf/document/document.h"
 
 namespace PDF {
 namespace {
-
-constexpr const char* kIntents[] = {"AbsoluteColorimetric", "RelativeColorimetric", "Saturation", "Perceptual"};
-constexpr const char* kBlendModes[] = {"Normal",     "Multiply",   "Screen",    "Overlay",   "Darken",     "Lighten",
-                                       "ColorDodge", "ColorBurn",  "HardLight", "SoftLight", "Difference", "Exclusion",
-                                       "Hue",        "Saturation", "Color",     "Luminosity"};
 
 bool IsSameSpace(const DOC::CColorSpace* a, const DOC::CColorSpace* b) {
   if (!a || !b) return a == b;
@@ -83,20 +78,14 @@ void CGraphicsState::Invalidate(bool keepTransparency) {
 }
 
 void CGraphicsState::SetRenderingIntent(const char* name) {
-  renderingIntent = 1;
-  for (int i = 0; name && i < 4; ++i)
-    if (!std::strcmp(name, kIntents[i])) renderingIntent = i;
+  const int intent = FindRenderingIntent(name);
+  renderingIntent = intent < 0 ? DOC::kRelativeColorimetric : intent;
 }
 
 bool CGraphicsState::SetBlendMode(const char* name) {
-  blendMode = 0;
-  if (!name) return false;
-  if (!std::strcmp(name, "Compatible")) return true;
-  auto mode = std::find_if(std::begin(kBlendModes), std::end(kBlendModes),
-                           [name](const char* n) { return !std::strcmp(n, name); });
-  if (mode == std::end(kBlendModes)) return false;
-  blendMode = static_cast<int>(mode - kBlendModes);
-  return true;
+  const int mode = FindBlendMode(name);
+  blendMode = std::max(mode, 0);
+  return mode >= 0;
 }
 
 bool CGraphicsState::SetBlendMode(const CObjectPtr& object) {

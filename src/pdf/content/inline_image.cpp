@@ -1,9 +1,9 @@
 #include "pdf/content/inline_image.h"
 
 #include <algorithm>
-#include <vector>
 
-#include "bse/stream/filter.h"
+#include "bse/filters/encoded_data.h"
+#include "bse/limits.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/trace.h"
 #include "image/image.h"
@@ -17,19 +17,16 @@
 namespace PDF {
 namespace {
 
-constexpr int64_t kMaxSize = int64_t(1) << 30;
+constexpr int kInlineGeneration = -2;
+constexpr int kMaxValues = 20000;
+constexpr size_t kMaxData = 100 << 20;        // as they stand in the content
+constexpr int64_t kMaxKeptSamples = 1 << 26;  // larger images are decoded once more when they are painted
+constexpr int64_t kMaxSamples = 1 << 30;
 
-// Fills up missing samples with zeros, but never makes much of nothing.
-void Pad(std::vector<unsigned char>& samples, int64_t size) {
-  if (size <= 1 << 20 || samples.size() >= size_t(size) / 4) samples.resize(size);
-}
-
-bool IsSpace(int c) { return c == 0 || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' '; }
-
-// The content from the current place on. Keeps what was read, so that what a filter did not need can go back.
+// The content ahead of the scanner, as a stream for the filters. Uses nothing up.
 class CDataAhead : public BSE::CObject, public BSE::IStream {
 public:
-  explicit CDataAhead(CContentScanner& scanner) : m_scanner(&scanner) {}
+  explicit CDataAhead(CContentScanner& scanner) : m_scanner(scanner) {}
 
   bool IsValid() const override { return true; }
   int64_t GetLength() override { return -1; }
@@ -39,171 +36,190 @@ public:
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override {
     if (position < 0) return false;
-    Fill(position);
-    m_position = std::min<int64_t>(position, m_bytes.size());
-    return m_position == position;
+    m_position = GetBytes(position).size();
+    return m_position == size_t(position);
   }
-  size_t GetBufferSize() override { return 4096; }
+  size_t GetBufferSize() override { return 1024; }
   size_t Read(unsigned char* buffer, size_t count) override {
-    Fill(m_position + std::min<size_t>(count, 1 << 20));
-    size_t read = std::min<size_t>(count, m_bytes.size() - m_position);
-    std::copy_n(m_bytes.data() + m_position, read, buffer);
+    const size_t read =
+        GetBytes(m_position + std::min(count, kMaxData)).copy(reinterpret_cast<char*>(buffer), count, m_position);
     m_position += read;
     return read;
   }
   size_t Write(const unsigned char*, size_t) override { return 0; }
 
-  // Leaves `used` bytes to the image and gives the rest back to the content; nothing can be read any more.
-  std::vector<unsigned char> Finish(int64_t used) {
-    size_t size = std::clamp<int64_t>(used, 0, m_bytes.size());
-    m_scanner->Unread(m_bytes.data() + size, m_bytes.size() - size);
-    m_scanner = nullptr;
-    m_bytes.resize(size);
-    return std::move(m_bytes);
-  }
-
 private:
-  void Fill(size_t size) {
-    if (!m_scanner || size <= m_bytes.size()) return;
-    size_t old = m_bytes.size();
-    m_bytes.resize(size);
-    m_bytes.resize(old + m_scanner->Read(m_bytes.data() + old, size - old));
+  std::string_view GetBytes(size_t size) {
+    size = std::min(size, kMaxData);
+    return m_scanner.LookAhead(size).substr(0, size);
   }
 
-  CContentScanner* m_scanner;
-  std::vector<unsigned char> m_bytes;
-  int64_t m_position = 0;
+  CContentScanner& m_scanner;
+  size_t m_position = 0;
 };
 
-// How many bytes of the data the filters have used, once all of them have come to their end.
-int64_t GetUsed(BSE::IStream* decoded, const CDataAhead* data) {
-  for (BSE::IStream* stream = decoded; stream;) {
-    auto filter = dynamic_cast<BSE::CFilter*>(stream);
-    if (!filter) break;
-    auto decoder = dynamic_cast<BSE::CDecodeFilter*>(filter);
-    if (decoder) decoder->SkipToEnd();
-    if (filter->GetStream() == data) return decoder ? decoder->GetSourceUsed() : -1;
-    stream = filter->GetStream();
-  }
-  return -1;
+bool NamesFilter(const CObjectPtr& entry) { return entry->IsName() || entry->GetSize() > 0; }
+
+// Tells operators and operands from more samples.
+bool LooksLikeContent(std::string_view bytes) {
+  return std::ranges::all_of(bytes,
+                             [](char c) { return (c >= ' ' && c <= '~') || (c && CContentScanner::IsSpace(c)); });
 }
 
 }  // namespace
 
-CInlineImageReader::CInlineImageReader(CContentScanner& scanner, CDocument* document, CResources& resources)
+CInlineImageReader::CInlineImageReader(CContentScanner& scanner, CDocument* document, const CResources* resources)
     : m_scanner(scanner),
-      m_document(document),
       m_resources(resources),
-      m_image(new CIndirectObject(-2, document ? document->GetFile() : nullptr, -1)) {
+      m_image(new CIndirectObject(kInlineGeneration, document ? document->GetFile() : nullptr, -1)) {
   m_image->SetValueObject(new CDictionaryObject);
 }
 
-bool CInlineImageReader::IsDataAhead(const COperand& token) { return token.kind == kOpID; }
-
-void CInlineImageReader::ResolveColorSpace() {
-  if (!m_image["CS"])
-    if (CObjectPtr space = m_image["ColorSpace"]) {
-      m_image->AddEntry("CS", space);
-      m_image->DeleteEntry("ColorSpace");
-    }
-  if (const char* name = m_image["CS"]->GetName())
-    if (CObjectPtr space = m_resources.Lookup("ColorSpace", name)) m_image->AddEntry("CS", space);
-}
-
-CInlineImageReader::EResult CInlineImageReader::ReadData(bool decoded) {
-  if (int c = m_scanner.PeekByte(); c == ' ' || c == '\n' || c == '\r') m_scanner.GetByte();
-  CObjectPtr named = m_image["CS"] ? m_image["CS"] : m_image["ColorSpace"];
-  ResolveColorSpace();
+CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
+  COperand token;
+  if (!ReadEntries(m_image, token, 0) || token.kind != kOpID) return kUnreadable;
+  const CObjectPtr writtenSpace = ResolveColorSpace();
   m_expected = CImage(m_image).GetDataSize();
-  if (m_expected < 0 || m_expected > kMaxSize) m_expected = 0;
-  if (m_image["F"] || m_image["Filter"]) {
-    EResult result = ReadFiltered(decoded);
-    if (result != kDone) return result;
-  } else {
-    ReadPlain();
-  }
-  if (!decoded && named) m_image->AddEntry("CS", named);
-  return SkipEnd() ? kDone : kNoEnd;
-}
+  if (form == kAsWritten && writtenSpace) m_image->AddEntry("CS", writtenSpace);
+  const bool filtered = NamesFilter(m_image["F"]) || NamesFilter(m_image["Filter"]);
+  const bool decodes = filtered && form == kToPaint && m_expected > 0 && m_expected <= kMaxKeptSamples;
+  SkipSeparator(filtered);
 
-CInlineImageReader::EResult CInlineImageReader::ReadFiltered(bool decoded) {
-  BSE::CObjectPtr<CDataAhead> data = new CDataAhead(m_scanner);
-  m_image->SetStreamObject(new CStreamObject(data));
-  CStreamPtr stream = m_image->OnGetDecodedStream();
-  if (!BSE::IsValidStream<unsigned char>(stream.Get())) {
-    data->Finish(0);
-    m_image->SetStreamObject(nullptr);
-    BSE::Trace("I", "PDF Renderer", "Error decoding inline image");
-    return kUndecodable;
-  }
-  const size_t limit = m_expected ? m_expected : kMaxSize;
-  std::vector<unsigned char> samples;
-  for (size_t part = std::max<size_t>(stream->GetBufferSize(), 4096); samples.size() < limit;) {
-    size_t old = samples.size(), size = std::max(part, old);
-    samples.resize(old + size);
-    size_t read = stream->Read(samples.data() + old, size);
-    samples.resize(old + read);
-    if (read == 0) break;
-  }
-  if (m_expected && samples.size() > limit) samples.resize(limit);
-  m_actual = samples.size();
-  int64_t used = GetUsed(stream, data);
-  if (used < 0) used = data->Tell();
-  std::vector<unsigned char> encoded = data->Finish(used);
-
-  const std::vector<unsigned char>& kept = decoded ? samples : encoded;
-  if (decoded) {
-    if (m_expected) Pad(samples, m_expected);
+  BSE::CByteArray data;
+  std::optional<size_t> size;
+  if (filtered && !(size = Decode(decodes ? &data : nullptr))) return kUnreadable;
+  if (!filtered && m_expected > 0 && size_t(m_expected) <= kMaxData) size = m_expected;
+  const std::optional<CEnd> end = FindEnd(size);
+  const std::string_view written = m_scanner.LookAhead(0).substr(0, end ? end->data : size.value_or(0));
+  if (!filtered) m_actual = written.size();
+  if (decodes)
     for (const char* key : {"F", "Filter", "DP", "DecodeParms"}) m_image->DeleteEntry(key);
-  }
-  m_image->SetStreamObject(new CStreamObject(new BSE::CBufferStream(kept.data(), kept.size())));
-  return kDone;
+  else
+    data.Append(reinterpret_cast<const unsigned char*>(written.data()), written.size());
+  SetData(std::move(data), decodes || (form == kToPaint && !filtered));
+  m_scanner.Skip(end ? end->keyword + 2 : written.size());
+  return end ? kDone : kNoEnd;
 }
 
-void CInlineImageReader::ReadPlain() {
-  std::vector<unsigned char> samples;
-  if (m_expected) {
-    // In pieces, so that a size without data behind it costs nothing.
-    for (size_t read = 1; read && samples.size() < size_t(m_expected);) {
-      size_t old = samples.size(), part = std::min<size_t>(m_expected - old, std::max<size_t>(old, 65536));
-      samples.resize(old + part);
-      read = m_scanner.Read(samples.data() + old, part);
-      samples.resize(old + read);
+// Leaves the token behind the last entry. False when there are more values than any image has.
+bool CInlineImageReader::ReadEntries(const CObjectPtr& dictionary, COperand& token, int depth) {
+  while (m_values < kMaxValues && m_scanner.Next(token) == kTokenName) {
+    const char* key = token.text;
+    if (m_scanner.Next(token) >= kTokenFileKeyword) break;
+    dictionary->AddEntry(key, ReadValue(token, depth));
+  }
+  return m_values < kMaxValues;
+}
+
+CObjectPtr CInlineImageReader::ReadValue(const COperand& token, int depth) {
+  m_values = depth < BSE::MaxNesting ? m_values + 1 : kMaxValues;
+  COperand next;
+  CObjectPtr container;
+  switch (token.kind) {
+    case kTokenFalse:
+    case kTokenTrue:
+      return new CBooleanObject(token.kind == kTokenTrue);
+    case kTokenInteger:
+      return new CIntegerObject(token.integer);
+    case kTokenReal:
+      return new CRealObject(token.real);
+    case kTokenString:
+      return new CStringObject(CString(token.GetText()));
+    case kTokenName:
+      return new CNameObject(token.text);
+    case kTokenArrayBegin:
+      container = new CArrayObject;
+      while (m_values < kMaxValues && m_scanner.Next(next) != kTokenArrayEnd && next.kind < kTokenFileKeyword)
+        container->Add(ReadValue(next, depth + 1));
+      return container;
+    case kTokenDictionaryBegin:
+      container = new CDictionaryObject;
+      ReadEntries(container, next, depth + 1);
+      return container;
+    default:
+      return nullptr;
+  }
+}
+
+// Puts the space under "CS", and a resource in the place of its name. Answers the name then.
+CObjectPtr CInlineImageReader::ResolveColorSpace() {
+  if (const CObjectPtr space = m_image["ColorSpace"]; space && !m_image["CS"]) {
+    m_image->AddEntry("CS", space);
+    m_image->DeleteEntry("ColorSpace");
+  }
+  CObjectPtr name = m_image["CS"];
+  const CObjectPtr space = m_resources && name->IsName() ? m_resources->Lookup("ColorSpace", name->GetName()) : nullptr;
+  if (!space) return nullptr;
+  m_image->AddEntry("CS", space);
+  return name;
+}
+
+// One white-space byte stands between ID and the data. Some writers make it CR LF: then the LF is no sample, unless the
+// data would otherwise run into EI.
+void CInlineImageReader::SkipSeparator(bool filtered) {
+  const std::string_view next = m_scanner.LookAhead(2);
+  if (next.empty() || !CContentScanner::IsSpace(next[0]) || next[0] == 0) return;
+  const bool twoBytes = next.starts_with("\r\n");
+  m_scanner.Skip(1);
+  if (twoBytes && (filtered || size_t(m_expected) > kMaxData || !(IsEndAt(m_expected) || IsEndAt(m_expected + 1))))
+    m_scanner.Skip(1);
+}
+
+// Answers how many bytes of the content the filters have used. The samples are kept if there is a place for them.
+std::optional<size_t> CInlineImageReader::Decode(BSE::CByteArray* samples) {
+  const CStreamPtr source = new CDataAhead(m_scanner);
+  m_image->SetStreamObject(new CStreamObject(source));
+  const CStreamPtr decoded = m_image->OnGetDecodedStream();
+  std::optional<size_t> used;
+  if (BSE::IsValidStream<unsigned char>(decoded.Get())) {
+    const int64_t wanted = m_expected > 0 ? std::min(m_expected, kMaxSamples) : kMaxSamples;
+    unsigned char block[16384];
+    while (m_actual < wanted) {
+      const size_t read = decoded->Read(block, std::min<size_t>(sizeof block, wanted - m_actual));
+      if (read == 0) break;
+      if (samples) samples->Append(block, read);
+      m_actual += read;
     }
-    m_actual = samples.size();
-    Pad(samples, m_expected);
+    const int64_t size = BSE::FinishEncodedData(decoded);
+    used = size >= 0 ? size : source->Tell();
   } else {
-    // Up to "EI" between white space.
-    for (int c; (c = m_scanner.GetByte()) >= 0;) {
-      samples.push_back(static_cast<unsigned char>(c));
-      size_t n = samples.size();
-      if (n >= 3 && samples[n - 1] == 'I' && samples[n - 2] == 'E' && IsSpace(samples[n - 3]) &&
-          IsSpace(std::max(m_scanner.PeekByte(), 0))) {
-        m_scanner.Unread(samples.data() + n - 2, 2);
-        samples.resize(n - 3);
-        break;
-      }
-    }
-    m_actual = samples.size();
+    BSE::Trace("I", "PDF Renderer", "Error decoding inline image");
   }
-  m_image->SetStreamObject(new CStreamObject(new BSE::CBufferStream(samples.data(), samples.size())));
+  m_image->SetStreamObject(nullptr);
+  return used;
 }
 
-// "EI" should be the next word. Data that end early or late leave some bytes before it; those are passed over.
-bool CInlineImageReader::SkipEnd() {
-  bool clean = true;
-  for (int before = ' ', c; (c = m_scanner.GetByte()) >= 0; before = c) {
-    if (c == 'E' && IsSpace(before) && m_scanner.PeekByte() == 'I') {
-      m_scanner.GetByte();
-      if (int next = m_scanner.PeekByte(); next < 0 || !CContentScanner::IsRegular(next)) return true;
-      c = 'I';
-    }
-    if (clean && !IsSpace(c)) {
-      BSE::Trace("E", "PDF Content Parser", "Error with inline image");
-      clean = false;
-    }
+bool CInlineImageReader::IsEndAt(size_t offset) {
+  const std::string_view bytes = m_scanner.LookAhead(offset + 3);
+  return bytes.size() >= offset + 2 && bytes[offset] == 'E' && bytes[offset + 1] == 'I' &&
+         (bytes.size() == offset + 2 || !CContentScanner::IsRegular(bytes[offset + 2]));
+}
+
+std::optional<CInlineImageReader::CEnd> CInlineImageReader::FindEnd(std::optional<size_t> size) {
+  constexpr size_t sample = 8;  // bytes behind a possible end that have to look like content
+  auto isSpaceAt = [this](size_t offset) {
+    const std::string_view bytes = m_scanner.LookAhead(offset + 1);
+    return offset < bytes.size() && offset < kMaxData && CContentScanner::IsSpace(bytes[offset]);
+  };
+  if (size) {
+    size_t offset = *size;
+    while (isSpaceAt(offset)) ++offset;
+    if (IsEndAt(offset)) return CEnd{*size, offset};
+    BSE::Trace("E", "PDF Content Parser", "Error with inline image");
   }
-  return false;
+  // The data are longer or shorter than they should be.
+  for (size_t offset = 0; offset < kMaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset)
+    if (isSpaceAt(offset) && IsEndAt(offset + 1) &&
+        LooksLikeContent(m_scanner.LookAhead(offset + 1 + sample).substr(offset + 1, sample)))
+      return CEnd{offset, offset + 1};
+  return std::nullopt;
+}
+
+// Missing samples are filled up with zeros, but much is never made of little.
+void CInlineImageReader::SetData(BSE::CByteArray data, bool fillUp) {
+  constexpr int64_t small = 1 << 20;
+  if (fillUp && m_actual < m_expected && (m_expected <= small || m_actual >= m_expected / 4)) data.SetSize(m_expected);
+  m_image->SetStreamObject(new CStreamObject(new BSE::CBufferStream(std::move(data))));
 }
 
 }  // namespace PDF

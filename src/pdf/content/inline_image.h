@@ -2,8 +2,10 @@
 //
 // Their length is written nowhere. With filters the data end where decoding ends: the filters read ahead as they like,
 // say how much of it they needed, and the content goes on from exactly there. Without a filter the size follows from
-// the dictionary.
+// the dictionary. Only when no EI stands at that place is one looked for.
 #pragma once
+
+#include <optional>
 
 #include "pdf/content/content_scanner.h"
 #include "pdf/object/object.h"
@@ -15,30 +17,21 @@ class CResources;
 
 class CInlineImageReader {
 public:
+  enum EForm {
+    kAsWritten,  // the data as they stand in the content, and the colour space under its name
+    kToPaint,    // the data decoded and filled up to their size, unless they are huge; the colour space itself
+  };
   enum EResult {
     kDone,
-    kNoData,       // no "ID" behind the dictionary
-    kUndecodable,  // the filters can't be set up
-    kNoEnd,        // no "EI" behind the data
+    kUnreadable,  // no "ID" behind the dictionary, or filters that can't be set up
+    kNoEnd,       // there is an image, but no "EI" behind it
   };
 
-  CInlineImageReader(CContentScanner& scanner, CDocument* document, CResources& resources);
+  // The scanner stands behind "BI". The resources may be null.
+  CInlineImageReader(CContentScanner& scanner, CDocument* document, const CResources* resources);
 
-  // What stands between BI and ID. ReadObject makes a PDF object of a token.
-  template <class ReadObject>
-  bool ReadDictionary(ReadObject&& readObject) {
-    COperand token;
-    while (m_scanner.Next(token) == kTokenName) {
-      std::string key(token.GetText());
-      m_scanner.Next(token);
-      m_image->AddEntry(key.c_str(), readObject(token));
-    }
-    return IsDataAhead(token);
-  }
-
-  // Reads the data, up to behind "EI". The image gets them decoded and without filters, or as they stand in the
-  // content.
-  EResult ReadData(bool decoded);
+  // Reads up to behind "EI".
+  EResult Read(EForm form);
 
   const CObjectPtr& GetImage() const { return m_image; }
   // Decoded bytes: what the dictionary asks for (0 when it doesn't say) and what there were.
@@ -46,16 +39,24 @@ public:
   int64_t GetActualSize() const { return m_actual; }
 
 private:
-  static bool IsDataAhead(const COperand& token);
-  void ResolveColorSpace();
-  EResult ReadFiltered(bool decoded);
-  void ReadPlain();
-  bool SkipEnd();
+  // Offsets from the first byte of the data.
+  struct CEnd {
+    size_t data, keyword;
+  };
+
+  bool ReadEntries(const CObjectPtr& dictionary, COperand& token, int depth);
+  CObjectPtr ReadValue(const COperand& token, int depth);
+  CObjectPtr ResolveColorSpace();
+  void SkipSeparator(bool filtered);
+  std::optional<size_t> Decode(BSE::CByteArray* samples);
+  bool IsEndAt(size_t offset);
+  std::optional<CEnd> FindEnd(std::optional<size_t> size);
+  void SetData(BSE::CByteArray data, bool fillUp);
 
   CContentScanner& m_scanner;
-  CDocument* m_document;
-  CResources& m_resources;
+  const CResources* m_resources;
   CObjectPtr m_image;
+  int m_values = 0;  // read for the dictionary
   int64_t m_expected = 0, m_actual = 0;
 };
 

@@ -112,6 +112,9 @@ enum EOperatorClass : uint8_t {
 const char* GetOperatorName(int op);
 EOperatorClass GetOperatorClass(int op);
 
+// The operands of "d0" and "d1".
+constexpr int GetMetricsCount(int op) { return op == kOp_d0 ? 2 : 6; }
+
 // The code of the keyword with these bytes, as the tokenizer counts them: operators, "null", "true", "false" and the
 // keywords of the file structure; kTokenUnknown for any other word.
 uint32_t FindKeyword(const char* text, size_t length);

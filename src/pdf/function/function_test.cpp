@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bse/stream/memory_stream.h"
-#include "pdf/content/content_parser_base.h"
+#include "pdf/content/inline_image.h"
 #include "pdf/function/calculator.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/indirect_object.h"
@@ -20,21 +20,13 @@ BSE::CObjectPtr<BSE::IStream> Stream(const std::string& text) {
   return new BSE::CMemoryStream(text.data(), text.size());
 }
 
-// Makes objects of PDF text.
-class CReader : public CContentParserBase {
-public:
-  explicit CReader(const std::string& text) : CContentParserBase(nullptr, Stream(text)) {}
-  CObjectPtr Read() {
-    COperand token;
-    m_scanner.Next(token);
-    return ReadObject(token);
-  }
-
-private:
-  int ProcessOperator(int) override { return 0; }
-};
-
-CObjectPtr Parse(const std::string& text) { return CReader(text).Read(); }
+// An object from PDF text, read as an entry of an inline image.
+CObjectPtr Parse(const std::string& text) {
+  CContentScanner scanner(Stream("/Value " + text));
+  CInlineImageReader reader(scanner, nullptr, nullptr);
+  reader.Read(CInlineImageReader::kAsWritten);
+  return reader.GetImage()["Value"];
+}
 
 CObjectPtr MakeStream(const std::string& dictionary, const std::string& data) {
   CObjectPtr object = new CIndirectObject(-1, nullptr, -1);
