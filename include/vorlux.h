@@ -62,7 +62,8 @@ VORLUX_API const VorluxChar* VorluxGetProductVersionW(void);
 
 /*
  * Colour profiles for device colours without a profile of their own: the path of an ICC file, which is read when a
- * document needs it. A file that cannot be used, an empty path and NULL mean the built-in profile. At first the files
+ * document needs it. A file that cannot be opened, an empty path and NULL mean the built-in profile; with a file that
+ * is no profile, colours are converted by simple formulas (engine "none"). At first the files
  * "sRGB Color Space Profile.icm" and "USWebCoatedSWOP.icc" are looked for in the folder PDF_ICC_PATH (environment), or
  * in the current one. For the whole process; documents that are open already keep what they have. Return 1 when stored.
  */

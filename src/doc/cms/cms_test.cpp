@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <random>
 #include <vector>
 
 #include "bse/stream/memory_stream.h"
+#include "doc/cms/colorimetry.h"
 #include "doc/cms/lcms.h"
 #include "doc/color_space.h"
 
@@ -100,6 +102,60 @@ TEST(Lcms, BuiltInCMYKLooksLikeInkOnPaper) {
     CBytes rgb = Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, c.inks);
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(rgb[i], c.rgb[i], c.tolerance) << testing::PrintToString(c.inks) << i;
   }
+}
+
+// The mean and the largest difference between the fast transform and the exact one, over a row of random pixels.
+std::pair<double, int> CompareWithExact(Clcms& cms, const CColorProfile* from, ESampleFormat source,
+                                        ESampleFormat target) {
+  constexpr int count = 2000;
+  std::vector<unsigned char> row(count * GetPixelSize(source)), results[2];
+  std::ranges::generate(row, std::minstd_rand(1));
+  for (bool optimise : {false, true}) {
+    results[optimise].resize(count * GetPixelSize(target));
+    cms.CreateTransform(from, cms.GetDefaultProfile(target), source, target, kRelativeColorimetric, true, optimise)
+        ->Transform(row.data(), results[optimise].data(), count);
+  }
+  int sum = 0, largest = 0;
+  for (size_t i = 0; i < results[0].size(); ++i) {
+    const int difference = std::abs(results[0][i] - results[1][i]);
+    sum += difference, largest = std::max(largest, difference);
+  }
+  return {double(sum) / results[0].size(), largest};
+}
+
+TEST(Lcms, FastTransformsAgreeWithExactOnes) {
+  Clcms cms(nullptr, nullptr);
+  const double white[3] = {0.9505, 1, 1.089}, gamma[3] = {1.8, 2.2, 1};
+  const double wide[9] = {0.5767, 0.2973, 0.0270, 0.1856, 0.6274, 0.0707, 0.1882, 0.0753, 0.9913};
+  const auto rgb = cms.CreateCalRGBProfile(white, wide, gamma), gray = cms.CreateCalGrayProfile(white, 1.8),
+             lab = cms.CreateLabProfile(white);
+  const struct {
+    const CColorProfile* from;
+    ESampleFormat source, target;
+    int largest;  // a grid can't follow the bend at the border of the gamut
+  } cases[] = {{rgb.get(), kFormatRGB, kFormatRGB, 1},
+               {rgb.get(), kFormatBGRA, kFormatRGB, 1},
+               {rgb.get(), kFormatRGB, kFormatBGRA, 1},
+               {cms.GetRGBProfile(), kFormatRGB, kFormatBGRA, 0},
+               {lab.get(), kFormatLab, kFormatRGB, 1},
+               {gray.get(), kFormatGray, kFormatBGRA, 1},
+               {cms.GetRGBProfile(), kFormatRGB, kFormatGray, 2},
+               {cms.GetRGBProfile(), kFormatBGRA, kFormatCMYK, 8},
+               {cms.GetCMYKProfile(), kFormatCMYK, kFormatGray, 3},
+               {cms.GetCMYKProfile(), kFormatCMYK, kFormatBGRA, 20}};
+  for (const auto& c : cases) {
+    const auto [mean, largest] = CompareWithExact(cms, c.from, c.source, c.target);
+    EXPECT_LT(mean, 0.5) << c.source << " to " << c.target;
+    EXPECT_LE(largest, c.largest) << c.source << " to " << c.target;
+  }
+}
+
+TEST(Lcms, ANeugebauerProfilePrintsItsTable) {
+  Clcms cms(nullptr, nullptr);
+  const auto profile = cms.CreateCMYKNeugebauerProfile(kOffsetInks);
+  const CBytes red = Convert(cms, profile.get(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, {0, 255, 255, 0});
+  ASSERT_EQ(red.size(), 3u);
+  EXPECT_TRUE(red[0] > 220 && red[1] < 60 && red[2] < 60);
 }
 
 TEST(Lcms, BuiltProfilesAreTheSameOnEveryRunAndReadBack) {

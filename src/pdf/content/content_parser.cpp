@@ -51,7 +51,7 @@ void CContentParser::InitializeState(bool placePage) {
   m_marks = {};
   m_isPathOpen = m_hasTextMatrix = false;
   if (!placePage) return;
-  m_state.matrix.Concat(GetRotationMatrix(m_rotation, m_box));
+  m_state.matrix.Concat(GetRotationMatrix(m_rotation, {0, 0, m_box.GetWidth(), m_box.GetHeight()}));
   m_state.matrix.Concat({1, 0, 0, 1, -m_box.x1, -m_box.y1});
 }
 

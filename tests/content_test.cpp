@@ -1,0 +1,122 @@
+// Content and colour as a caller sees them: engines, layers, faulty and hostile content, and the question for colour.
+#include "test_files.h"
+#include "test_page.h"
+
+namespace {
+
+const std::string kFill = " 0 0 100 100 re f ";
+
+TEST(ColorEngines, EachGivesItsOwnCyan) {
+  const CTestFolder folder;
+  const std::pair<std::string, SRGB> cases[] = {{"none", {0, 255, 255}},
+                                                {"neugebauer", {0, 174, 239}},
+                                                {folder.Write("inks", "1, 1, 1\n0.2, 0.4, 0.6\n"), {51, 102, 153}}};
+  for (const auto& [engine, cyan] : cases) {
+    VorluxSetCMSEngineA(engine.c_str());
+    EXPECT_THAT(RenderContent("1 0 0 0 k" + kFill).At(50, 50), IsColor(cyan)) << engine;
+  }
+  VorluxSetCMSEngineA(nullptr);
+  EXPECT_THAT(RenderContent("0 0 0 0 k" + kFill).At(50, 50), IsColor(White, 0));
+  EXPECT_THAT(RenderContent("0 1 1 0 k" + kFill).At(50, 50), IsColor({237, 28, 36}, 3));
+}
+
+TEST(Content, ALayerIsSwitchedThroughTheInterface) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "/OC /L BDC 0 0 10 10 re f EMC 20 0 10 10 re f",
+                                       "/Properties<</L 6 0 R>>", "/OCProperties<</OCGs[6 0 R]/D<</Order[6 0 R]>>>>",
+                                       {"<</Type/OCG/Name(A)>>"})));
+  EXPECT_EQ(converter.Render().CountPainted(), 200);
+  VorluxOcgSetVisible(VorluxGetOcg(converter, 0), 0);
+  const CPicture page = converter.Render();
+  EXPECT_EQ(page.CountPainted(), 100);
+  EXPECT_EQ(page.At(25, 5), Black);
+}
+
+TEST(Content, AnUnknownXObjectEndsThePageAndIsTheLastError) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + kFill)));
+  EXPECT_EQ(converter.Render().CountPainted(), 100);
+  EXPECT_EQ(converter.GetRenderError(), 0x8041050Fu);
+}
+
+// Each form draws the next one so many times.
+std::vector<std::string> MakeFormChain(int length, const std::string& content) {
+  std::vector<std::string> forms;
+  for (int i = 0; i < length; ++i)
+    forms.push_back(MakeStream(i + 1 < length ? content : "", "/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</X " +
+                                                                  std::to_string(7 + i) + " 0 R>>>>"));
+  return forms;
+}
+
+TEST(Content, HostileContentCostsOnlyItself) {
+  const std::string spot = "/ColorSpace<</C[/Separation/S/DeviceGray 6 0 R]>>", inSpot = "/C cs 0 0 9 9 re f";
+  const struct {
+    std::string content, resources;
+    std::vector<std::string> objects;
+  } cases[] = {
+      {"/X Do", "/XObject<</X 6 0 R>>", MakeFormChain(2000, "/X Do")},
+      {"/X Do", "/XObject<</X 6 0 R>>", MakeFormChain(45, "/X Do /X Do")},
+      {inSpot, spot, {"<</FunctionType 3/Domain[0 1]/Functions[6 0 R 6 0 R]/Bounds[0.5]/Encode[0 1 0 1]>>"}},
+      {inSpot, spot, {MakeStream("{{dup true exch if} dup true exch if}", "/FunctionType 4/Domain[0 1]/Range[0 1]")}},
+      {inSpot,
+       spot,
+       {MakeStream("ab", "/FunctionType 0/Size[60000 60000]/BitsPerSample 8/Domain[0 1 0 1]/Range[0 1]")}},
+      {inSpot,
+       "/ColorSpace<</C 6 0 R>>",
+       {"[/ICCBased 7 0 R]", MakeStream("", "/N 1/Alternate[/ICCBased 8 0 R]"),
+        MakeStream("", "/N 1/Alternate 6 0 R")}},
+      {"BI /W 100000/H 100000/BPC 8/CS/RGB ID abc EI", "", {}},
+      {"BI /W 100000/H 100000/BPC 8/CS/RGB/F/AHx ID 61> EI", "", {}},
+  };
+  for (const auto& c : cases) {
+    CTestConverter converter;
+    ASSERT_TRUE(
+        converter.Open(MakePages(1, "0 0 100 100", c.content + " 0 g 50 50 10 10 re f", c.resources, "", c.objects)));
+    EXPECT_EQ(converter.Render().At(55, 55), Black) << c.content << c.objects.size();
+    VorluxHasColor(converter, 1);
+  }
+}
+
+TEST(HasColor, AnswersFromTheContent) {
+  const std::string image = "/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace";
+  const std::string resources =
+      "/XObject<</Gray 6 0 R/Colored 7 0 R/Form 8 0 R/Self 9 0 R/Palette 12 0 R>>"
+      "/Pattern<</Tiles 10 0 R/Shaded<</PatternType 2>>>>"
+      "/ColorSpace<</Lab[/Lab<<>>]/Icc[/ICCBased 11 0 R]/Index[/Indexed[/ICCBased 11 0 R]1<808080FF0000>]"
+      "/Spot[/Separation/S/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 1 0 0]/N 1>>]>>";
+  const std::vector<std::string> objects = {MakeStream("aaabbb", image + "/DeviceRGB"),
+                                            MakeStream("aaabbc", image + "/DeviceRGB"),
+                                            MakeStream("/Colored Do", "/Subtype/Form"),
+                                            MakeStream("/Self Do", "/Subtype/Form"),
+                                            MakeStream("0 1 0 rg", "/PatternType 1/PaintType 1"),
+                                            MakeStream("", "/N 3"),
+                                            MakeStream("\1\1", image + "[/Indexed/DeviceRGB 1<FF0000111111>]")};
+  const std::pair<const char*, int> cases[] = {{"0 g BT /F 9 Tf (a) Tj ET", 0},
+                                               {"1 0 0 rg", 1},
+                                               {"0.2 0.2 0.2 0 k", 0},
+                                               {"0 0 0.1 0 K", 1},
+                                               {"/S sh", 1},
+                                               {"/Lab cs 50 0 0 sc", 0},
+                                               {"/Lab cs 50 0 1 sc", 1},
+                                               {"/Icc cs 0.3 0.3 0.3 scn", 0},
+                                               {"/Icc cs 0.3 0.3 0 scn", 1},
+                                               {"/Index cs 0 sc", 0},
+                                               {"/Index cs 1 sc", 1},
+                                               {"/Spot cs 0 scn", 0},
+                                               {"/Spot cs 1 scn", 1},
+                                               {"/Gray Do /Gray Do /Palette Do /Self Do", 0},
+                                               {"/Form Do", 1},
+                                               {"/Self Do /Colored Do", 1},
+                                               {"/Pattern cs /Tiles scn", 1},
+                                               {"/Pattern CS /Shaded SCN", 1},
+                                               {"BI /W 1/H 1/BPC 8/CS/Icc ID aaa EI", 0},
+                                               {"BI /W 1/H 1/BPC 8/CS/Icc/F/AHx ID 010203> EI", 1},
+                                               {"BI /W 1/H 1/BPC 1/CS/G ID a EI", 1}};
+  for (const auto& [content, hasColor] : cases) {
+    CTestConverter converter;
+    ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content, resources, "", objects)));
+    for (int asked = 0; asked < 2; ++asked) EXPECT_EQ(VorluxHasColor(converter, 1), hasColor) << content;
+  }
+}
+
+}  // namespace
