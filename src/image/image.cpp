@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "bse/filters/dct_filter.h"
 #include "bse/filters/invert_filter.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/limits.h"
@@ -27,8 +28,8 @@ CObjectPtr CImage::GetEntry(const char* key, const char* abbreviation) const {
   return entry ? entry : Get(abbreviation);
 }
 
-int CImage::GetWidth() const { return ToInt(GetEntry("Width", "W")); }
-int CImage::GetHeight() const { return ToInt(GetEntry("Height", "H")); }
+int CImage::GetWidth() const { return m_decodedWidth ? m_decodedWidth : ToInt(GetEntry("Width", "W")); }
+int CImage::GetHeight() const { return m_decodedHeight ? m_decodedHeight : ToInt(GetEntry("Height", "H")); }
 bool CImage::GetImageMask() const { return GetEntry("ImageMask", "IM")->GetBooleanValue(); }
 bool CImage::GetInterpolate() const { return Get("Interpolate")->GetBooleanValue(); }
 CObjectPtr CImage::GetDecode() const { return GetEntry("Decode", "D"); }
@@ -130,6 +131,25 @@ CStreamPtr CImage::TakeDecodedStream() {
   GetColorSpace();
   if (m_decoded) return std::move(m_decoded);
   return (*this)->IsStream() ? (*this)->OnGetDecodedStream() : nullptr;
+}
+
+void CImage::AllowReduction(int leastWidth, int leastHeight) {
+  constexpr int LargestDivisor = 32;
+  if (m_samples || GetImageMask()) return;
+  m_decoded = TakeDecodedStream();
+  if (const CColorSpace* space = GetColorSpace(); !space || space->GetFamily() == DOC::kIndexed) return;
+  const auto reduce = [&](auto* decoder) {
+    if (!decoder || !decoder->IsValid()) return;
+    for (int divisor = LargestDivisor; divisor > 1; divisor /= 2) {
+      const bool isEnough =
+          decoder->GetWidth() / divisor >= leastWidth && decoder->GetHeight() / divisor >= leastHeight;
+      if (isEnough && decoder->SetReduction(divisor)) break;
+    }
+    m_decodedWidth = decoder->GetWidth();
+    m_decodedHeight = decoder->GetHeight();
+  };
+  reduce(dynamic_cast<BSE::CDCTDecodeFilter*>(m_decoded.Get()));
+  reduce(dynamic_cast<BSE::CJPXDecodeFilter*>(m_decoded.Get()));
 }
 
 BSE::IStream* CImage::GetSampleStream() {

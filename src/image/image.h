@@ -36,6 +36,10 @@ public:
   bool GetMatte(DOC::CColor& matte) const;
   CObjectPtr GetAlternates() const;
 
+  // Lets a decoder that is quicker at smaller sizes (JPEG, JPEG 2000) deliver as few samples as it can without going
+  // below this size. To be called before the samples are asked for; GetWidth and GetHeight then tell what is delivered.
+  void AllowReduction(int leastWidth, int leastHeight);
+
   // The decoded samples, in rows of GetBytesPerRow() bytes; null when there are none. Always the same stream, which
   // keeps its place between calls: rewind it before reading. A Decode array that exactly reverses every component is
   // applied.
@@ -92,6 +96,7 @@ private:
   CColorSpace* m_colorSpace = nullptr;  // the document's
   CStreamPtr m_decoded;                 // opened ahead of its use
   CStreamPtr m_samples;
+  int m_decodedWidth = 0, m_decodedHeight = 0;  // 0: as the dictionary says
   double m_resolutionX = 72;
   double m_resolutionY = 72;
 };

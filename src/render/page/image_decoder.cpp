@@ -131,6 +131,7 @@ void CImageDecoder::ReadAlphaChannel(const CImage& image, BSE::IStream& alpha) {
 
 // A stencil paints where its samples are 0; the samples of other masks are opacities.
 void CImageDecoder::ReadMask(CImage& mask, bool isStencil) {
+  mask.AllowReduction(m_limits.width, m_limits.height);
   BSE::IStream* samples = mask.GetSampleStream();
   if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImageMask", "Missing sample stream");
   if (const CColorSpace* space = mask.GetColorSpace(); space && space->GetNumberOfComponents() != 1) return;
@@ -157,6 +158,8 @@ void CImageDecoder::ReadWithMask(CImage& image) {
 }
 
 SDecodedImage CImageDecoder::Decode(CImage& image) {
+  // A colour key needs the very samples.
+  if (!image.GetMask()->IsArray()) image.AllowReduction(m_limits.width, m_limits.height);
   if (image.GetImageMask()) {
     ReadMask(image, true);
   } else if (BSE::CObjectPtr<BSE::IStream> colors, alpha; image.GetSMaskInData(colors, alpha)) {

@@ -1,4 +1,7 @@
 // Averages the rows of an image into a raster that is at most as large, so that its full size is never in memory.
+//
+// Each target pixel is the mean of the area that it covers: a sample on its border counts with the part that lies
+// inside, or thin lines would come out now thick, now thin.
 #pragma once
 
 #include <cstdint>
@@ -20,15 +23,18 @@ public:
 
 private:
   unsigned char* NextTargetRow() { return m_target.GetRow(m_target.GetHeight() - ++m_targetRows); }
+  void Sum(const unsigned char* row, int weight);
   void Average();
 
+  // Positions and weights are in 1/256 of a sample.
   REN::CSurface& m_target;
-  const int m_width, m_height, m_components;
-  int m_sourceRows = 0;  // so far
-  int m_targetRows = 0;
-  int m_summedRows = 0;
-  std::vector<uint32_t> m_sums;  // down each column of samples; empty when the image keeps its size
-  std::vector<int> m_spans;      // columns that are averaged into each target pixel
+  const int m_height, m_components;
+  const size_t m_rowSize;
+  int m_targetRows = 0;  // so far
+  int64_t m_position = 0;
+  int64_t m_summedWeight = 0;
+  std::vector<uint32_t> m_sums;     // down each column of samples; empty when the image keeps its size
+  std::vector<uint32_t> m_borders;  // where each target pixel begins in a row, and where the last one ends
 };
 
 }  // namespace PDF
