@@ -65,7 +65,10 @@ void TraceUnsupportedFeatures(unsigned features) {
 CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params)
     : m_params(params), m_images(kImageBytes), m_tiles(kTileBytes) {}
 
-CImageRendererDocument::~CImageRendererDocument() = default;
+CImageRendererDocument::~CImageRendererDocument() {
+  Detach();
+  REN::CPixelMemory::ReleaseSpareBlocks();
+}
 
 void CImageRendererDocument::Attach(CDocument* document) {
   Detach();

@@ -61,6 +61,14 @@ inline void MixBlock(Byte* row, const Byte* source, Vector weights) {
   ForEachVector<N>(weights, [&](int at, Vector w) { Store(row + at, Mix(Load(row + at), Load(source + at), w)); });
 }
 
+// The last block of a row, as far as it has pixels.
+template <int N>
+inline void MixRest(Byte* row, const Byte* source, Vector weights, int count) {
+  ForEachVector<N>(KeepFirst(weights, count), [&](int at, Vector w) {
+    if (at < count * N) Store(row + at, Mix(Load(row + at), Load(source + at), w));
+  });
+}
+
 template <int N>
 inline void MixBlocks(Byte* row, const Byte* source, bool solid, const Byte* weights, int count) {
   constexpr int size = kBlock * N;
@@ -71,7 +79,34 @@ inline void MixBlocks(Byte* row, const Byte* source, bool solid, const Byte* wei
     else if (!AreAll(block, 0))
       MixBlock<N>(row, source, block);
   }
-  MixBlock<N>(row, source, KeepFirst(Load(weights), count));
+  MixRest<N>(row, source, Load(weights), count);
+}
+
+inline Vector Union(Vector a, Vector b) { return _mm_sub_epi8(_mm_add_epi8(a, b), Product(a, b)); }
+
+// 255 * parts / wholes. Floats are exact enough for that: no quotient lies closer than 1 / 255 below a whole number.
+inline Vector Quotient(Vector parts, Vector wholes) {
+  auto divide = [](Vector dividend, Vector divisor) {
+    auto four = [](Vector a, Vector b) { return _mm_cvttps_epi32(_mm_div_ps(_mm_cvtepi32_ps(a), _mm_cvtepi32_ps(b))); };
+    const Vector zero = _mm_setzero_si128(), scaled = _mm_mullo_epi16(dividend, _mm_set1_epi16(255));
+    return _mm_packs_epi32(four(_mm_unpacklo_epi16(scaled, zero), _mm_unpacklo_epi16(divisor, zero)),
+                           four(_mm_unpackhi_epi16(scaled, zero), _mm_unpackhi_epi16(divisor, zero)));
+  };
+  wholes = _mm_max_epu8(wholes, Repeat(1));
+  return _mm_packus_epi16(divide(Low(parts), Low(wholes)), divide(High(parts), High(wholes)));
+}
+
+template <int N>
+inline void CoverBlocks(Byte* row, Byte* alpha, const Byte* source, bool solid, const Byte* weights, int count) {
+  for (int x = 0; x < count; x += kBlock, source += solid ? 0 : kBlock * N) {
+    const int length = std::min(count - x, kBlock);
+    const Vector block = KeepFirst(Load(weights + x), length), old = Load(alpha + x), united = Union(old, block);
+    Store(alpha + x, united);
+    if (AreAll(block, 255))
+      memcpy(row + x * N, source, kBlock * N);
+    else
+      MixRest<N>(row + x * N, source, AreAll(old, 255) ? block : Quotient(block, united), length);
+  }
 }
 
 template <int N>
@@ -91,7 +126,7 @@ inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight
     else
       MixBlock<N>(row, source, Repeat(weight));
   }
-  if (count > 0) MixBlock<N>(row, source, KeepFirst(Repeat(weight), count));
+  if (count > 0) MixRest<N>(row, source, Repeat(weight), count);
 }
 
 }  // namespace
@@ -108,6 +143,19 @@ REN_VECTORIZED void MixRow(Byte* row, const Byte* source, bool solid, const Byte
 
 REN_VECTORIZED void MixRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components) {
   WithComponents(components, [&](auto n) { MixEvenly<n>(row, source, solid, weight, count); });
+}
+
+REN_VECTORIZED void MixRows(Byte* const* rows, int x, const SSolidBlock& color, const Byte* weights, size_t stride,
+                            int count, int height, int components) {
+  const SSolidBlock block = color;  // a copy can stay in registers
+  WithComponents(components, [&](auto n) {
+    for (int y = 0; y < height; ++y) MixBlocks<n>(rows[y] + x * n, block.bytes, true, weights + y * stride, count);
+  });
+}
+
+REN_VECTORIZED void CoverRow(Byte* row, Byte* alpha, const Byte* source, bool solid, const Byte* weights, int count,
+                             int components) {
+  WithComponents(components, [&](auto n) { CoverBlocks<n>(row, alpha, source, solid, weights, count); });
 }
 
 void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, int components) {
@@ -152,10 +200,7 @@ void MultiplyRows(Byte* result, const Byte* a, unsigned factor, int count) {
 }
 
 void UniteRows(Byte* result, const Byte* a, const Byte* b, int count) {
-  for (int i = 0; i < count; i += kBlock) {
-    const Vector first = Load(a + i), second = Load(b + i);
-    Store(result + i, _mm_sub_epi8(_mm_add_epi8(first, second), Product(first, second)));
-  }
+  for (int i = 0; i < count; i += kBlock) Store(result + i, Union(Load(a + i), Load(b + i)));
 }
 
 SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer) {
@@ -170,14 +215,8 @@ SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer) {
   return {a.x, a.length, 255, buffer};
 }
 
-REN_VECTORIZED void DivideRows(Byte* __restrict shares, const Byte* parts, const Byte* wholes, int count) {
-  for (int at = 0; at < count; at += kBlock, shares += kBlock, parts += kBlock, wholes += kBlock) {
-    for (int i = 0; i < kBlock; ++i) {
-      // Half a unit more keeps the quotient from falling just below a whole number.
-      const float share = (float(parts[i] * 255) + 0.5f) / float(std::max<int>(wholes[i], 1));
-      shares[i] = static_cast<Byte>(static_cast<int>(share));
-    }
-  }
+void DivideRows(Byte* shares, const Byte* parts, const Byte* wholes, int count) {
+  for (int i = 0; i < count; i += kBlock) Store(shares + i, Quotient(Load(parts + i), Load(wholes + i)));
 }
 
 void SkipEmptyBlocks(const Byte* weights, int& first, int& last) {

@@ -22,6 +22,13 @@ void MixRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int 
 // The same with one weight for all pixels; 255 copies.
 void MixRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components);
 
+// A solid colour through a raster of weights, onto the pixels from x on of `height` rows: the way of glyphs.
+void MixRows(Byte* const* rows, int x, const SSolidBlock& color, const Byte* weights, size_t stride, int count,
+             int height, int components);
+
+// Lays a source on pixels that have an alpha of their own, and updates that.
+void CoverRow(Byte* row, Byte* alpha, const Byte* source, bool solid, const Byte* weights, int count, int components);
+
 // The colours as they look on white paper. The result is a row of its own.
 void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, int components);
 

@@ -61,10 +61,9 @@ bool CTransparentSurface::FillMask(const REN::ISurface& coverage, int x, int y, 
   auto getMask = [&](int row, int left, int length) {
     return REN::SSpan{left, length, 255, coverage.GetRow(row - y) + (left - x)};
   };
-  if (!m_clip || m_clip->Contains(box)) {
-    Paint(*generator, [&](auto&& paint) {
-      for (int row = box.y1; row < box.y2; ++row) paint(row, getMask(row, box.x1, box.GetWidth()));
-    });
+  const REN::SSolidBlock* color = generator->GetGenerator().GetSolid();
+  if (color && !coverage.IsAdditive() && (!m_clip || m_clip->Contains(box))) {
+    m_surface->PaintMask(box, getMask(box.y1, box.x1, 0).mask, coverage.GetStride(), *color, m_compositing);
   } else if (PrepareRasterizer().AddRect(BSE::CRect(box.x1, box.y1, box.x2, box.y2))) {
     m_clippedMask.resize(box.GetWidth() + REN::kRowPadding);
     Paint(*generator, [&](auto&& paint) {

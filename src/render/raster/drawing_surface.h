@@ -40,7 +40,7 @@ public:
   bool FillRect(const BSE::CRect& rect, CColGen* generator);
 
   // Paints through a raster of coverage bytes whose first pixel lies at device pixel (x, y): the way for glyphs, which
-  // meet the rasterizer only at the border of the clip.
+  // meet the rasterizer only at the border of the clip, or for a pattern.
   bool FillMask(const REN::ISurface& coverage, int x, int y, CColGen* generator);
 
 private:

@@ -72,6 +72,13 @@ REN_VECTORIZED void InterpolateLine(const Byte* line, const int32_t* columns, in
 
 }  // namespace
 
+SPlane::SPlane(const ISurface& surface, bool isAlpha)
+    : width(surface.GetWidth()), height(surface.GetHeight()), pixelSize(isAlpha ? 1 : surface.GetComponentCount()) {
+  rows.reserve(height + 1);
+  for (int y = 0; y < height; ++y) rows.push_back(isAlpha ? surface.GetAlphaRow(y) : surface.GetRow(y));
+  rows.push_back(rows.back());
+}
+
 CImageFilter::SKernel::SKernel(double scale, bool isBox)
     : radius(static_cast<int>(std::min<double>(kLargestRadius, (isBox ? scale / 2 : scale * 2 / 3) + 0.5))) {
   const double deviation = std::max(radius / 2.0, 0.5);
@@ -117,21 +124,21 @@ REN_VECTORIZED void CImageFilter::Locate(const double* coordinates, int count, i
 
 // The raster's line at a height between two rows, as far as the columns reach.
 const Byte* CImageFilter::MixRows(const SPlane& plane, const int32_t* columns, int32_t row, int count) {
-  const Byte* lower = plane.GetRow(PixelOf(row));
+  const Byte* lower = plane.rows[PixelOf(row)];
   if (FractionOf(row) == 0) return lower;
   int first, last;
   FindExtent(columns, count, first, last);
-  const int n = plane.GetPixelSize(), start = first * n, end = (last + 1) * n;
+  const int n = plane.pixelSize, start = first * n, end = (last + 1) * n;
   if (m_line.size() < size_t(end) + kRowPadding) m_line.resize(end + kRowPadding);
-  MixLines(lower + start, plane.GetRow(PixelOf(row) + 1) + start, FractionOf(row), end - start, &m_line[start]);
+  MixLines(lower + start, plane.rows[PixelOf(row) + 1] + start, FractionOf(row), end - start, &m_line[start]);
   return m_line.data();
 }
 
 void CImageFilter::SampleRow(const SPlane& plane, const int32_t* columns, int32_t row, int count, Byte* result) {
-  const int pixelSize = plane.GetPixelSize();
+  const int pixelSize = plane.pixelSize;
   switch (m_kind) {
     case EKind::eNearest:
-      return WithComponents(pixelSize, [=, line = plane.GetRow(PixelOf(row))](auto n) {
+      return WithComponents(pixelSize, [=, line = plane.rows[PixelOf(row)]](auto n) {
         for (int i = 0; i < count; ++i) CopyPixel<n>(result + i * n, line + PixelOf(columns[i]) * n);
       });
     case EKind::eBilinear:
@@ -143,29 +150,28 @@ void CImageFilter::SampleRow(const SPlane& plane, const int32_t* columns, int32_
 
 REN_VECTORIZED void CImageFilter::SamplePoints(const SPlane& plane, const int32_t* columns, const int32_t* rows,
                                                int count, Byte* __restrict result) const {
-  WithComponents(plane.GetPixelSize(), [&](auto n) {
-    for (int i = 0; i < count; ++i, result += n) {
-      const int column = PixelOf(columns[i]), row = PixelOf(rows[i]), up = FractionOf(rows[i]);
-      const Byte* pixel = plane.GetRow(row) + column * n;
-      if (m_kind == EKind::eNearest) {
-        CopyPixel<n>(result, pixel);
-      } else if (m_kind == EKind::eBilinear) {
-        const Byte* above = plane.GetRow(row + (up != 0)) + column * n;
-        StoreBetweenPair<n>(result, Between(LoadPair(pixel), LoadPair(above), up), FractionOf(columns[i]));
-      } else {
-        SampleWindow(plane, column, row, result);
+  WithComponents(plane.pixelSize, [=, this, &plane, lines = plane.rows.data()](auto n) {
+    auto getPixel = [=](int i, int up) { return lines[PixelOf(rows[i]) + up] + PixelOf(columns[i]) * n; };
+    if (m_kind == EKind::eNearest) {
+      for (int i = 0; i < count; ++i) CopyPixel<n>(result + i * n, getPixel(i, 0));
+    } else if (m_kind == EKind::eBilinear) {
+      for (int i = 0; i < count; ++i) {
+        const __m128i pair = Between(LoadPair(getPixel(i, 0)), LoadPair(getPixel(i, 1)), FractionOf(rows[i]));
+        StoreBetweenPair<n>(result + i * n, pair, FractionOf(columns[i]));
       }
+    } else {
+      for (int i = 0; i < count; ++i) SampleWindow(plane, PixelOf(columns[i]), PixelOf(rows[i]), result + i * n);
     }
   });
 }
 
 // Beyond the raster its edge repeats.
 void CImageFilter::SampleWindow(const SPlane& plane, int column, int row, Byte* result) const {
-  const int lastColumn = plane.surface->GetWidth() - 1, lastRow = plane.surface->GetHeight() - 1;
-  const int n = plane.GetPixelSize();
+  const int lastColumn = plane.width - 1, lastRow = plane.height - 1;
+  const int n = plane.pixelSize;
   int sums[kMostComponents] = {};
   for (int j = 0; j <= 2 * m_vertical.radius; ++j) {
-    const Byte* line = plane.GetRow(std::clamp(row + j - m_vertical.radius, 0, lastRow));
+    const Byte* line = plane.rows[std::clamp(row + j - m_vertical.radius, 0, lastRow)];
     for (int i = 0; i <= 2 * m_horizontal.radius; ++i) {
       const Byte* pixel = line + std::clamp(column + i - m_horizontal.radius, 0, lastColumn) * n;
       for (int c = 0; c < n; ++c) sums[c] += pixel[c] * m_vertical.weights[j] * m_horizontal.weights[i];

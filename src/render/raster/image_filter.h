@@ -19,13 +19,13 @@ enum EImageMode : unsigned {
   ImageBox = 16          // box filter in place of the Gaussian one
 };
 
-// The colours of a surface, or its alpha. Pixels have 1, 3 or 4 bytes.
+// The colours of a surface, or its alpha. The surface must have pixels, outlive the plane and stay as it is.
 struct SPlane {
-  const Byte* GetRow(int y) const { return isAlpha ? surface->GetAlphaRow(y) : surface->GetRow(y); }
-  int GetPixelSize() const { return isAlpha ? 1 : surface->GetComponentCount(); }
+  SPlane(const ISurface& surface, bool isAlpha);
 
-  const ISurface* surface;
-  bool isAlpha;
+  std::vector<const Byte*> rows;  // the last one twice, so that each has one above it
+  int width, height;
+  int pixelSize;  // 1, 3 or 4 bytes
 };
 
 class CImageFilter {

@@ -56,7 +56,11 @@ CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface*
       m_map(map),
       m_isUpright(IsUpright(map)),
       m_filter(*source, map, mode) {
-  if (target && source->GetColorSpace() && source->HasPixels()) PrepareColors(*target);
+  if (!source->HasPixels()) return;
+  const bool isMask = !target || !source->GetColorSpace();
+  if (!isMask) PrepareColors(*target);
+  if (source->HasAlpha() || (isMask && source->GetComponentCount() == 1))
+    m_alphaPlane.emplace(*source, source->HasAlpha());
 }
 
 CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source, const CSpanInterpolator& map,
@@ -73,19 +77,19 @@ CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface*
 // Colours are converted where there are fewer of them: those of an enlarged raster before they are sampled. Filters
 // know only pixels of 1, 3 and 4 components, so all others are converted first too.
 void CImageSpanGenerator::PrepareColors(const ISurface& target) {
-  m_colorSource = m_source;
   CColorTransform& transform = GetTransformTo(target, m_source->GetColorSpace(), m_source->IsAdditive());
-  if (transform.IsIdentity()) return;
   const int width = m_source->GetWidth(), height = m_source->GetHeight(), components = m_source->GetComponentCount();
   const bool isEnlarged = std::fabs(m_map.GetDeterminant()) < 0.9 &&
                           double(width) * height < double(target.GetWidth()) * target.GetHeight();
-  if (components == 1 || ((components == 3 || components == 4) && !isEnlarged)) {
-    m_transform = &transform;
+  if (transform.IsIdentity() || components == 1 || ((components == 3 || components == 4) && !isEnlarged)) {
+    m_colorPlane.emplace(*m_source, false);
+    if (!transform.IsIdentity()) m_transform = &transform;
     return;
   }
-  auto converted = BSE::MakeObject<CSurface>(nullptr, nullptr, width, height, target.GetComponentCount());
-  for (int y = 0; y < converted->GetHeight(); ++y) transform.Convert(m_source->GetRow(y), converted->GetRow(y), width);
-  m_colorSource = converted.Get();
+  m_converted = new CSurface(nullptr, nullptr, width, height, target.GetComponentCount());
+  if (!m_converted->HasPixels()) return;
+  for (int y = 0; y < height; ++y) transform.Convert(m_source->GetRow(y), m_converted->GetRow(y), width);
+  m_colorPlane.emplace(*m_converted, false);
 }
 
 bool CImageSpanGenerator::CanMiss() const {
@@ -162,29 +166,28 @@ const Byte* CImageSpanGenerator::Sample(const SPlane& plane, const SLocated& spa
   constexpr int bits = CImageFilter::kFractionBits;
   if (!m_pattern && m_filter.GetKind() == CImageFilter::EKind::eNearest && std::fabs(m_map.a - 1) * span.length < 1 &&
       (span.columns[span.length - 1] - span.columns[0]) >> bits == span.length - 1)
-    return plane.GetRow(span.row >> bits) + (span.columns[0] >> bits) * plane.GetPixelSize();
+    return plane.rows[span.row >> bits] + (span.columns[0] >> bits) * plane.pixelSize;
   m_filter.SampleRow(plane, span.columns, span.row, span.length, buffer);
   return buffer;
 }
 
 const Byte* CImageSpanGenerator::SampleColors(const SLocated& span) {
-  const Byte* samples = Sample({m_colorSource, false}, span, m_samples);
+  const Byte* samples = Sample(*m_colorPlane, span, m_samples);
   if (!m_transform) return samples;
   m_transform->Convert(samples, m_colors, span.length);
   return m_colors;
 }
 
 const Byte* CImageSpanGenerator::SampleAlpha(const SLocated& span) {
-  const bool isMask = !m_colorSource && m_source->GetComponentCount() == 1;
-  if (!m_source->HasAlpha() && !isMask) return span.inside;
-  const Byte* alpha = Sample({m_source, m_source->HasAlpha()}, span, m_alpha);
+  if (!m_alphaPlane) return span.inside;
+  const Byte* alpha = Sample(*m_alphaPlane, span, m_alpha);
   if (!span.inside) return alpha;
   MultiplyRows(m_alpha, alpha, span.inside, span.length);
   return m_alpha;
 }
 
 bool CImageSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
-  if (!m_source->HasPixels() || (m_colorSource && !m_colorSource->HasPixels())) return false;
+  if (!m_colorPlane && !m_alphaPlane) return false;
   SLocated span;
   if (!m_isUpright)
     LocateSlanted(x, y, length, span);
@@ -192,7 +195,7 @@ bool CImageSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
     return false;
   const SSpanKey key{x, length, span.row};
   if (!m_isUpright || m_lastSpan != key) {
-    m_lastPixels = {.colors = m_colorSource ? SampleColors(span) : nullptr, .alpha = SampleAlpha(span)};
+    m_lastPixels = {.colors = m_colorPlane ? SampleColors(span) : nullptr, .alpha = SampleAlpha(span)};
     m_lastSpan = key;
   }
   pixels = m_lastPixels;

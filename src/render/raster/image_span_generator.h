@@ -62,8 +62,10 @@ private:
   const Byte* SampleAlpha(const SLocated& span);
 
   BSE::CObjectPtr<ISurface> m_source;
-  BSE::CObjectPtr<ISurface> m_colorSource;  // the source or its converted colours; null for a mask
-  CColorTransform* m_transform = nullptr;   // null: the colours are those of the target
+  BSE::CObjectPtr<CSurface> m_converted;   // the source's colours, where they were converted beforehand
+  std::optional<SPlane> m_colorPlane;      // none for a mask
+  std::optional<SPlane> m_alphaPlane;      // none for an opaque source
+  CColorTransform* m_transform = nullptr;  // null: the colours are those of the target
   unsigned m_mode;
   BSE::CTransformMatrix m_map;  // device pixels to those of the raster; for a pattern, of the cell at the origin
   std::optional<SPatternMap> m_pattern;

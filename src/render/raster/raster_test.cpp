@@ -10,6 +10,7 @@
 #include "render/raster/path_intersector.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/stroke_converter.h"
+#include "render/raster/test_canvas.h"
 
 namespace REN {
 namespace {
@@ -199,12 +200,12 @@ TEST(Raster, StrokesHaveTheirArea) {
     double area;
   } cases[] = {
       // A corner of 90 degrees with arms of 20 and a width of 6.
-      {0, 0, false, 2 * 20 * 6 + 0.0},
+      {0, 0, false, 2 * 20 * 6},
       {0, 2, false, 2 * 20 * 6 - 4.5},
       {0, 1, false, 2 * 20 * 6 - 9 + 9 * pi / 4},
       {2, 0, false, 2 * 20 * 6 + 2 * 3 * 6},
       {1, 0, false, 2 * 20 * 6 + 9 * pi},
-      {0, 0, true, (26 * 26 - 14 * 14) / 2.0 + 0},
+      {0, 0, true, 26 * 26 - 14 * 14},
   };
   for (const auto& c : cases) {
     CPathStream path;
@@ -214,8 +215,7 @@ TEST(Raster, StrokesHaveTheirArea) {
     stroke.SetLineWidth(6);
     stroke.SetLineCap(c.cap);
     stroke.SetLineJoin(c.join);
-    double area = c.closed ? 26 * 26 - 14 * 14 : c.area;
-    EXPECT_NEAR(GetArea(Rasterize(stroke, false)), area, area * 0.01) << c.cap << c.join << c.closed;
+    EXPECT_NEAR(GetArea(Rasterize(stroke, false)), c.area, c.area * 0.005) << c.cap << c.join << c.closed;
   }
 }
 
@@ -257,8 +257,6 @@ TEST(Raster, DashesFollowThePattern) {
   };
   for (const auto& c : cases) {
     V x = GetDashes(c.pattern, c.phase, 10);
-    // A dash that would begin at the very end has no length.
-    if (x.size() > c.expected.size()) x.resize(c.expected.size());
     ASSERT_EQ(x.size(), c.expected.size()) << c.pattern[0] << ' ' << c.phase;
     for (size_t i = 0; i < x.size(); ++i) EXPECT_NEAR(x[i], c.expected[i], 1e-9);
   }
@@ -280,6 +278,131 @@ TEST(Raster, DashRunsThroughTheStartOfAClosedPath) {
     EXPECT_FALSE(v.x == 10 && v.y == 10);
   }
   EXPECT_EQ(moves, 5);
+}
+
+TEST(Raster, OnlyVisibleDashesOfALongLineAreMade) {
+  CPathStream path;
+  path.MoveTo(-1e9, 5), path.LineTo(1e15, 5);
+  CDashConverter dash(&path, 1);
+  const double pattern[] = {6, 4};
+  dash.SetDash(pattern, 2, 0);
+  dash.SetVisibleArea(BSE::CRect(2, 0, 24, 10));
+  std::vector<double> x;
+  CPathStream dashes(dash);
+  for (const SVertex& vertex : dashes.GetVertices()) x.push_back(std::round(vertex.x));
+  EXPECT_EQ(x, (std::vector<double>{2, 6, 10, 16, 20, 24}));
+}
+
+// With round joins and caps a stroke is everything within half its width of the line.
+TEST(Raster, RoundStrokesCoverWhatLiesNearTheLine) {
+  auto distance = [](const SVertex& a, const SVertex& b, double x, double y) {
+    const double dx = b.x - a.x, dy = b.y - a.y;
+    const double t = std::clamp(((x - a.x) * dx + (y - a.y) * dy) / (dx * dx + dy * dy), 0.0, 1.0);
+    return std::hypot(a.x + t * dx - x, a.y + t * dy - y);
+  };
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    const double spread = seed % 2 ? 3 : 16, half = 1 + seed % 7;  // segments shorter and longer than the pen is wide
+    CPathStream path = MakePolygon(seed, 24 - spread, 24 + spread);
+    CStrokeConverter stroke(&path, 1);
+    stroke.SetLineWidth(2 * half);
+    stroke.SetLineJoin(CStrokeConverter::eRoundJoin);
+    const SCoverage coverage = Rasterize(stroke, false);
+    const auto& v = path.GetVertices();
+    for (int i = 0; i < kSize * kSize; ++i) {
+      const int x = i % kSize, y = i / kSize;
+      double nearest = kSize;
+      for (size_t k = 0; k < v.size(); ++k)
+        nearest = std::min(nearest, distance(v[k], v[(k + 1) % v.size()], x + 0.5, y + 0.5));
+      if (std::fabs(nearest - half) < 0.8) continue;
+      ASSERT_NEAR(coverage.pixels[y][x], nearest < half, 0.01) << "seed " << seed << " at " << x << ", " << y;
+    }
+  }
+}
+
+TEST(Raster, MiterLimitDecidesBetweenPointAndBevel) {
+  for (double limit : {1.4, 1.42}) {
+    CPathStream path;
+    path.MoveTo(12, 32), path.LineTo(12, 12), path.LineTo(32, 12);
+    CStrokeConverter stroke(&path, 1);
+    stroke.SetLineWidth(8);
+    stroke.SetMiterLimit(limit);
+    EXPECT_EQ(Rasterize(stroke, false).pixels[8][8], limit > std::sqrt(2.0)) << limit;
+  }
+}
+
+TEST(Raster, SubpathsWithoutLengthShowOnlyRoundCaps) {
+  for (unsigned cap : {0, 1, 2}) {
+    CPathStream path;
+    path.MoveTo(10, 10), path.LineTo(10, 10);
+    path.MoveTo(30, 10), path.ClosePath();
+    path.MoveTo(30, 30);  // no subpath at all
+    CStrokeConverter stroke(&path, 1);
+    stroke.SetLineWidth(10);
+    stroke.SetLineCap(cap);
+    EXPECT_NEAR(GetArea(Rasterize(stroke, false)), cap == 1 ? 2 * 25 * 3.1416 : 0, 2) << cap;
+  }
+}
+
+TEST(Raster, CurvesKeepTheirToleranceAtAnyScale) {
+  for (double radius : {0.4, 400.0}) {
+    CPathStream circle = MakeCircle(0, 0, radius);
+    CCurveConverter curve(&circle, radius / 500);
+    const std::vector<SVertex> v = CPathStream(curve).GetVertices();
+    EXPECT_LT(v.size(), 80u);
+    EXPECT_TRUE(ClosesSubpath(v.back()));
+    for (size_t i = 1; i < v.size(); ++i)
+      EXPECT_NEAR(std::hypot(v[i].x + v[i - 1].x, v[i].y + v[i - 1].y) / 2, radius, radius / 500);
+  }
+}
+
+// Wide enough for several bands and words of groups, which the small cases above never reach.
+TEST(Raster, LargeShapesHaveTheirArea) {
+  CRasterizer rasterizer;
+  rasterizer.SetSize(5000, 4000);
+  CPathStream ring = MakeCircle(2500.3, 2000.7, 1900), hole = MakeCircle(2600, 2000, 1000);
+  ring.Append(hole);
+  rasterizer.SetEvenOdd(true);
+  ASSERT_TRUE(rasterizer.AddPath(ring));
+  double area = 0;
+  rasterizer.Sweep([&](int, const SSpan& span) {
+    for (int i = 0; i < span.length; ++i) area += (span.mask ? span.mask[i] : span.coverage) / 255.0;
+  });
+  EXPECT_NEAR(area / (1900 * 1900 - 1000 * 1000), 3.1416, 0.001);
+}
+
+TEST(Raster, WithoutAntiAliasingTheThresholdDecides) {
+  CRasterizer rasterizer;
+  rasterizer.SetSize(200, 1);
+  rasterizer.SetAntiAliasing(false);
+  for (double right : {20.24, 20.26, 150.24, 150.26}) {
+    int pixels = 0;
+    rasterizer.AddRect(BSE::CRect(10, 0, right, 1));
+    rasterizer.Sweep([&](int, const SSpan& span) {
+      for (int i = 0; i < span.length; ++i) pixels += span.mask ? span.mask[i] : span.coverage;
+    });
+    EXPECT_EQ(pixels, 255 * int(right - 10 + 0.75)) << right;
+  }
+}
+
+TEST(Raster, FillsWithoutAreaAreWidened) {
+  CPathStream line, flatRect, rect;
+  line.MoveTo(10, 10), line.LineTo(30, 10);
+  flatRect.AddRect(10, 10, 20, 0);
+  rect.AddRect(10, 10, 20, 2);
+  for (auto [path, area] : {std::pair(&line, 10), std::pair(&flatRect, 5), std::pair(&rect, 40)}) {
+    CInflatePath widened(*path, 0.25);
+    EXPECT_NEAR(GetArea(Rasterize(widened, false)), area, 0.1);
+  }
+}
+
+TEST(Raster, FillPathsAreClosedAndCanBeTakenApart) {
+  BSE::CPath path;
+  for (double x : {0, 10}) path.MoveTo(x, 0), path.LineTo(x + 5, 0), path.LineTo(x, 5);
+  path.MoveTo(30, 30);
+  CFillPath closed(path);
+  CSubPaths parts(closed);
+  ASSERT_EQ(parts.GetCount(), 2);
+  for (int i : {0, 1}) EXPECT_TRUE(ClosesSubpath(parts[i].GetVertices().back()));
 }
 
 }  // namespace

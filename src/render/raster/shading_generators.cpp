@@ -16,16 +16,20 @@ using REN::Byte;
 
 constexpr double kEndless = std::numeric_limits<double>::infinity();
 
-// The nearest entry of a colour table; the first for what is not a number.
-inline Byte ToEntry(double t) { return static_cast<Byte>(static_cast<int>(std::min(t > 0 ? t : 0, 1.0) * 255 + 0.5)); }
-
 // find(i, t) sets the parameter of a pixel and tells whether it has a colour. Whole blocks are filled.
 template <class Find>
 REN_VECTORIZED void FillEntries(int length, Byte* __restrict entries, Byte* __restrict inside, Find find) {
-  for (int i = 0; i < REN::RoundUpToBlock(length); ++i) {
+  // Vectors of doubles and vectors of bytes do not go together in one loop.
+  int32_t nearest[REN::ISpanGenerator::MaxLength];  // -1 for none
+  length = REN::RoundUpToBlock(length);
+  for (int i = 0; i < length; ++i) {
     double t;
-    inside[i] = find(i, t) ? 255 : 0;
-    entries[i] = ToEntry(t);
+    const bool hasColor = find(i, t);
+    nearest[i] = static_cast<int32_t>(hasColor ? std::min(std::max(0.0, t), 1.0) * 255 + 0.5 : -1);
+  }
+  for (int i = 0; i < length; ++i) {
+    entries[i] = static_cast<Byte>(nearest[i]);
+    inside[i] = nearest[i] < 0 ? 0 : 255;
   }
 }
 

@@ -44,13 +44,14 @@ void CStrokeConverter::ClosePolygon() {
 
 void CStrokeConverter::ConvertSubpath() {
   const size_t n = m_corners.size();
-  if (m_closed && n > 2) {
+  if (n == 1 && m_cap != eRoundCap) return;  // a point has no direction, which only a round cap can do without
+  if (m_closed) {
     for (size_t i = 0; i < n; ++i) AddJoin(i, false);
     ClosePolygon();
+    if (n == 2) return;  // there and back, which made both sides
     for (size_t i = n; i-- > 0;) AddJoin(i, true);
     return ClosePolygon();
   }
-  // A point has two caps and nothing between them.
   AddCap(m_corners[0].point, m_corners[0].direction);
   for (size_t i = 1; i + 1 < n; ++i) AddJoin(i, false);
   AddCap(m_corners[n - 1].point, -m_corners[n > 1 ? n - 2 : 0].direction);

@@ -67,7 +67,10 @@ void CTransparentSurface::ForgetRows() {
 
 Byte* CTransparentSurface::BeginRow(int y) {
   Byte* row = m_data + ++m_paintedRows * m_stride;
-  memcpy(row, m_data, m_stride);
+  if (m_isFilled)
+    memcpy(row, m_data, m_stride);
+  else
+    memset(row, m_data[0], m_stride);
   if (m_backdrop) memcpy(row, GetBackdropColors(0, y), size_t(m_width) * m_components);
   return m_rows[y] = row;
 }
@@ -76,6 +79,7 @@ void CTransparentSurface::Fill(const SColor& color, bool covered) {
   if (!HasPixels()) return;
   MixRow(m_data, SSolidBlock(color.value, m_components).bytes, true, 255u, m_width, m_components);
   if (HasAlpha()) memset(m_data + m_alphaOffset, covered ? 255 : 0, m_stride - m_alphaOffset);
+  m_isFilled = true;
   ForgetRows();
 }
 

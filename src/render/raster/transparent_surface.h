@@ -1,6 +1,7 @@
 // The raster of a page or a transparency group, and the PDF transparency model on it.
 #pragma once
 
+#include "bse/geometry.h"
 #include "render/raster/blend_mode.h"
 #include "render/raster/color.h"
 #include "render/raster/composite.h"
@@ -61,12 +62,17 @@ public:
   void Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
     // What most of a page is made of: an opaque colour on paper.
     if (HasAlpha() || pixels.alpha || !compositing.IsPlain()) return Composite(y, span, pixels, compositing);
+    if (m_rows[y] == m_data && pixels.solid && IsBlankColor(pixels.colors)) return;
     Byte* row = GetPaintableRow(y) + span.x * m_components;
     if (span.mask)
       MixRow(row, pixels.colors, pixels.solid, span.mask, span.length, m_components);
     else
       MixRow(row, pixels.colors, pixels.solid, span.coverage, span.length, m_components);
   }
+
+  // The same for a solid colour in a box within the surface, through rows of coverage that lie `stride` bytes apart.
+  void PaintMask(const BSE::CIntRect& box, const Byte* mask, size_t stride, const SSolidBlock& color,
+                 const SCompositing& compositing);
 
   // For whoever draws without spans: the colours and the alpha (null on opaque surfaces) of row y, to be written.
   Byte* GetPaintableRow(int y) { return m_rows[y] != m_data ? m_rows[y] : BeginRow(y); }
@@ -78,6 +84,9 @@ private:
 
   Byte* BeginRow(int y);
   void ForgetRows();
+  // Many pages begin by painting their paper white, which need not cost their rows.
+  bool IsBlankColor(const Byte* color) const { return !m_backdrop && std::equal(color, color + m_components, m_data); }
+  bool IsSimpleGroup() const { return HasAlpha() && !m_shapeOffset && !m_backdrop; }
 
   void Composite(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing);
   void CompositePiece(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing);
@@ -96,6 +105,7 @@ private:
 
   SGroupKind m_kind;
   size_t m_paintedRows = 0;
+  bool m_isFilled = false;  // else all bytes of the blank row are alike
   BSE::CObjectPtr<CTransparentSurface> m_backdrop;
   int m_backdropX = 0;
   int m_backdropY = 0;

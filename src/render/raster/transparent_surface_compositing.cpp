@@ -29,14 +29,14 @@ void Weigh(Byte* weights, int y, const SSpan& span, const Byte* own, unsigned co
 }
 
 // In a knockout group an element is laid on the backdrop (`sourceShares`), and that replaces what was there as far as
-// the element's shape says (`newShares`). Updates the group's alpha.
+// the element's shape says (`newShares`). Updates the group's alpha. Works in whole blocks.
 REN_VECTORIZED void ShareOutKnockout(Byte* __restrict groupAlpha, const Byte* __restrict belowAlpha,
                                      const Byte* __restrict alpha, const Byte* __restrict shape, int count,
                                      Byte* __restrict sourceShares, Byte* __restrict newShares) {
   auto share = [](int part, int whole) {
     return static_cast<int>(255 * float(part) / float(std::max(whole, 1)) + 0.5f);
   };
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < RoundUpToBlock(count); ++i) {
     const int a = alpha[i], f = std::max(shape[i], alpha[i]);
     const int laid = a * 255 + (f - a) * belowAlpha[i], kept = (255 - f) * Unite(belowAlpha[i], groupAlpha[i]);
     sourceShares[i] = static_cast<Byte>(share(a * 255, laid));
@@ -64,7 +64,22 @@ struct CTransparentSurface::SPiece {
   CColors own;
 };
 
+void CTransparentSurface::PaintMask(const BSE::CIntRect& box, const Byte* mask, size_t stride, const SSolidBlock& color,
+                                    const SCompositing& compositing) {
+  if (!HasAlpha() && compositing.IsPlain()) {
+    for (int y = box.y1; y < box.y2; ++y) GetPaintableRow(y);
+    return MixRows(&m_rows[box.y1], box.x1, color, mask, stride, box.GetWidth(), box.GetHeight(), m_components);
+  }
+  for (int y = box.y1; y < box.y2; ++y, mask += stride)
+    Composite(y, {box.x1, box.GetWidth(), 255, mask}, {.colors = color.bytes, .solid = true}, compositing);
+}
+
 void CTransparentSurface::Composite(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
+  if (IsSimpleGroup() && span.mask && !pixels.alpha && compositing.IsPlain()) {  // the mask is all that weighs
+    Byte* row = GetPaintableRow(y);
+    return CoverRow(row + span.x * m_components, row + m_alphaOffset + span.x, pixels.colors, pixels.solid, span.mask,
+                    span.length, m_components);
+  }
   for (int done = 0; done < span.length; done += kPiece)
     CompositePiece(y, span.GetPart(done, kPiece), pixels.Skip(done, m_components), compositing);
 }
@@ -128,6 +143,7 @@ void CTransparentSurface::Cover(SPiece& piece, int blendMode) {
   if (blendMode != BlendNormal) Blend(piece, blendMode, row, getShownAlpha());
   if (HasAlpha()) {
     Byte* alpha = GetPaintableAlpha(piece.y) + piece.x;
+    if (!m_backdrop) return CoverRow(row, alpha, piece.colors, piece.solid, piece.alpha, piece.length, m_components);
     UniteRows(alpha, alpha, piece.alpha, piece.length);
   }
   const Byte* shown = getShownAlpha();
@@ -141,7 +157,7 @@ void CTransparentSurface::KnockOut(SPiece& piece, int blendMode) {
   const Byte* below = m_backdrop ? GetBackdropColors(piece.x, piece.y) : nullptr;
   const Byte* belowAlpha = below ? GetBackdropAlpha(piece.x, piece.y, piece.length, buffer) : nullptr;
   if (below && blendMode != BlendNormal) Blend(piece, blendMode, below, belowAlpha);
-  if (!belowAlpha) memset(buffer, below ? 255 : 0, piece.length);
+  if (!belowAlpha) memset(buffer, below ? 255 : 0, RoundUpToBlock(piece.length));
   ShareOutKnockout(GetPaintableAlpha(piece.y) + piece.x, belowAlpha ? belowAlpha : buffer, piece.alpha, piece.shape,
                    piece.length, sourceShares, newShares);
   if (!below) return MixRow(row, piece.colors, piece.solid, newShares, piece.length, m_components);
