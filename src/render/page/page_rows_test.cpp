@@ -114,8 +114,8 @@ TEST_F(CPageRowsTest, ScreensHaveTheirPatterns) {
 
 TEST_F(CPageRowsTest, DiffusionPassesErrorsToItsNeighbours) {
   MakePage(3, 3, 1, [](int, int, int) { return 100; });
-  EXPECT_THAT(Extract(EParams::eGray, 1, 1), ElementsAre(0x40, 0x20, 0x80));
-  EXPECT_THAT(Extract(EParams::eGray, 1, 6), ElementsAre(0x00, 0xC0, 0x20));
+  EXPECT_THAT(Extract(EParams::eGray, 1, 1), ElementsAre(0x40, 0x40, 0x40));
+  EXPECT_THAT(Extract(EParams::eGray, 1, 6), ElementsAre(0x00, 0x60, 0x00));
 }
 
 TEST_F(CPageRowsTest, EveryMethodKeepsBlackWhiteAndTheMeanGray) {

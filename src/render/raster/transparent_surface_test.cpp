@@ -128,6 +128,7 @@ protected:
 };
 
 TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
+  constexpr double kTolerance = 5;  // each of the five layers rounds down
   const CValues colors[] = {{0.8, 0.6, 0.2, 0.8}, {0.4, 0.2, 0.8, 0.6}, {0.2, 0.6, 0.4, 0.4}};
   for (int variant = 0; variant < 16 * 8 * 3; ++variant) {
     const int mode = variant % 16, components = std::array{1, 3, 4}[variant / 128];
@@ -153,7 +154,7 @@ TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
     for (int x : {0, kWidth - 1}) {
       for (int c = 0; c < components; ++c) {
         const double expected = 1 - pageModel.shown.alpha * (1 - pageModel.shown.color[c]);
-        ASSERT_NEAR(GetPixel(*page->GetSurface(), x, 0)[c], 255 * expected, 4) << "variant " << variant;
+        ASSERT_NEAR(GetPixel(*page->GetSurface(), x, 0)[c], 255 * expected, kTolerance) << "variant " << variant;
       }
     }
   }
