@@ -108,6 +108,8 @@ public:
   double GetAverageWidth();
   double GetMaxWidth();
 
+  // False for a glyph of the rendering data on which FreeType would spend time out of all proportion.
+  virtual bool IsSafeToDraw(int glyph) { return true; }
   // Whether the glyph draws anything.
   virtual bool HasGlyphOutline(int glyph) = 0;
   // Null for a glyph that draws nothing. The first call for a glyph decides whether its outline has stems.

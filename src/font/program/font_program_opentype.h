@@ -51,6 +51,7 @@ public:
   double GetCapHeight() const override { return m_Tables.GetCapHeight(); }
   double GetXHeight() const override { return m_Tables.GetXHeight(); }
 
+  bool IsSafeToDraw(int glyph) override { return m_Glyphs->IsSafeToDraw(glyph); }
   bool HasGlyphOutline(int glyph) override { return m_Glyphs->HasGlyphOutline(glyph); }
 
 protected:

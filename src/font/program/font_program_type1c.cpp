@@ -1,6 +1,5 @@
 #include "font/program/font_program_type1c.h"
 
-#include "font/cff/type2_parser.h"
 #include "font/program/charstring_outline.h"
 #include "font/program/glyph_names.h"
 
@@ -13,6 +12,8 @@ bool CFontProgramType1C::Read(const FONT::CFontData& data, const BSE::WChar* fac
   const bool isRead = m_Set.Read(data, checkGlyphs) && m_Set.GetFont(0);
   if (!isRead) m_Set.CreateFont(0, "");
   m_File = isRead && !m_Set.repaired ? data : FONT::CFontData();
+  m_Checker.emplace(&GetFont());
+  m_IsSafe.assign(GetGlyphCount(), {});
   return isRead;
 }
 
@@ -81,6 +82,16 @@ std::vector<uint16_t> CFontProgramType1C::GetGlyphMap(int count, const uint32_t*
 
 std::vector<uint16_t> CFontProgramType1C::GetGlyphToCIDMap() {
   return IsCIDKeyed() ? GetFont().charset : std::vector<uint16_t>();
+}
+
+// A page uses few glyphs of a large font, so each one is tried only when it is wanted.
+bool CFontProgramType1C::IsSafeToDraw(int glyph) {
+  if (size_t(glyph) >= m_IsSafe.size()) return true;
+  if (!m_IsSafe[glyph]) {
+    m_Checker->ParseGlyph(glyph);
+    m_IsSafe[glyph] = m_Checker->GetError() != CFF::CType2Parser::TooComplex;
+  }
+  return *m_IsSafe[glyph];
 }
 
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {

@@ -1,7 +1,10 @@
 // A bare CFF font program, with glyph names or CID-keyed: the first font of its set.
 #pragma once
 
+#include <optional>
+
 #include "font/cff/cff.h"
+#include "font/cff/type2_parser.h"
 #include "font/program/font_program_postscript.h"
 
 namespace PDF {
@@ -30,6 +33,7 @@ public:
 
   const BSE::WChar* GetFontName() override { return ConvertFontName(m_Set.names.GetText(0)); }
   int GetWeight() const override { return NormalWeight; }
+  bool IsSafeToDraw(int glyph) override;
   bool HasGlyphOutline(int glyph) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
 
@@ -40,8 +44,10 @@ protected:
   const CFF::CDictionary& GetFont() const override { return *m_Set.GetFont(0); }
 
 private:
-  CFF::CCFF m_Set;         // always has a first font
-  FONT::CFontData m_File;  // of a repaired program none until it is asked for
+  CFF::CCFF m_Set;                             // always has a first font
+  FONT::CFontData m_File;                      // of a repaired program none until it is asked for
+  std::optional<CFF::CType2Parser> m_Checker;  // one for all glyphs, so that they share its budget
+  std::vector<std::optional<bool>> m_IsSafe;
 };
 
 }  // namespace PDF

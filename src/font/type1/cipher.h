@@ -27,14 +27,23 @@ public:
   }
   // Whole blocks; source and target may be the same.
   void Decrypt(const unsigned char* source, size_t size, unsigned char* target) {
-    for (size_t i = 0; i < size; ++i) target[i] = Decrypt(source[i]);
-  }
-  void Encrypt(const unsigned char* source, size_t size, unsigned char* target) {
-    for (size_t i = 0; i < size; ++i) target[i] = Encrypt(source[i]);
+    // Two bytes at a time: the key after both does not have to wait for the key between them.
+    uint32_t key = m_key;
+    size_t i = 0;
+    for (; i + 1 < size; i += 2) {
+      const uint32_t first = source[i], second = source[i + 1], step = first * Factor + Addend;
+      target[i] = static_cast<unsigned char>(first ^ key >> 8);
+      target[i + 1] = static_cast<unsigned char>(second ^ (key * Factor + step) >> 8);
+      key = key * (Factor * Factor) + ((step + second) * Factor + Addend);
+    }
+    m_key = uint16_t(key);
+    if (i < size) target[i] = Decrypt(source[i]);
   }
 
 private:
-  void Advance(unsigned char c) { m_key = uint16_t((c + m_key) * 52845u + 22719u); }
+  static constexpr uint32_t Factor = 52845, Addend = 22719;
+
+  void Advance(unsigned char c) { m_key = uint16_t((c + m_key) * Factor + Addend); }
 
   uint16_t m_key;
 };

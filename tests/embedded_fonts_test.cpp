@@ -1,0 +1,102 @@
+// Pages whose text is drawn from font programs in the file.
+#include <ctime>
+
+#include "test_fonts.h"
+#include "test_page.h"
+
+namespace {
+
+// Shows a text at 100 points, so that ten units of a glyph are one pixel.
+CPicture Show(const std::string& text, const std::string& program, const std::string& entries = "/Subtype/Type1",
+              int flags = 32) {
+  return RenderContent(
+      "BT /F 100 Tf (" + text + ") Tj ET 0 90 10 10 re f", "/Font<</F 6 0 R>>",
+      {"<</Type/Font/BaseFont/Sample/FontDescriptor 7 0 R" + entries + ">>",
+       "<</FontName/Sample/Flags " + std::to_string(flags) + "/FontFile 8 0 R>>", MakeStream(program)});
+}
+
+// Side of the square that a page of Show has in its lower left corner.
+int GetSquareSize(const CPicture& page) { return page.CountPainted(5, 0, 6, 80); }
+
+TEST(EmbeddedFonts, Type1InEveryForm) {
+  const STestGlyph square = {
+      "A", "0 600 hsbw 0 hmoveto 200 400 2 14 callothersubr pop hlineto 400 vlineto -400 hlineto endchar"};
+  for (EType1Form form : {EType1Form::PFB, EType1Form::Binary, EType1Form::Hex, EType1Form::NoTrailer}) {
+    const CPicture page = Show("A", MakeType1({square}, {.form = form, .entries = "/WeightVector [0.5 0.5] def"}));
+    EXPECT_EQ(page.CountPainted(0, 0, 100, 80), 40 * 40) << int(form);
+  }
+}
+
+TEST(EmbeddedFonts, EveryWayToATrueTypeGlyph) {
+  CSfntTables tables = MakeTrueTypeTables(
+      {"", SquareGlyph(100), SquareGlyph(200), SquareGlyph(300), SquareGlyph(400), SquareGlyph(500)});
+  tables["post"] = MakePostTable({".notdef", "eacute", "Udieresis", "special", "symbol", "mac"});
+  const STestSubtable mac = {1, 0, MakeFormat4({{0xE9, 5}})}, symbols = {3, 0, MakeFormat4({{0xF0E9, 4}})};
+  tables["cmap"] = MakeCharacterMap({mac, symbols, {3, 1, MakeFormat4({{0xC8, 2}, {0xE9, 1}})}});
+  auto show = [&](const std::string& encoding, int flags) {
+    return GetSquareSize(Show("\\351", MakeSfnt(tables), "/Subtype/TrueType" + encoding, flags));
+  };
+  EXPECT_EQ(show("/Encoding/WinAnsiEncoding", 32), 10);
+  EXPECT_EQ(show("/Encoding/MacRomanEncoding", 32), 20);
+  EXPECT_EQ(show("/Encoding<</Differences[233/special]>>", 32), 30);
+  EXPECT_EQ(show("", 4), 40);
+  tables["cmap"] = MakeCharacterMap({mac});
+  EXPECT_EQ(show("", 4), 50);
+}
+
+// Subroutines of which each calls the next one a hundred times.
+std::vector<std::string> MakeFanOut(int first, const std::string& last) {
+  std::vector<std::string> subrs;
+  for (int i = 1; i < 9; ++i) subrs.push_back(Repeat(std::to_string(first + i) + " callsubr ", 100) + "return");
+  subrs.push_back(last + " return");
+  return subrs;
+}
+
+std::vector<STestGlyph> MakeAlphabet(const std::string& program) {
+  std::vector<STestGlyph> glyphs;
+  for (char letter = 'A'; letter <= 'Z'; ++letter) glyphs.push_back({{letter}, program});
+  return glyphs;
+}
+
+// Each glyph is made of that many copies of its neighbour.
+std::string MakeCompositeChain(int length, int step, int copies) {
+  std::vector<std::string> glyphs(length, SquareGlyph(100));
+  for (int i = 2; i < length - 1; ++i) glyphs[i] = CompositeGlyph(std::vector<int>(copies, i + step));
+  CSfntTables tables = MakeTrueTypeTables(glyphs);
+  tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 2}, {'B', length - 2}})}});
+  return MakeSfnt(tables);
+}
+
+TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
+  const std::string programs[] = {
+      MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = {"4 callsubr"}}),
+      MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = MakeFanOut(4, "")}),
+      MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = MakeFanOut(4, "1 hlineto")}),
+      MakeType1(MakeAlphabet("0 0 hsbw 0 0 0 65 65 seac")),
+      MakeType1({}, {.entries = std::string(1'000'000, '{')}),
+      MakeType1({}, {.entries = "9 dict begin " + Repeat("/a 2000000000 array ", 1000) + "end"}),
+      MakeType1({}, {.entries = Repeat(
+                         "2000000000 array dup 0 2000000000 array put 1 array dup 0 3 index put pop pop pop ", 1000)}),
+      MakeType1({}, {.entries = "1 array " + Repeat("1 array exch 1 index exch 0 exch put ", 100'000) + "pop"}),
+      MakeType1({}, {.entries = "/self currentdict def 1 array dup dup 0 exch put pop"}),
+      WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), {"-107 callsubr"})),
+      WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), MakeFanOut(-107, ""))),
+      WriteFontSet(*MakeFontSet(MakeAlphabet("0 0 65 65 endchar"))),
+      Words({0x0100, 0x0401, 1000}) + std::string(1002, '\1') + Words({1000}) + std::string(1002, '\1') + Words({0, 0}),
+      Words({0x0100, 0x0404, 2, 0x0400, 0, 0x01FF, -1, -1, -1, -1}),
+      MakeCompositeChain(65000, 1, 1),
+      MakeCompositeChain(65000, -1, 1),
+      MakeCompositeChain(60, -1, 2),
+      "ttcf" + Words({1, 0, 0x7FFF, -1}),
+  };
+  for (const std::string& program : programs) {
+    const std::clock_t start = std::clock();
+    EXPECT_THAT(
+        Show("ABCDEFGHIJKLMNOPQRSTUVWXYZ", program, "/Subtype/Type1/FirstChar 0/Widths[]/Encoding/WinAnsiEncoding")
+            .At(5, 95),
+        IsColor(Black));
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC) << &program - programs;
+  }
+}
+
+}  // namespace
