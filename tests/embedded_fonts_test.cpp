@@ -74,10 +74,9 @@ TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
       MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = MakeFanOut(4, "1 hlineto")}),
       MakeType1(MakeAlphabet("0 0 hsbw 0 0 0 65 65 seac")),
       MakeType1({}, {.entries = std::string(1'000'000, '{')}),
-      MakeType1({}, {.entries = "9 dict begin " + Repeat("/a 2000000000 array ", 1000) + "end"}),
-      MakeType1({}, {.entries = Repeat(
-                         "2000000000 array dup 0 2000000000 array put 1 array dup 0 3 index put pop pop pop ", 1000)}),
+      MakeType1({}, {.entries = Repeat("2000000000 array exch 1 index exch 0 exch put ", 10'000)}),
       MakeType1({}, {.entries = "1 array " + Repeat("1 array exch 1 index exch 0 exch put ", 100'000) + "pop"}),
+      MakeType1({}, {.entries = "/all [" + Repeat("1 ", 5'000'000) + "] def"}),
       MakeType1({}, {.entries = "/self currentdict def 1 array dup dup 0 exch put pop"}),
       WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), {"-107 callsubr"})),
       WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), MakeFanOut(-107, ""))),

@@ -13,9 +13,33 @@ namespace {
 
 constexpr int False = Op("false"), True = Op("true"), Null = Op("null");
 
+bool IsContainer(const PDF::CObjectPtr& object) { return object->IsArray() || object->IsDictionary(); }
+
 }  // namespace
 
-CParser::~CParser() = default;
+CParser::~CParser() {
+  for (const PDF::CObjectPtr& container : m_containers) {
+    if (container->IsArray())
+      container->SetSize(0);
+    else if (container->GetSize())
+      for (int i = container->GetBegin(); i != container->GetEnd(); i = container->GetNext(i))
+        container->DeleteEntry(container->GetKey(i));
+  }
+}
+
+void CParser::Put(const PDF::CObjectPtr& container, const PDF::CObjectPtr& key, const PDF::CObjectPtr& value) {
+  if (!container->IsArray()) return Put(container, key->GetName(), value);
+  const int64_t index = key->GetIntegerValue();
+  if (index < 0 || index >= container->GetSize()) return;
+  container->SetAt(int(index), value);
+  if (IsContainer(value)) m_containers.push_back(container);
+}
+
+void CParser::Put(const PDF::CObjectPtr& dictionary, const char* key, const PDF::CObjectPtr& value) {
+  if (!key || !dictionary->IsDictionary()) return;
+  dictionary->AddEntry(key, value);
+  if (IsContainer(value)) m_containers.push_back(dictionary);
+}
 
 void CParser::Push(const PDF::CObjectPtr& object) {
   if (m_operandCount < MaxOperands) m_operands[m_operandCount++] = object;
@@ -43,8 +67,9 @@ bool CParser::Parse() {
 
 bool CParser::ParseProgram() {
   m_indexDone = false;
+  m_objectsLeft = MaxObjects;
   if (!m_scanner.Rewind() || !m_scanner.GetToken()) return true;
-  for (;;) {
+  while (Spend(1)) {
     const int kind = m_scanner.kind;
     if (kind == ExecutableName || (kind >= FirstOperator && kind != False && kind != True && kind != Null)) {
       if (kind == Op("closefile")) return true;
@@ -65,6 +90,7 @@ bool CParser::ParseProgram() {
     }
     if (m_scanner.IsAtEnd()) return true;
   }
+  return false;
 }
 
 // Programs juggle the stacks in many ways. When the glyphs come, the font dictionary is brought to where the usual form
@@ -79,7 +105,7 @@ void CParser::CheckFontKeys() {
     while (m_operandCount && m_operands[m_operandCount - 1].Get() != m_pFontDict.Get()) Pop();
     Push(m_pFontDict);
     m_pCurrentDict = m_pFontDict;
-    if (m_pFontDict) m_pFontDict->AddEntry("Private", m_pPrivateDict);
+    Put(m_pFontDict, "Private", m_pPrivateDict);
   }
 }
 
@@ -130,7 +156,7 @@ PDF::CObjectPtr CParser::ReadArray(int close) {
   m_scanner.GetToken();
   BSE::CNesting level(m_nesting, MaxNesting);
   if (!level) return array;  // the rest is read by the levels above
-  while (m_scanner.kind != close && m_scanner.kind != EndOfInput) array->Add(ReadObject());
+  while (m_scanner.kind != close && m_scanner.kind != EndOfInput && Spend(1)) array->Add(ReadObject());
   m_scanner.GetToken();
   return array;
 }
@@ -140,7 +166,7 @@ PDF::CObjectPtr CParser::ReadDictionary() {
   m_scanner.GetToken();
   BSE::CNesting level(m_nesting, MaxNesting);
   if (!level) return dictionary;
-  while (m_scanner.kind == LiteralName) {
+  while (m_scanner.kind == LiteralName && Spend(1)) {
     const std::string key = m_scanner.name;
     m_scanner.GetToken();
     const PDF::CObjectPtr value = ReadObject();
@@ -154,34 +180,40 @@ PDF::CObjectPtr CParser::ReadDictionary() {
 bool CParser::ExecuteBuiltIn(int code) {
   switch (code) {
     case Op("array"): {
-      const int64_t count = Pop()->GetIntegerValue();
-      PDF::CObjectPtr array = new PDF::CArrayObject;
-      array->SetSize(int(std::clamp<int64_t>(count, 0, MaxArray)));
+      const int count = int(std::clamp<int64_t>(Pop()->GetIntegerValue(), 0, MaxArray));
+      const PDF::CObjectPtr array = new PDF::CArrayObject;
+      if (Spend(count)) array->SetSize(count);
       Push(array);
       return true;
     }
-    case Op("begin"):
-      PushDict(m_pCurrentDict);
-      m_pCurrentDict = Pop();
+    case Op("cvn"):
+      ExecuteName();
       return true;
-    case Op("end"):
-      m_pCurrentDict = PopDict();
-      return true;
-    case Op("def"): {
-      const PDF::CObjectPtr value = Pop();
-      Define(Pop(), value);
-      return true;
-    }
-    case Op("dict"):
+    case Op("for"):
       Pop();
-      Push(new PDF::CDictionaryObject);
+      [[fallthrough]];
+    case Op("ifelse"):
+      Pop();
+      [[fallthrough]];
+    case Op("if"):
+      Pop();
+      Pop();
       return true;
-    case Op("userdict"):
-      Push(new PDF::CDictionaryObject);
+    case Op("bind"):
+    case Op("cvx"):
+    case Op("exec"):
+    case Op("executeonly"):
+    case Op("noaccess"):
+    case Op("readonly"):
+    case Op("currentfile"):
       return true;
-    case Op("currentdict"):
-      Push(m_pCurrentDict);
-      return true;
+    default:
+      return ExecuteStackOperator(code) || ExecuteDictionaryOperator(code);
+  }
+}
+
+bool CParser::ExecuteStackOperator(int code) {
+  switch (code) {
     case Op("dup"): {
       const PDF::CObjectPtr object = Pop();
       Push(object);
@@ -203,47 +235,52 @@ bool CParser::ExecuteBuiltIn(int code) {
     case Op("index"):
       ExecuteIndex();
       return true;
-    case Op("get"): {
-      const PDF::CObjectPtr key = Pop(), container = Pop();
-      const char* name = key->GetName();
-      Push(name && container->IsDictionary() ? container.Get(name) : PDF::CObjectPtr());
-      return true;
-    }
-    case Op("put"):
-      ExecutePut();
-      return true;
-    case Op("known"): {
-      const PDF::CObjectPtr key = Pop(), container = Pop();
-      const char* name = key->GetName();
-      Push(new PDF::CBooleanObject(name && container->IsDictionary() && container->GetIndex(name) >= 0));
-      return true;
-    }
-    case Op("where"):
-      ExecuteWhere();
-      return true;
-    case Op("cvn"):
-      ExecuteName();
-      return true;
-    case Op("for"):
+    default:
+      return false;
+  }
+}
+
+bool CParser::ExecuteDictionaryOperator(int code) {
+  switch (code) {
+    case Op("dict"):
       Pop();
       [[fallthrough]];
-    case Op("ifelse"):
-      Pop();
-      [[fallthrough]];
-    case Op("if"):
-      Pop();
-      Pop();
+    case Op("userdict"):
+      Push(new PDF::CDictionaryObject);
+      return true;
+    case Op("currentdict"):
+      Push(m_pCurrentDict);
       return true;
     case Op("systemdict"):
       ExecuteSystemDict();
       return true;
-    case Op("bind"):
-    case Op("cvx"):
-    case Op("exec"):
-    case Op("executeonly"):
-    case Op("noaccess"):
-    case Op("readonly"):
-    case Op("currentfile"):
+    case Op("begin"):
+      PushDict(m_pCurrentDict);
+      m_pCurrentDict = Pop();
+      return true;
+    case Op("end"):
+      m_pCurrentDict = PopDict();
+      return true;
+    case Op("def"): {
+      const PDF::CObjectPtr value = Pop();
+      Define(Pop(), value);
+      return true;
+    }
+    case Op("put"): {
+      const PDF::CObjectPtr value = Pop(), key = Pop();
+      Put(Pop(), key, value);
+      return true;
+    }
+    case Op("get"):
+    case Op("known"): {
+      const PDF::CObjectPtr key = Pop(), container = Pop();
+      const char* name = container->IsDictionary() ? key->GetName() : nullptr;
+      const PDF::CObjectPtr value = name ? container.Get(name) : PDF::CObjectPtr();
+      Push(code == Op("get") ? value : PDF::CObjectPtr(new PDF::CBooleanObject(bool(value))));
+      return true;
+    }
+    case Op("where"):
+      ExecuteWhere();
       return true;
     default:
       return false;
@@ -257,7 +294,7 @@ void CParser::Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value) {
   else if (!m_pCurrentDict)
     BSE::Trace("E", "PS Parser", "edef: m_pCurrentDict == NULL");
   else
-    m_pCurrentDict->AddEntry(name, value);
+    Put(m_pCurrentDict, name, value);
 }
 
 // "2 index" fetches the font dictionary for the glyphs, which CheckFontKeys has then put in place already: only the
@@ -269,16 +306,6 @@ void CParser::ExecuteIndex() {
     m_indexDone = true;
   }
   Push(n >= 0 && n < m_operandCount ? m_operands[m_operandCount - 1 - n] : PDF::CObjectPtr());
-}
-
-void CParser::ExecutePut() {
-  const PDF::CObjectPtr value = Pop(), key = Pop(), container = Pop();
-  if (container->IsDictionary()) {
-    if (const char* name = key->GetName()) container->AddEntry(name, value);
-  } else if (container->IsArray()) {
-    const int64_t index = key->GetIntegerValue();
-    if (index >= 0 && index < container->GetSize()) container->SetAt(int(index), value);
-  }
 }
 
 void CParser::ExecuteWhere() {
@@ -299,7 +326,7 @@ void CParser::ExecuteName() {
   if (bytes[0] == 0xFF && bytes[1] == 0xFE) {  // little-endian text is turned round
     for (int i = 0; i + 1 < bytes.GetLength(); i += 2) std::swap(bytes[i], bytes[i + 1]);
   }
-  const std::string name(bytes.GetView().substr(0, 127));
+  const std::string name(bytes.GetView().substr(0, CScanner::MaxNameLength));
   Push(new PDF::CNameObject(name.c_str()));
 }
 
@@ -308,7 +335,7 @@ void CParser::ExecuteSystemDict() {
     if (m_scanner.kind == Op("def") || m_scanner.kind == ExecutableName || m_scanner.name == std::string_view("|-"))
       break;
   const PDF::CObjectPtr value = Pop(), key = Pop();
-  if (const char* name = key->GetName(); name && m_pCurrentDict) m_pCurrentDict->AddEntry(name, value);
+  Put(m_pCurrentDict, key->GetName(), value);
 }
 
 }  // namespace PS

@@ -5,6 +5,8 @@
 // program is left to ExecuteOperator.
 #pragma once
 
+#include <vector>
+
 #include "font/ps/scanner.h"
 #include "pdf/object/object.h"
 
@@ -15,7 +17,7 @@ public:
   // The stream, or the bytes, outlive the parser.
   explicit CParser(BSE::IStream* pStream) : m_scanner(pStream) {}
   explicit CParser(FONT::CBytes program) : m_scanner(program) {}
-  virtual ~CParser();
+  virtual ~CParser();  // empties the arrays and dictionaries into which the program has put others
   CParser(const CParser&) = delete;
   CParser& operator=(const CParser&) = delete;
 
@@ -31,6 +33,12 @@ protected:
 
   // The value that begins with the current token; the token behind it is current afterwards.
   PDF::CObjectPtr ReadObject();
+
+  // Puts a value into a dictionary under a name, or into an array at an index that it has.
+  void Put(const PDF::CObjectPtr& container, const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);
+  void Put(const PDF::CObjectPtr& dictionary, const char* key, const PDF::CObjectPtr& value);
+  // Counts objects or elements about to be made. False when the program has had too many; it then ends.
+  bool Spend(int count) { return (m_objectsLeft -= count) >= 0; }
 
   // A full stack ignores what is pushed, an empty one gives null.
   void Push(const PDF::CObjectPtr& object);
@@ -48,6 +56,7 @@ private:
   static constexpr int MaxDicts = 20;
   static constexpr int MaxArray = 65536;
   static constexpr int MaxNesting = 100;
+  static constexpr int MaxObjects = 1 << 20;
 
   bool ParseProgram();
   bool ExecuteBuiltIn(int code);
@@ -56,14 +65,18 @@ private:
   PDF::CObjectPtr ReadArray(int close);
   PDF::CObjectPtr ReadDictionary();
   void Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);
+  bool ExecuteStackOperator(int code);
+  bool ExecuteDictionaryOperator(int code);
   void ExecuteIndex();
-  void ExecutePut();
   void ExecuteWhere();
   void ExecuteSystemDict();
   void ExecuteName();
 
   PDF::CObjectPtr m_operands[MaxOperands];
   PDF::CObjectPtr m_dicts[MaxDicts];
+  // These may contain themselves, or be nested too deeply to be released by recursion.
+  std::vector<PDF::CObjectPtr> m_containers;
+  int64_t m_objectsLeft = MaxObjects;
   int m_operandCount = 0;
   int m_dictCount = 0;
   int m_nesting = 0;

@@ -48,13 +48,15 @@ public:
   // Reads the next token into the fields below. False at the end of the input.
   bool GetToken();
 
+  static constexpr int MaxNameLength = 127;
+
   // The token read last.
   int kind = Invalid;
-  int integer = 0;              // also the whole part of a real
-  double real = 0;              // also set for integers
-  const unsigned char* string;  // bytes of a string, followed by a 0
-  int stringLength = 0;         // at most 65535
-  char name[128];               // text of a name (without its slash), an operator or a number; at most 127 bytes
+  int integer = 0;               // also the whole part of a real
+  double real = 0;               // also set for integers
+  const unsigned char* string;   // bytes of a string, followed by a 0
+  int stringLength = 0;          // at most 65535
+  char name[MaxNameLength + 1];  // text of a name (without its slash), an operator or a number
   int nameLength = 0;
 
   bool IsOperator() const { return kind >= FirstOperator; }
@@ -79,7 +81,7 @@ private:
   void ReadHexString();
   void ReadBase85String();
   void PutName(int c) {
-    if (nameLength < 127) name[nameLength++] = char(c);
+    if (nameLength < MaxNameLength) name[nameLength++] = char(c);
   }
   void PutString(int c) {
     if (stringLength < m_stringRoom || GrowString()) m_string[stringLength++] = (unsigned char)c;

@@ -105,7 +105,7 @@ void CheckVerticalMetrics(CTTF& font) {
     vhea.numOfLongVerMetrics = font.maxp.numGlyphs;
     vhea.MarkChanged();
   }
-  if (font.vmtx.GetLength() < 4u * vhea.numOfLongVerMetrics) {
+  if (vhea.GetLength() < Chhea::Size || font.vmtx.GetLength() < 4u * vhea.numOfLongVerMetrics) {
     Reject("vmtx table missing.");
     vhea.Clear();
     vhea.numOfLongVerMetrics = 0;
@@ -171,6 +171,7 @@ void CheckCharacterMaps(CTTF& font) {
 
 bool CTTF::Check(bool checkGlyphs) {
   if (!CheckHead(head)) return false;
+  if (sfntVersion == OpenTypeVersion) repaired = true;  // with TrueType outlines
   SupplyHeaders(*this);
   CheckHorizontalMetrics(*this);
   CheckVerticalMetrics(*this);

@@ -136,8 +136,8 @@ void CCMap::ParseFormat4(CSubTable& t) {
     const uint32_t used = position - t.offset;
     // The subtable's own length is often too small, or has overflowed: the segments tell how far the glyphs go.
     int64_t wanted = int64_t(t.length) - used;
-    for (size_t i = 0; i + 1 < read; ++i)
-      if (const auto& s = t.segments[i]; s.idRangeOffset && s.idRangeOffset != 0xFFFF)
+    for (size_t i = 0; i < read; ++i)
+      if (const auto& s = t.segments[i]; s.idRangeOffset && s.idRangeOffset != 0xFFFF && s.startCode != 0xFFFF)
         wanted = std::max(wanted, s.idRangeOffset + 2 * (int64_t(i) - int64_t(read) + s.endCode - s.startCode + 1));
     const uint32_t left = uint32_t(std::clamp<int64_t>(wanted, 0, length - position));
     t.glyphs.resize(left / 2);

@@ -15,6 +15,9 @@ namespace {
 
 using PDF::CObjectPtr;
 
+// Of all glyphs and subroutines: a program can store one string any number of times.
+constexpr size_t MaxProgramsSize = 64 << 20;
+
 int GetInteger(const CObjectPtr& value, int missing) { return value ? int(value->GetIntegerValue()) : missing; }
 double GetReal(const CObjectPtr& value, double missing) { return value ? value->GetRealValue() : missing; }
 
@@ -140,6 +143,8 @@ void CPFB::LoadCharStrings(const PDF::CObject* pCharStrings) {
 }
 
 FONT::CBytes CPFB::Decrypt(FONT::CBytes stored) {
+  if (stored.size() > MaxProgramsSize - m_programsSize) return {};
+  m_programsSize += stored.size();
   if (lenIV < 0) return InternProgram(stored);
   if (size_t(lenIV) >= stored.size()) return {};
   CCipher cipher(CCipher::ProgramKey);

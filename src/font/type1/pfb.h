@@ -139,6 +139,7 @@ private:
   bool Run(FONT::CBytes program);
 
   FONT::CArena m_arena;
+  size_t m_programsSize = 0;  // as loaded
 };
 
 }  // namespace PFB

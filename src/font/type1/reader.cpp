@@ -94,8 +94,9 @@ bool CParser::ExecuteOperator(int code, const char* name) {
     return true;
   }
   if (code == PS::Op("StandardEncoding")) {
-    Push(CreateStandardEncoding());
-    return true;
+    const CObjectPtr encoding = CreateStandardEncoding();
+    Push(encoding);
+    return Spend(encoding->GetSize());
   }
   if (code != PS::ExecutableName) return false;
   if (text == "eexec") return true;
@@ -103,15 +104,14 @@ bool CParser::ExecuteOperator(int code, const char* name) {
     case ReadData:
       return ReadBytes();
     case NoAccessPut: {
-      const CObjectPtr value = Pop(), index = Pop(), array = Pop();
-      const int64_t i = index->GetIntegerValue();
-      if (i >= 0 && i < array->GetSize()) array->SetAt(int(i), value);
+      const CObjectPtr value = Pop(), index = Pop();
+      Put(Pop(), index, value);
       return true;
     }
     case NoAccessDef: {
       const CObjectPtr value = Pop(), key = Pop();
       const char* keyName = key->GetName();
-      m_pCurrentDict->AddEntry(keyName ? keyName : "NONAME", value);
+      Put(m_pCurrentDict, keyName ? keyName : "NONAME", value);
       return true;
     }
     default:

@@ -105,7 +105,7 @@ CObjectPtr SalvageFont(FONT::CBytes bytes) {
       if (!subrs[int(number)]) subrs->SetAt(int(number), value);
     } else if (key.starts_with('/')) {
       const std::string name(key.substr(1));
-      if (!glyphs[name.c_str()]) glyphs->AddEntry(name.c_str(), value);
+      if (glyphs->GetSize() < UINT16_MAX && !glyphs[name.c_str()]) glyphs->AddEntry(name.c_str(), value);
     }
   });
   if (!glyphs->GetSize()) return {};

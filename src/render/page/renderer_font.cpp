@@ -35,17 +35,19 @@ bool CImageRendererFont::OpenSubstitute(CRendererFonts& fonts) {
   return m_face != nullptr;
 }
 
-unsigned CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
-  const uint16_t* glyphs = m_font->GetGlyphIndexTable();
-  if (!glyphs) return m_font->IsComposite() ? code : m_face->FindCharacter(code);
-  const unsigned glyph = code < m_font->GetCodeCount() ? glyphs[code] : NoGlyph;
-  if (glyph == NoGlyph) return 0;
-  if (m_cids.empty()) return glyph;
-  return glyph < m_cids.size() ? m_cids[glyph] : 0;
+SFaceGlyph CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
+  unsigned glyph;
+  if (const uint16_t* glyphs = m_font->GetGlyphIndexTable())
+    glyph = code < m_font->GetCodeCount() && glyphs[code] != NoGlyph ? glyphs[code] : 0;
+  else
+    glyph = m_font->IsComposite() ? code : m_face->FindCharacter(code);
+  if (!m_font->GetFontProgram()->IsSafeToDraw(int(glyph))) return {};
+  if (!m_cids.empty()) glyph = glyph < m_cids.size() ? m_cids[glyph] : 0;
+  return {m_face.get(), {glyph}};
 }
 
 SFaceGlyph CImageRendererFont::FindGlyph(unsigned code) const {
-  SFaceGlyph glyph = m_substitute ? m_substitute->FindGlyph(code) : SFaceGlyph{m_face.get(), {FindEmbeddedGlyph(code)}};
+  SFaceGlyph glyph = m_substitute ? m_substitute->FindGlyph(code) : FindEmbeddedGlyph(code);
   glyph.request.fontNumber = (*m_font)->GetObjNumber();
   return glyph;
 }

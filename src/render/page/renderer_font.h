@@ -33,7 +33,7 @@ private:
   bool OpenEmbedded(CRendererFonts& fonts);
   bool OpenSubstitute(CRendererFonts& fonts);
   SFaceGlyph FindGlyph(unsigned code) const;
-  unsigned FindEmbeddedGlyph(unsigned code) const;
+  SFaceGlyph FindEmbeddedGlyph(unsigned code) const;
 
   BSE::CObjectPtr<CFont> m_font;
   uint64_t m_id;
