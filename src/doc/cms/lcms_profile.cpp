@@ -104,11 +104,10 @@ cmsHPROFILE BuildGray(const cmsCIExyY& white, CCurve curve) {
 cmsHPROFILE BuildRGB(const CTriple& white, const CMatrix3& colorants, const CTriple& gamma) {
   cmsHPROFILE profile = BuildEmpty(cmsSigDisplayClass, cmsSigRgbData, cmsSigXYZData);
   if (!profile) return nullptr;
-  CTriple scale;
-  for (int i = 0; i < 3; ++i) scale[i] = white[i] > 0 ? kD50[i] / white[i] : 1;
+  const CMatrix3 toD50 = GetAdaptation(white, kD50);
   for (int i = 0; i < 3; ++i) {
-    const double* xyz = &colorants[3 * i];
-    const cmsCIEXYZ colorant = {xyz[0] * scale[0], xyz[1] * scale[1], xyz[2] * scale[2]};
+    const CTriple xyz = Multiply(toD50, CTriple{colorants[3 * i], colorants[3 * i + 1], colorants[3 * i + 2]});
+    const cmsCIEXYZ colorant = {xyz[0], xyz[1], xyz[2]};
     cmsWriteTag(profile, kColorantTags[i], &colorant);
     if (const CCurve curve{cmsBuildGamma(Context(), gamma[i])}) cmsWriteTag(profile, kCurveTags[i], curve.get());
   }

@@ -23,13 +23,14 @@ struct CSpacePage : CTestPage {
     const std::string linearGray = DOC::ClcmsProfile::CreateCalGray(white, 1).GetBytes();
     return {MakeStream("{exch 0 exch}", "/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]"),  // 6
             MakeStream(linearGray, "/N 1"),
-            MakeStream(linearGray, "/N 3/Alternate/DeviceRGB"),
+            MakeStream(linearGray, "/N 1/Alternate/DeviceRGB"),
             MakeStream("no profile", "/N 3/Alternate[/Lab<<" + kD50 + ">>]"),
             MakeStream(linearGray.substr(0, 132) + std::string(linearGray.size() - 132, 0), "/N 1"),  // 10
             MakeStream(DOC::ClcmsProfile::CreateLab(white).GetBytes(), "/N 3/Range[0 100 -128 127 -128 127]"),
             "[/Separation/A 13 0 R" + kToRed + "]",
             "[/Indexed 12 0 R 0<00>]",
-            MakeStream("", "/N 1000000")};
+            MakeStream("", "/N 1000000"),
+            MakeStream(linearGray, "/N 3")};
   }
 
   CColorSpace* space;
@@ -66,6 +67,7 @@ TEST(ColorSpace, EveryFamilyGivesItsColorsWithBothEngines) {
       {"[/Lab<<" + kD50 + ">>]", {60, 50, -20}, {213, 104, 181}},
       {"[/Lab<<" + kD50 + "/Range[-128 127 -128 127]>>]", {60, 50, -20}, {213, 104, 181}},
       {"[/ICCBased 9 0 R]", {60, 50, -20}, {213, 104, 181}},
+      {"[/ICCBased 15 0 R]", {1, 0.5, 0}, {255, 127, 0}},
       {"[/ICCBased 10 0 R]", {0.5}, {127, 127, 127}},
       {"[/Indexed/DeviceRGB 1<FF00000000FF>]", {7}, {0, 0, 255}},
       {"[/I/RGB 5<FF0000>]", {3}, {0, 0, 0}},

@@ -27,7 +27,8 @@ CICCBasedColorSpace::CICCBasedColorSpace(CDocument* document, const CObjectPtr& 
 }
 
 // Whether the profile works is found out when the first colour is converted, unless the number of components hangs on
-// it.
+// it. Samples and operands are written for the number that the file states: some writers attach their RGB profile to
+// grey images too.
 void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
   auto profile = m_cms->CreateICCProfile(stream->OnGetDecodedStream());
   if (!profile) return;
@@ -38,13 +39,14 @@ void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
   if (components != m_components) {
     BSE::Trace("D", kComponent, "N = %d is not equal to no. of color components %d in profile.", m_components,
                components);
-    if (!CanConvertTo(DOC::kFormatRGB)) return SetProfile(nullptr, DOC::kFormatNone);
+    const bool isStated =
+        stream["N"]->GetIntegerValue() == m_components && GetDeviceColorSpace(m_document, m_components);
+    if (isStated || !CanConvertTo(DOC::kFormatRGB)) return SetProfile(nullptr, DOC::kFormatNone);
     m_components = components;
     m_alternate = nullptr;
   }
-  if (const DOC::CColorProfile* standard = m_cms->GetDefaultProfile(format);
-      standard && standard->IsEqual(m_profile.get()))
-    m_device = GetDeviceColorSpace(m_document, components);
+  const DOC::CColorProfile* standard = m_cms->GetDefaultProfile(format);
+  if (standard && standard->IsEqual(m_profile.get())) m_device = GetDeviceColorSpace(m_document, components);
 }
 
 // Only Lab has ranges other than 0..1 that the engine can be told about.

@@ -143,8 +143,8 @@ CObjectPtr CInlineImageReader::ReadValue(const COperand& token, int depth) {
 
 // Puts the space under "CS", and a resource in the place of its name. Answers the name then.
 CObjectPtr CInlineImageReader::ResolveColorSpace() {
-  if (const CObjectPtr space = m_image["ColorSpace"]; space && !m_image["CS"]) {
-    m_image->AddEntry("CS", space);
+  if (const CObjectPtr space = m_image["ColorSpace"]) {
+    if (!m_image["CS"]) m_image->AddEntry("CS", space);
     m_image->DeleteEntry("ColorSpace");
   }
   CObjectPtr name = m_image["CS"];
