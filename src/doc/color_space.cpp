@@ -40,10 +40,11 @@ bool CColorSpace::GetColor(const unsigned char* samples, CColor& color) const {
   return true;
 }
 
-// Lab samples are mapped to the engine's bytes afterwards; cutting them off here would make that miss by a whole unit.
+// Samples are cut off, but not by a mere rounding error: that would turn an index into the one before it. Lab samples
+// are rounded, since they are mapped to the engine's bytes afterwards and would miss those by a whole unit.
 void CColorSpace::GetSamples(const double* color, unsigned char* samples) const {
   const auto ranges = GetRanges();
-  const double rounding = m_sampleFormat == kFormatLab ? 0.5 / 255 : 0.0;
+  const double rounding = m_sampleFormat == kFormatLab ? 0.5 / 255 : 1e-9;
   for (size_t i = 0; i < ranges.size() / 2; ++i) {
     const double min = ranges[2 * i], max = ranges[2 * i + 1];
     samples[i] = max > min ? ToByte((color[i] - min) / (max - min) + rounding) : 0;

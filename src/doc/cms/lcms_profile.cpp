@@ -262,6 +262,7 @@ const CMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
 bool ClcmsProfile::IsEqual(const CColorProfile* other) const {
   auto profile = dynamic_cast<const ClcmsProfile*>(other);
   if (!profile || !m_data || !profile->m_data) return false;
+  if (m_data->description.empty()) return m_data == profile->m_data;
   return m_data->colorSpace == profile->m_data->colorSpace && m_data->description == profile->m_data->description;
 }
 

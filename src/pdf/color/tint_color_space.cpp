@@ -81,9 +81,9 @@ bool CTintColorSpace::CopySamples(const unsigned char* source, unsigned char* ta
 
 bool CTintColorSpace::ConvertThroughAlternate(const unsigned char* source, unsigned char* target, int count,
                                               DOC::ESampleFormat format) {
-  std::vector<unsigned char> row(size_t(count) * m_alternate->GetNumberOfComponents());
-  CopySamples(source, row.data(), count);
-  return m_alternate->ConvertSamples(row.data(), target, count, format);
+  m_row.resize(size_t(count) * m_alternate->GetNumberOfComponents());
+  CopySamples(source, m_row.data(), count);
+  return m_alternate->ConvertSamples(m_row.data(), target, count, format);
 }
 
 bool CTintColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,

@@ -49,6 +49,7 @@ private:
   std::vector<std::string> m_names;
   std::unique_ptr<CFunction> m_transform;
   DOC::IFunction* m_tintTransform = nullptr;  // kept by the document adapter that set it
+  std::vector<unsigned char> m_row;           // in samples of the alternate
   CSampleTables m_converted;                  // for a single colorant
 };
 

@@ -147,6 +147,7 @@ std::optional<DOC::EColorFamily> GetDeviceFamily(const DOC::CColorSpace& space) 
 bool NeedsNoConversion(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
   if (source.GetNumberOfComponents() != destination.GetNumberOfComponents()) return false;
   if (&source == &destination || GetDeviceFamily(source)) return true;
+  if (source.GetFamily() != DOC::kICCBased) return false;  // the formula engine compares only the kinds of profiles
   return source.GetProfile() && destination.GetProfile() && source.GetProfile()->IsEqual(destination.GetProfile());
 }
 
@@ -245,12 +246,7 @@ CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bo
 CColorTransform::~CColorTransform() = default;
 
 void CColorTransform::Quantize(const double* components, Byte* samples) const {
-  constexpr double kRoundingError = 1e-9;  // must not turn an index into the one before it
-  for (size_t i = 0; i < size_t(std::min(m_sourceComponents, DOC::CColor::kMaxComponents)); ++i) {
-    const bool hasRange = 2 * i + 1 < m_ranges.size();
-    const double low = hasRange ? m_ranges[2 * i] : 0, high = hasRange ? m_ranges[2 * i + 1] : 1;
-    samples[i] = high > low ? DOC::ToByte((components[i] - low) / (high - low) + kRoundingError) : 0;
-  }
+  if (m_space) m_space->GetSamples(components, samples);
 }
 
 void CColorTransform::ConvertColor(const DOC::CColor& color, Byte* pixel) {
@@ -274,7 +270,7 @@ CColorTransform* CColorTransformCache::GetTransform(DOC::IColorSpace* source, DO
   const int components = from ? from->GetNumberOfComponents() : 1, target = to ? to->GetNumberOfComponents() : 1;
   if (from && to && components >= 1 && components <= DOC::CColor::kMaxComponents) {
     transform = Create(*from, *to, additive);
-    transform->m_ranges = from->GetRanges();
+    transform->m_space = from;
   } else {
     transform = MakeTransform([target](const Byte*, Byte* white, int n) { memset(white, 255, size_t(n) * target); });
   }

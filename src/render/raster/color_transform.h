@@ -4,12 +4,12 @@
 #include <compare>
 #include <map>
 #include <memory>
-#include <span>
 
 #include "bse/object.h"
 
 namespace DOC {
 class CColor;
+class CColorSpace;
 class IColorSpace;
 }  // namespace DOC
 
@@ -43,7 +43,7 @@ protected:
 
   int m_sourceComponents = 0;
   int m_destinationComponents = 0;
-  std::span<const double> m_ranges;  // of the source's components
+  const DOC::CColorSpace* m_space = nullptr;  // the source, unless it has no usable colours
   // Whoever uses the transform may outlive the document's own references to the spaces.
   BSE::CObjectPtr<DOC::IColorSpace> m_source;
   BSE::CObjectPtr<DOC::IColorSpace> m_destination;
