@@ -6,6 +6,8 @@
 
 namespace BSE::Fax {
 
+inline constexpr int LargestWidth = 1 << 24;
+
 struct SCode {
   uint16_t bits;
   uint8_t length;

@@ -4,19 +4,16 @@
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_fax_filter.h"
+#include "bse/filters/whole_rows.h"
 
 namespace BSE {
-
-namespace {
-constexpr int LargestWidth = 1 << 24;
-}
 
 CCCITTFaxEncodeFilter::CCCITTFaxEncodeFilter(IStream* target, const SCCITTFaxParameters* parameters,
                                              IErrorContext* errorContext)
     : CBufferedEncodeFilter(target, errorContext) {
   if (parameters) m_parameters = *parameters;
   if (m_parameters.k < 0) m_parameters.endOfLine = m_parameters.rowAlign = false;
-  if (m_parameters.columns <= 0 || m_parameters.columns > LargestWidth) return;
+  if (m_parameters.columns <= 0 || m_parameters.columns > Fax::LargestWidth) return;
   m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
   m_reference.assign(4, m_parameters.columns);
   m_coding = m_reference;
@@ -26,12 +23,7 @@ CCCITTFaxEncodeFilter::~CCCITTFaxEncodeFilter() { Finish(); }
 
 bool CCCITTFaxEncodeFilter::IsValid() const { return m_rowSize != 0; }
 
-size_t CCCITTFaxEncodeFilter::GetBufferSize() {
-  if (!m_rowSize) return 1;
-  uint64_t rows = std::max<uint64_t>(8192 / m_rowSize, 1);
-  if (m_parameters.rows > 0) rows = std::min<uint64_t>(rows, static_cast<uint64_t>(m_parameters.rows));
-  return rows * m_rowSize;
-}
+size_t CCCITTFaxEncodeFilter::GetBufferSize() { return GetWholeRowsSize(m_rowSize, m_parameters.rows); }
 
 void CCCITTFaxEncodeFilter::PutBits(uint32_t bits, int length) {
   m_bits = m_bits << length | bits;

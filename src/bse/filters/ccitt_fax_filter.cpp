@@ -5,18 +5,13 @@
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_line_decoder.h"
+#include "bse/filters/whole_rows.h"
 
 namespace BSE {
 
 namespace {
 
-constexpr int LargestWidth = 1 << 24;
 constexpr int FirstRowsTagged = 1100;  // from this K on only the first two rows tell how they are coded
-
-uint64_t WholeRows(size_t rowSize, int rows) {
-  uint64_t fit = std::max<uint64_t>(8192 / rowSize, 1);
-  return (rows > 0 ? std::min<uint64_t>(fit, static_cast<uint64_t>(rows)) : fit) * rowSize;
-}
 
 }  // namespace
 
@@ -34,7 +29,7 @@ CCCITTFaxDecodeFilter::CCCITTFaxDecodeFilter(IStream* source, const SCCITTFaxPar
   }
   if (m_parameters.endOfBlock) m_parameters.rows = 0;
   if (!m_parameters.columns && m_parameters.k >= FirstRowsTagged && !MeasureWidth()) return;
-  if (m_parameters.columns <= 0 || m_parameters.columns > LargestWidth) return;
+  if (m_parameters.columns <= 0 || m_parameters.columns > Fax::LargestWidth) return;
   m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
   m_decoder =
       std::make_unique<CCCITTLineDecoder>(m_parameters.columns, m_parameters.damagedRowsBeforeError, errorContext);
@@ -60,7 +55,7 @@ int64_t CCCITTFaxDecodeFilter::GetLength() {
   return m_parameters.rows > 0 ? m_parameters.rows * static_cast<int64_t>(m_rowSize) : -1;
 }
 
-size_t CCCITTFaxDecodeFilter::GetBufferSize() { return m_rowSize ? WholeRows(m_rowSize, m_parameters.rows) : 1; }
+size_t CCCITTFaxDecodeFilter::GetBufferSize() { return GetWholeRowsSize(m_rowSize, m_parameters.rows); }
 
 bool CCCITTFaxDecodeFilter::Rewind() {
   m_held = {};
@@ -72,7 +67,10 @@ bool CCCITTFaxDecodeFilter::Rewind() {
 
 // Takes the end-of-line code before a row, if there is one; false when the data has ended.
 bool CCCITTFaxDecodeFilter::BeginRow(CBitReader& bits) {
-  if (m_parameters.encodedByteAlign && !m_parameters.endOfLine) bits.Align();
+  // Writers don't always announce their end-of-line codes, whose first zeros look like the filling of a byte.
+  if (m_rowsDone == 0)
+    m_hasEndCodes = m_parameters.endOfLine || (m_parameters.k >= 0 && bits.Peek(12) <= Fax::EndOfLine.bits);
+  if (m_parameters.encodedByteAlign && !m_hasEndCodes) bits.Align();
   m_endCodes = 0;
   if (bits.Peek(12) <= Fax::EndOfLine.bits) {
     while (bits.Has(12) && !bits.Peek(12)) bits.Skip(1);

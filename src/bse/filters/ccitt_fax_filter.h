@@ -55,7 +55,8 @@ private:
   std::unique_ptr<CCCITTLineDecoder> m_decoder;  // null when invalid
   CStreamBitReader::SHeld m_held;
   int m_rowsDone = 0;
-  int m_endCodes = 0;  // end-of-line codes taken one after another
+  bool m_hasEndCodes = false;  // each row begins with an end-of-line code
+  int m_endCodes = 0;          // end-of-line codes taken one after another
 };
 
 // Takes whole rows. The data is complete after Finish().

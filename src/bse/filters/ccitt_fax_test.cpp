@@ -81,6 +81,7 @@ TEST(CCITTFax, AcceptsDamage) {
       // 10011 white 8, then six end-of-line codes
       {"one white row", {0, 8, 0, 0, false, false, false, true}, "98 00 80 08 00 80 08 00 80", "FF", {}},
       {"a white run of 10", {0, 8, 0, 0}, "38 00 80 08 00 80", "FF", {0x80300009}},
+      {"aligned line ends, unannounced", {0, 8, 0, 0, false, true}, "00 01 73 1C 00 01 98", "C1 FF", {}},
       {"too many columns", {-1, 1 << 30, 0, 0}, "80 01 00 10", "", {}},
       {"no columns", {0, 0, 0, 0}, "98 01", "", {}},
       {"width from the data", {1100, 0, 0, 0}, "00 1C C0 06 00 30", "FF", {}},

@@ -1,19 +1,23 @@
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/exif.h"
-#include "bse/trace.h"
+#include "bse/filters/whole_rows.h"
 
 namespace BSE {
 
 namespace {
 
-constexpr int StandardSize = 65501;
 constexpr int LongestExif = 0xFFFF;
 constexpr int MostScans = 1000;  // of a progressive image: files with more only want to keep us busy
 constexpr int64_t StandardMemory = int64_t(1) << 30;
+// Near the end of its input the library decodes on a slow path, so the input comes in large pieces.
+constexpr int64_t SmallestInput = 4 << 10, UsualInput = 32 << 10, LargestInput = 128 << 10;
+// It also makes up gray rows for all that the data lacks. Real data needs at least a bit for each block.
+constexpr int64_t HarmlessPixels = 1 << 26, PixelsPerByte = 8 * DCTSIZE2;
 
 }  // namespace
 
@@ -42,6 +46,7 @@ struct CDCTDecodeFilter::SState {
   void InventEnd() {
     inventEnd = true;
     errors.context = nullptr;  // the library's complaints say nothing new
+    errors.manager.num_warnings = 0;
     if (isStarted)
       lastRow = cinfo.input_iMCU_row * static_cast<JDIMENSION>(cinfo.max_v_samp_factor * cinfo.min_DCT_scaled_size);
   }
@@ -63,28 +68,29 @@ struct CDCTDecodeFilter::SState {
         state.source.next_input_byte = begin;
         return;
       }
-      if (!Fill(cinfo)) return;
+      Fill(cinfo);
     }
   }
   static boolean Fill(j_decompress_ptr cinfo) {
     static constexpr JOCTET EndOfImage[] = {0xFF, JPEG_EOI};
     SState& state = Get(cinfo);
+    if (!state.inventEnd) {
+      state.stream->m_cursor = state.stream->m_end;
+      if (!state.stream->Refill()) state.InventEnd();
+      state.Attach(state.stream);
+    }
     if (state.inventEnd) {
       state.source.next_input_byte = EndOfImage;
       state.source.bytes_in_buffer = sizeof EndOfImage;
-      return TRUE;
     }
-    state.stream->m_cursor = state.stream->m_end;
-    bool more = state.stream->Refill();
-    state.Attach(state.stream);
-    return more;
+    return TRUE;
   }
   static void Skip(j_decompress_ptr cinfo, long count) {
     SState& state = Get(cinfo);
     while (count > static_cast<long>(state.source.bytes_in_buffer)) {
       count -= static_cast<long>(state.source.bytes_in_buffer);
-      state.source.bytes_in_buffer = 0;
-      if (state.inventEnd || !Fill(cinfo)) return;
+      Fill(cinfo);
+      if (state.inventEnd) return;
     }
     if (count <= 0) return;
     state.source.next_input_byte += count;
@@ -92,12 +98,11 @@ struct CDCTDecodeFilter::SState {
   }
   static void Terminate(j_decompress_ptr cinfo) {}
   static void Progress(j_common_ptr common) {
-    auto* cinfo = reinterpret_cast<j_decompress_ptr>(common);
-    if (cinfo->input_scan_number <= MostScans) return;
-    // Leaves the library like one of its own errors.
-    cinfo->err->msg_code = 0;
-    cinfo->err->error_exit(common);
+    auto& cinfo = *reinterpret_cast<j_decompress_ptr>(common);
+    if (cinfo.input_scan_number > MostScans) Abort(cinfo, JERR_BAD_SCAN_SCRIPT);
   }
+  // Leaves the library like one of its own errors.
+  static void Abort(jpeg_decompress_struct& cinfo, int message) { ERREXIT1(&cinfo, message, cinfo.input_scan_number); }
 };
 
 void InitDCTParameters(SDCTParameters* parameters) { *parameters = {}; }
@@ -106,7 +111,10 @@ CDCTDecodeFilter::CDCTDecodeFilter(IStream* source, SDCTParameters* parameters, 
                                    IStream* tables)
     : CBufferedDecodeFilter(source, errorContext) {
   if (parameters) m_parameters = *parameters;
-  if (!m_input || !m_input->IsValid()) return;
+  if (!m_input) return;
+  const int64_t length = source->GetLength();
+  m_input = new CBufferedInputStream(source, length < 0 ? UsualInput : std::clamp(length, SmallestInput, LargestInput));
+  if (!m_input->IsValid()) return;
   m_state = std::make_unique<SState>();
   if (!Open(tables)) return;
   ReadMetadata();
@@ -131,6 +139,7 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
   SState& state = *m_state;
   jpeg_decompress_struct& cinfo = state.cinfo;
   cinfo.err = state.errors.Init(m_errorContext, m_parameters.additionalWarnings);
+  state.errors.knownHeight = static_cast<JDIMENSION>(std::max(m_parameters.height, 0));
   state.Attach(m_input);
   const bool isCreated = Run([&] {
     jpeg_create_decompress(&cinfo);
@@ -161,31 +170,24 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
 }
 
 bool CDCTDecodeFilter::ReadHeader() {
-  SState& state = *m_state;
-  jpeg_decompress_struct& cinfo = state.cinfo;
-  bool isComplete = false;
-  if (!Run([&] {
-        cinfo.image_width = static_cast<JDIMENSION>(m_parameters.width > 0 ? m_parameters.width : StandardSize);
-        cinfo.image_height = static_cast<JDIMENSION>(m_parameters.height > 0 ? m_parameters.height : StandardSize);
-        jpeg_save_markers(&cinfo, JPEG_APP0 + 1, LongestExif);
-        isComplete = jpeg_read_header(&cinfo, TRUE) == JPEG_HEADER_OK;
-        if (!isComplete) return;
-        // Data without an Adobe marker leaves it to the document what its components are.
-        const int transform = m_parameters.colorTransform;
-        if (!cinfo.saw_Adobe_marker && transform >= 0) {
-          if (cinfo.num_components == 3) cinfo.jpeg_color_space = transform ? JCS_YCbCr : JCS_RGB;
-          if (cinfo.num_components == 4) {
-            cinfo.jpeg_color_space = transform ? JCS_YCCK : JCS_CMYK;
-            cinfo.out_color_space = JCS_CMYK;
-          }
-        }
-        jpeg_calc_output_dimensions(&cinfo);
-      }))
-    return false;
-  if (isComplete) return true;
-  m_state = nullptr;
-  m_endOfData = true;
-  return false;
+  jpeg_decompress_struct& cinfo = m_state->cinfo;
+  return Run([&] {
+    jpeg_save_markers(&cinfo, JPEG_APP0 + 1, LongestExif);
+    jpeg_read_header(&cinfo, TRUE);
+    const int64_t length = m_input->GetLength();
+    if (length >= 0 && int64_t(cinfo.image_width) * cinfo.image_height > HarmlessPixels + length * PixelsPerByte)
+      SState::Abort(cinfo, JERR_INPUT_EOF);
+    // Data without an Adobe marker leaves it to the document what its components are.
+    const int transform = m_parameters.colorTransform;
+    if (!cinfo.saw_Adobe_marker && transform >= 0) {
+      if (cinfo.num_components == 3) cinfo.jpeg_color_space = transform ? JCS_YCbCr : JCS_RGB;
+      if (cinfo.num_components == 4) {
+        cinfo.jpeg_color_space = transform ? JCS_YCCK : JCS_CMYK;
+        cinfo.out_color_space = JCS_CMYK;
+      }
+    }
+    jpeg_calc_output_dimensions(&cinfo);
+  });
 }
 
 void CDCTDecodeFilter::ReadMetadata() {
@@ -234,32 +236,20 @@ int CDCTDecodeFilter::GetWidth() const { return m_state ? static_cast<int>(m_sta
 int CDCTDecodeFilter::GetHeight() const { return m_state ? static_cast<int>(m_state->cinfo.output_height) : 0; }
 int CDCTDecodeFilter::GetComponents() const { return m_state ? m_state->cinfo.output_components : 0; }
 
-int64_t CDCTDecodeFilter::GetLength() { return int64_t(GetWidth()) * GetComponents() * GetHeight(); }
+int64_t CDCTDecodeFilter::GetLength() { return static_cast<int64_t>(GetRowSize()) * GetHeight(); }
 
-size_t CDCTDecodeFilter::GetBufferSize() {
-  const size_t rowSize = static_cast<size_t>(GetWidth()) * static_cast<size_t>(GetComponents());
-  return rowSize ? std::clamp<size_t>(8192 / rowSize, 1, static_cast<size_t>(std::max(GetHeight(), 1))) * rowSize : 0;
-}
+size_t CDCTDecodeFilter::GetRowSize() const { return static_cast<size_t>(GetWidth()) * GetComponents(); }
+
+size_t CDCTDecodeFilter::GetBufferSize() { return m_state ? GetWholeRowsSize(GetRowSize(), GetHeight()) : 0; }
 
 bool CDCTDecodeFilter::Start() {
-  SState& state = *m_state;
-  bool isStarted = false;
-  auto start = [&] { isStarted = jpeg_start_decompress(&state.cinfo); };
-  if (!Run(start)) return false;
-  if (!isStarted) {
-    state.InventEnd();
-    if (!Run(start)) return false;
-  }
-  return state.isStarted = isStarted;
+  return Run([this] { m_state->isStarted = jpeg_start_decompress(&m_state->cinfo); });
 }
 
 size_t CDCTDecodeFilter::Read(unsigned char* buffer, size_t count) {
-  const size_t rowSize = static_cast<size_t>(GetWidth()) * static_cast<size_t>(GetComponents());
+  const size_t rowSize = GetRowSize();
   if (!buffer || !m_state || m_endOfData || !rowSize || count < rowSize) return 0;
-  if (!m_state->isStarted && !Start()) {
-    m_endOfData = true;
-    return 0;
-  }
+  if (!m_state->isStarted && !Start()) return 0;
   jpeg_decompress_struct& cinfo = m_state->cinfo;
   constexpr size_t RowsAtOnce = 16;
   size_t done = 0;
@@ -269,12 +259,9 @@ size_t CDCTDecodeFilter::Read(unsigned char* buffer, size_t count) {
     for (size_t i = 0; i < wanted; ++i) rows[i] = buffer + done + i * rowSize;
     JDIMENSION read = 0;
     if (!Run([&] { read = jpeg_read_scanlines(&cinfo, rows, wanted); })) break;
-    if (!read && !m_state->inventEnd) {
-      m_state->InventEnd();
-    } else if (!read || cinfo.output_scanline >= cinfo.output_height) {
-      m_endOfData = true;
-    }
-    if (cinfo.output_scanline > m_state->lastRow) {
+    m_endOfData = !read || cinfo.output_scanline >= cinfo.output_height;
+    // The library complains unless nothing but the end marker was missing.
+    if (cinfo.output_scanline > m_state->lastRow && cinfo.err->num_warnings > 0) {
       read -= std::min(read, cinfo.output_scanline - m_state->lastRow);
       m_endOfData = true;
     }
@@ -298,14 +285,11 @@ bool CDCTDecodeFilter::Rewind() {
 }
 
 bool CDCTDecodeFilter::SkipToEnd() {
-  if (!m_state || (!m_state->isStarted && !Start())) return false;
-  jpeg_decompress_struct& cinfo = m_state->cinfo;
+  std::vector<unsigned char> rows(GetBufferSize());
+  while (Read(rows.data(), rows.size()) > 0) continue;
   bool isFinished = false;
-  Run([&] {
-    while (cinfo.output_scanline < cinfo.output_height)
-      if (!jpeg_skip_scanlines(&cinfo, cinfo.output_height - cinfo.output_scanline)) return;
-    isFinished = jpeg_finish_decompress(&cinfo);
-  });
+  if (m_state && m_state->isStarted && !m_state->inventEnd)
+    Run([&] { isFinished = jpeg_finish_decompress(&m_state->cinfo); });
   m_endOfData = true;
   return isFinished;
 }

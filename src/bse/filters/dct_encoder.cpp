@@ -2,6 +2,7 @@
 
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
+#include "bse/filters/whole_rows.h"
 #include "bse/trace.h"
 
 namespace BSE {
@@ -85,7 +86,7 @@ CDCTEncodeFilter::~CDCTEncodeFilter() { Finish(); }
 size_t CDCTEncodeFilter::GetBufferSize() {
   if (!m_state) return 0;
   const size_t rowSize = static_cast<size_t>(m_parameters.width) * static_cast<size_t>(m_parameters.components);
-  return std::clamp<size_t>(8192 / rowSize, 1, static_cast<size_t>(m_parameters.height)) * rowSize;
+  return GetWholeRowsSize(rowSize, m_parameters.height);
 }
 
 size_t CDCTEncodeFilter::Write(const unsigned char* buffer, size_t count) {

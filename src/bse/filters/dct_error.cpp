@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "bse/error_context.h"
 #include "bse/filters/dct_filter.h"
@@ -22,41 +23,7 @@ constexpr bool IsAdditional(int message) {
   return message == 0x76 || message == 0x77 || message == 0x79 || message == 0x7D;
 }
 
-const char* GetText(const jpeg_error_mgr& manager) {
-  if (manager.msg_code > 0 && manager.msg_code <= manager.last_jpeg_message)
-    return manager.jpeg_message_table[manager.msg_code];
-  return manager.jpeg_message_table[0];
-}
-
-void ErrorExit(j_common_ptr cinfo) {
-  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
-  if (FindDCTMessage(GetText(errors->manager)) == TooFewLines) return;
-  std::longjmp(errors->back, 1);
-}
-
-CDCTError* MakeError(j_common_ptr cinfo) {
-  char text[JMSG_LENGTH_MAX];
-  cinfo->err->format_message(cinfo, text);
-  int message = FindDCTMessage(GetText(*cinfo->err));
-  unsigned code = message < 0             ? OtherMessage
-                  : IsAdditional(message) ? AdditionalBase + static_cast<unsigned>(message)
-                                          : MessageBase + static_cast<unsigned>(message);
-  return new CDCTError(code, text);
-}
-
-void OutputMessage(j_common_ptr cinfo) {
-  ReportError(reinterpret_cast<SDCTErrors*>(cinfo->err)->context, MakeError(cinfo));
-}
-
-void EmitMessage(j_common_ptr cinfo, int level) {
-  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
-  if (level >= 0 || !errors->context) return;
-  if (errors->additionalWarnings || !IsAdditional(FindDCTMessage(GetText(errors->manager)))) OutputMessage(cinfo);
-  ++errors->manager.num_warnings;
-}
-
-}  // namespace
-
+// The number of the message in the error catalog, which counts them differently from the library; -1 without one.
 int FindDCTMessage(const char* text) {
   // Catalog texts read "Error in DCT stream: <text>." or "Warning in DCT stream: <text>."
   const std::string_view wanted(text);
@@ -76,9 +43,60 @@ int FindDCTMessage(const char* text) {
   return -1;
 }
 
+const char* GetText(const jpeg_error_mgr& manager) {
+  if (manager.msg_code > 0 && manager.msg_code <= manager.last_jpeg_message)
+    return manager.jpeg_message_table[manager.msg_code];
+  return manager.jpeg_message_table[0];
+}
+
+bool SupplyHeight(j_common_ptr common, JDIMENSION height) {
+  const int fault = common->err->msg_code;
+  if (!common->is_decompressor || (fault != JERR_EMPTY_IMAGE && fault != JERR_IMAGE_TOO_BIG)) return false;
+  auto* cinfo = reinterpret_cast<j_decompress_ptr>(common);
+  auto isSound = [](JDIMENSION size) { return size > 0 && size <= JPEG_MAX_DIMENSION; };
+  if (!isSound(height) || !isSound(cinfo->image_width) || cinfo->num_components <= 0 || isSound(cinfo->image_height))
+    return false;
+  cinfo->image_height = height;
+  return true;
+}
+
+// The library goes on where this returns.
+void ErrorExit(j_common_ptr cinfo) {
+  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
+  if (errors->manager.msg_code == JERR_TOO_LITTLE_DATA || SupplyHeight(cinfo, errors->knownHeight)) return;
+  std::longjmp(errors->back, 1);
+}
+
+CDCTError* MakeError(j_common_ptr cinfo) {
+  char text[JMSG_LENGTH_MAX];
+  cinfo->err->format_message(cinfo, text);
+  int message = FindDCTMessage(GetText(*cinfo->err));
+  unsigned code = message < 0             ? OtherMessage
+                  : IsAdditional(message) ? AdditionalBase + static_cast<unsigned>(message)
+                                          : MessageBase + static_cast<unsigned>(message);
+  return new CDCTError(code, text);
+}
+
+void OutputMessage(j_common_ptr cinfo) {
+  ReportError(reinterpret_cast<SDCTErrors*>(cinfo->err)->context, MakeError(cinfo));
+}
+
+void EmitMessage(j_common_ptr cinfo, int level) {
+  auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
+  if (level >= 0) return;
+  ++errors->manager.num_warnings;
+  const int warning = errors->manager.msg_code;
+  if (!errors->context || std::exchange(errors->lastWarning, warning) == warning) return;
+  if (errors->additionalWarnings || !IsAdditional(FindDCTMessage(GetText(errors->manager)))) OutputMessage(cinfo);
+}
+
+}  // namespace
+
 jpeg_error_mgr* SDCTErrors::Init(IErrorContext* errorContext, bool withAdditionalWarnings) {
   context = errorContext;
   additionalWarnings = withAdditionalWarnings;
+  lastWarning = 0;
+  knownHeight = 0;
   jpeg_std_error(&manager);
   manager.error_exit = ErrorExit;
   manager.emit_message = EmitMessage;

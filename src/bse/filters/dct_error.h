@@ -6,6 +6,8 @@
 #include <cstdio>
 
 #include <jpeglib.h>
+// The codes of the messages depend on what the header above defines.
+#include <jerror.h>
 
 namespace BSE {
 
@@ -18,6 +20,9 @@ struct SDCTErrors {
   std::jmp_buf back;
   IErrorContext* context;
   bool additionalWarnings;
+  int lastWarning;  // the library's number; damaged data repeats one many times
+  // For a frame header that leaves its height open, as scanners write it before they know; 0: such data is in error.
+  JDIMENSION knownHeight;
 
   // For cinfo->err.
   jpeg_error_mgr* Init(IErrorContext* errorContext, bool withAdditionalWarnings);
@@ -31,10 +36,5 @@ struct SDCTErrors {
     return true;
   }
 };
-
-// The number of the message in the error catalog, which counts them differently from the library; -1 without one.
-int FindDCTMessage(const char* text);
-
-inline constexpr int TooFewLines = 0x45;
 
 }  // namespace BSE

@@ -42,8 +42,8 @@ private:
 // Delivers whole rows of width x components bytes. Data that is cut off gives the rows before the cut.
 class CDCTDecodeFilter : public CBufferedDecodeFilter {
 public:
-  // parameters: the geometry and the colour transform to assume; receives what the data holds. May be null.
-  // tables: an abbreviated datastream with the tables that the data leaves out, or null.
+  // parameters: the colour transform, and the height for data that leaves it open; receives what the data holds. May be
+  // null. tables: an abbreviated datastream with the tables that the data leaves out, or null.
   CDCTDecodeFilter(IStream* source, SDCTParameters* parameters, IErrorContext* errorContext, IStream* tables = nullptr);
   ~CDCTDecodeFilter() override;
 
@@ -66,6 +66,7 @@ public:
 private:
   struct SState;
 
+  size_t GetRowSize() const;
   bool Open(IStream* tables);
   bool ReadHeader();
   bool Start();

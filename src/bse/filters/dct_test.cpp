@@ -105,5 +105,31 @@ TEST(DCT, GivesTheRowsBeforeACut) {
   EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A040035));
 }
 
+TEST(DCT, NeedsNoEndMarker) {
+  const Bytes photo = MakePhoto(3), encoded = Compress(photo, Describe(3, SDCTParameters::RGB, 1));
+  CObjectPtr<IStream> decoder(
+      new CDCTDecodeFilter(MakeStream(encoded.substr(0, encoded.size() - 2)), nullptr, nullptr));
+  EXPECT_LT(MeanDifference(ReadAll(*decoder), photo), 2);
+}
+
+TEST(DCT, FindsItsEndBehindRowsThatWereNotRead) {
+  const Bytes encoded = Compress(MakePhoto(1), Describe(1, SDCTParameters::Gray, 0));
+  CObjectPtr<IStream> decoder(new CDCTDecodeFilter(MakeStream(encoded + "\nEI"), nullptr, nullptr));
+  EXPECT_EQ(FinishEncodedData(decoder), encoded.size());
+}
+
+TEST(DCT, TakesAHeightThatIsLeftOpenFromTheCaller) {
+  const Bytes photo = MakePhoto(1), encoded = Compress(photo, Describe(1, SDCTParameters::Gray, 0));
+  auto open = [&](const char* size, int height) {
+    SDCTParameters known;
+    known.height = height;
+    const Bytes changed = Bytes(encoded).replace(encoded.find("\xFF\xC0") + 5, FromHex(size).size(), FromHex(size));
+    return MakeObject<CDCTDecodeFilter>(MakeStream(changed), &known, nullptr);
+  };
+  for (const char* height : {"0000", "FFFF"}) EXPECT_LT(MeanDifference(ReadAll(*open(height, Height)), photo), 2);
+  EXPECT_FALSE(open("0000", 0)->IsValid());
+  EXPECT_FALSE(open("F000 F000", Height)->IsValid());  // far more than the data can hold
+}
+
 }  // namespace
 }  // namespace BSE

@@ -2,6 +2,7 @@
 
 #include "bse/error_context.h"
 #include "bse/filters/encoded_data.h"
+#include "bse/filters/invert_filter.h"
 #include "bse/filters/jbig2/decoder.h"
 #include "bse/filters/jbig2/encoder.h"
 #include "bse/filters/whole_rows.h"
@@ -56,7 +57,7 @@ size_t CJBIG2DecodeFilter::Read(unsigned char* buffer, size_t count) {
   size_t done = 0;
   while (done < count && m_position < length) {
     const size_t column = m_position % m_rowSize, part = std::min(m_rowSize - column, count - done);
-    JBIG2::CopyInverted(m_page->GetRow(static_cast<int>(m_position / m_rowSize)) + column, part, buffer + done);
+    InvertBytes(m_page->GetRow(static_cast<int>(m_position / m_rowSize)) + column, buffer + done, part);
     done += part;
     m_position += static_cast<int64_t>(part);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "bse/error_context.h"
 #include "bse/filters/byte_cursor.h"
@@ -55,73 +56,61 @@ unsigned char* CLZWDecodeFilter::Expand(int code, unsigned char* out) const {
   return end;
 }
 
-size_t CLZWDecodeFilter::Read(unsigned char* buffer, size_t count) {
+int CLZWDecodeFilter::ReadCode(CByteCursor& in) {
+  while (m_bitCount < m_width) {
+    const int byte = in.Next();
+    if (byte < 0) return NoCode;
+    m_bits = m_parameters.lowBitFirst ? m_bits | uint32_t(byte) << m_bitCount : m_bits << 8 | uint32_t(byte);
+    m_bitCount += 8;
+  }
+  m_bitCount -= m_width;
+  const uint32_t bits = m_parameters.lowBitFirst ? std::exchange(m_bits, m_bits >> m_width) : m_bits >> m_bitCount;
+  return static_cast<int>(bits & ((1u << m_width) - 1));
+}
+
+bool CLZWDecodeFilter::Learn(int code) {
+  // The string of the next free code is known as soon as it is used: the previous string and its own first byte.
+  const bool hasRoom = m_previous != NoCode && m_nextFree < TableSize;
+  if (code >= m_nextFree + hasRoom) return false;
+  if (hasRoom) {
+    m_prefix[m_nextFree] = static_cast<uint16_t>(m_previous);
+    m_first[m_nextFree] = m_first[m_previous];
+    m_last[m_nextFree] = m_first[code];
+    m_length[m_nextFree] = static_cast<uint16_t>(m_length[m_previous] + 1);
+    if (++m_nextFree >= (1 << m_width) - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
+  }
+  m_previous = code;
+  return true;
+}
+
+int CLZWDecodeFilter::ReadString(CByteCursor& in) {
+  int code;
+  while ((code = ReadCode(in)) == m_clear) Clear();
+  const bool isEnd = code == m_clear + 1;
+  if (code != NoCode && !isEnd && Learn(code)) return code;
+  if (!isEnd) ReportError(m_errorContext, new CError(code == NoCode ? MissingEnd : InvalidCode));
+  m_endOfData = true;
+  return NoCode;
+}
+
+unsigned char* CLZWDecodeFilter::DeliverRest(unsigned char* out, unsigned char* end) {
+  const auto part = static_cast<int>(std::min<ptrdiff_t>(end - out, m_restEnd - m_restBegin));
+  return std::copy_n(m_rest.begin() + std::exchange(m_restBegin, m_restBegin + part), part, out);
+}
+
+[[gnu::flatten]] size_t CLZWDecodeFilter::Read(unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_input) return 0;
-  unsigned char* out = buffer;
   unsigned char* const end = buffer + count;
+  unsigned char* out = DeliverRest(buffer, end);
   CByteCursor in(*m_input);
-
-  while (true) {
-    if (m_restBegin < m_restEnd) {
-      size_t part = std::min<size_t>(end - out, m_restEnd - m_restBegin);
-      std::memcpy(out, m_rest.data() + m_restBegin, part);
-      out += part;
-      m_restBegin += static_cast<int>(part);
-    }
-    if (out == end || m_endOfData) break;
-
-    while (m_bitCount < m_width) {
-      int byte = in.Next();
-      if (byte < 0) break;
-      m_bits = m_parameters.lowBitFirst ? m_bits | uint32_t(byte) << m_bitCount : m_bits << 8 | uint32_t(byte);
-      m_bitCount += 8;
-    }
-    if (m_bitCount < m_width) {
-      ReportError(m_errorContext, new CError(MissingEnd));
-      m_endOfData = true;
-      break;
-    }
-    m_bitCount -= m_width;
-    const uint32_t mask = (1u << m_width) - 1;
-    int code;
-    if (m_parameters.lowBitFirst) {
-      code = static_cast<int>(m_bits & mask);
-      m_bits >>= m_width;
-    } else {
-      code = static_cast<int>(m_bits >> m_bitCount & mask);
-    }
-
-    if (code == m_clear) {
-      Clear();
-      continue;
-    }
-    if (code == m_clear + 1) {
-      m_endOfData = true;
-      break;
-    }
-    // The string of the next free code is known as soon as it is used: the previous string and its own first byte.
-    const bool room = m_previous != NoCode && m_nextFree < TableSize;
-    if (code > m_nextFree || (code == m_nextFree && !room) || (m_previous == NoCode && code > m_clear)) {
-      ReportError(m_errorContext, new CError(InvalidCode));
-      m_endOfData = true;
-      break;
-    }
-    if (room) {
-      m_prefix[m_nextFree] = static_cast<uint16_t>(m_previous);
-      m_first[m_nextFree] = m_first[m_previous];
-      m_last[m_nextFree] = code == m_nextFree ? m_first[m_previous] : m_first[code];
-      m_length[m_nextFree] = static_cast<uint16_t>(m_length[m_previous] + 1);
-      ++m_nextFree;
-      if (m_nextFree > static_cast<int>(mask) - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
-    }
-    m_previous = code;
-
+  for (int code; out < end && !m_endOfData && (code = ReadString(in)) != NoCode;) {
     if (end - out >= m_length[code]) {
       out = Expand(code, out);
     } else {
       Expand(code, m_rest.data());
       m_restBegin = 0;
       m_restEnd = m_length[code];
+      out = DeliverRest(out, end);
     }
   }
   m_position += out - buffer;
@@ -129,8 +118,10 @@ size_t CLZWDecodeFilter::Read(unsigned char* buffer, size_t count) {
 }
 
 bool CLZWDecodeFilter::SkipToEnd() {
-  unsigned char rest[8192];
-  while (!m_endOfData) Read(rest, sizeof rest);
+  if (!m_input) return false;
+  CByteCursor in(*m_input);
+  while (!m_endOfData) ReadString(in);
+  m_restBegin = m_restEnd;
   return true;
 }
 

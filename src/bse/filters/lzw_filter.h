@@ -8,6 +8,8 @@
 
 namespace BSE {
 
+class CByteCursor;
+
 struct SLZWParameters {
   int earlyChange = 1;  // 1: codes grow one code early, 0: on time
   int codeSize = 8;     // bits per symbol; only GIF files have fewer than 8
@@ -32,6 +34,12 @@ private:
   static constexpr int NoCode = -1;
 
   void Clear();
+  int ReadCode(CByteCursor& in);  // NoCode at the end of the source
+  // Adds the string that the code completes to the table. False for a code that stands for nothing.
+  bool Learn(int code);
+  // The code of the next string; NoCode when the data has ended.
+  int ReadString(CByteCursor& in);
+  unsigned char* DeliverRest(unsigned char* out, unsigned char* end);
   // Writes the string of a code and returns where it ends.
   unsigned char* Expand(int code, unsigned char* out) const;
 

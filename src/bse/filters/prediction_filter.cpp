@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "bse/filters/whole_rows.h"
 #include "bse/limits.h"
 #include "bse/trace.h"
 
@@ -12,6 +13,7 @@ namespace BSE {
 namespace {
 
 constexpr const char* Component = "Prediction Filter";
+constexpr int64_t LongestRow = 32 << 20;  // two are held, however little data there is
 
 // The filters that look at the pixel to the left. With the distance known to the compiler the running pixel stays in
 // registers.
@@ -163,7 +165,7 @@ CPredictionDecodeFilter::CPredictionDecodeFilter(IStream* source, const SPredict
   }
   if (!colors || colors > 32 || !bits || bits > 32) return;
   auto rowSize = RowBytes(columns, colors, bits);
-  if (!rowSize || !*rowSize) return;
+  if (!rowSize || *rowSize > LongestRow) return;
   m_rowSize = static_cast<size_t>(*rowSize);
   m_pixelSize = std::max<size_t>(1, (size_t(colors) * bits + 7) / 8);
 }
@@ -174,9 +176,7 @@ bool CPredictionDecodeFilter::Rewind() {
   return CBufferedDecodeFilter::Rewind();
 }
 
-size_t CPredictionDecodeFilter::GetBufferSize() {
-  return m_rowSize ? std::max<uint64_t>(8192 / m_rowSize, 1) * m_rowSize : 1;
-}
+size_t CPredictionDecodeFilter::GetBufferSize() { return GetWholeRowsSize(m_rowSize); }
 
 bool CPredictionDecodeFilter::ReadTaggedRow(unsigned char* row, const unsigned char* previous) {
   int tag = m_input->GetByte();

@@ -16,7 +16,7 @@ struct SPredictionParameters {
 
 void InitPredictionParameters(SPredictionParameters* parameters);
 
-// Delivers whole rows. Rows above 1 GiB, or of no or more than 32 colours or bits, give no data.
+// Delivers whole rows. Rows above 32 MiB, or of no or more than 32 colours or bits, give no data.
 class CPredictionDecodeFilter : public CBufferedDecodeFilter {
 public:
   // parameters may be null for the defaults.

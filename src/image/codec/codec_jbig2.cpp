@@ -1,6 +1,7 @@
 #include "image/codec/codec_jbig2.h"
 
 #include "bse/filters/encoded_data.h"
+#include "bse/filters/invert_filter.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/trace.h"
 
@@ -47,7 +48,7 @@ bool CCodecJBIG2::OnReadPage(int page) {
 
 bool CCodecJBIG2::OnReadLine(int row, unsigned char* buffer) {
   if (!m_page) return false;
-  JBIG2::CopyInverted(m_page->GetRow(row), m_page->GetRowSize(), buffer);
+  BSE::InvertBytes(m_page->GetRow(row), buffer, m_page->GetRowSize());
   return true;
 }
 

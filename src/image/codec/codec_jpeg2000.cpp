@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "bse/error_handler.h"
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/trace.h"
+#include "image/trial_decoding.h"
 
 namespace PDF {
 
@@ -16,7 +16,9 @@ using CDescription = BSE::CJPXParameters;
 constexpr const char* Component = "JPX Codec";
 constexpr unsigned LargestPalette = 256;
 
-CCodec::EColorSpace GetGray(const CDescription& image) { return image.components == 2 ? CCodec::GrayAlpha : CCodec::Gray; }
+CCodec::EColorSpace GetGray(const CDescription& image) {
+  return image.components == 2 ? CCodec::GrayAlpha : CCodec::Gray;
+}
 CCodec::EColorSpace GetRGB(const CDescription& image) { return image.components == 4 ? CCodec::RGBAlpha : CCodec::RGB; }
 
 CCodec::EColorSpace GetProfileColorSpace(const CDescription& image) {
@@ -92,7 +94,7 @@ void CCodecJPEG2000::TakeDescription(const CDescription& image) {
 bool CCodecJPEG2000::OnReadPage(int page) {
   ClearImage();
   m_pixels = {};
-  BSE::CStreamErrorHandler findings(nullptr, 0);
+  CTrialDecoding findings;
   CDescription stored;
   stored.checks = CDescription::CheckAll;
   if (!m_input->Rewind()) return false;

@@ -1,15 +1,19 @@
 // Makes the stages that decode the data of streams.
 #include <cmath>
+#include <set>
 
 #include "bse/filters/ascii_filters.h"
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/dct_filter.h"
+#include "bse/filters/encoded_data.h"
 #include "bse/filters/flate_filter.h"
 #include "bse/filters/jbig2_filter.h"
 #include "bse/filters/lzw_filter.h"
 #include "bse/filters/prediction_filter.h"
 #include "bse/filters/run_length_filter.h"
+#include "bse/stream/cached_stream.h"
 #include "bse/trace.h"
+#include "image/jpeg_segments.h"
 #include "pdf/crypt/crypt_filter.h"
 #include "pdf/document/document.h"
 #include "pdf/document/filter_stage.h"
@@ -23,6 +27,8 @@ namespace {
 
 constexpr unsigned InvalidColorSpace = 0x83410617;
 constexpr unsigned ProhibitedValue = 0x80410609;
+constexpr unsigned MissingSegment = 0x0041862C;
+constexpr unsigned InvalidSegment = 0x8041062D;
 
 CStreamPtr AddPredictor(const CStreamPtr& decoder, const CObjectPtr& parameters) {
   BSE::SPredictionParameters prediction;
@@ -61,12 +67,32 @@ int GetColorTransform(const CObjectPtr& stream, const CObjectPtr& parameters) {
   return !space || space->GetNumberOfComponents() == 3;
 }
 
-CStreamPtr CreateDCTDecoder(BSE::IStream* source, const CObjectPtr& stream, const CObjectPtr& parameters) {
+// What PDF/A asks of JPEG data. It is read to its end.
+void CheckDCTSegments(BSE::IStream& source, const CObjectPtr& stream) {
+  const BSE::CByteArray data = BSE::ReadEncodedData(source);
+  if (data[0] != 0xFF || data[1] != DCT::SOI) return;
+  std::set<int> missing{DCT::SOF0, DCT::DQT, DCT::DHT, DCT::SOS, DCT::EOI};
+  bool isArithmetic = false;
+  DCT::CSegmentReader reader({data.GetData(), data.GetSize()});
+  while (const std::optional<DCT::SSegment> segment = reader.Next()) {
+    if (!segment->HasLength() || !segment->payload.empty())
+      missing.erase(segment->IsHuffmanFrame() ? DCT::SOF0 : segment->marker);
+    isArithmetic = isArithmetic || segment->IsArithmeticFrame();
+  }
+  if (!missing.empty()) BSE::ReportError(stream, new CError(MissingSegment));
+  if (isArithmetic) BSE::ReportError(stream, new CError(InvalidSegment));
+}
+
+CStreamPtr CreateDCTDecoder(CStreamPtr source, const CObjectPtr& stream, const CObjectPtr& parameters) {
   BSE::SDCTParameters dct;
   dct.colorTransform = GetColorTransform(stream, parameters);
-  dct.width = GetInteger(stream["Width"], 0);
-  dct.height = GetInteger(stream["Height"], 0);
-  return new BSE::CDCTDecodeFilter(source, &dct, stream);
+  dct.height = GetInteger(GetImageEntry(stream, "Height", "H"), 0);
+  // The data of an inline image has no end that could be read to.
+  const bool isChecked = GetPdfAPart(stream) != 0 && stream->GetObjNumber() > 0;
+  if (isChecked && !source->IsSeekable()) source = new BSE::CCachedInputStream(source);
+  CStreamPtr decoder(new BSE::CDCTDecodeFilter(source, &dct, stream));
+  if (isChecked && decoder->IsValid() && source->Rewind()) CheckDCTSegments(*source, stream);
+  return decoder;
 }
 
 // The global segments that were used last in a document. A scanned book often has the letters of all its pages there.

@@ -69,11 +69,6 @@ private:
   int m_height = 0;
 };
 
-// Copies bytes of a row and swaps black and white: JBIG2 data has 1 for black, everybody else here 0.
-inline void CopyInverted(const uint8_t* from, size_t count, uint8_t* to) {
-  for (size_t i = 0; i < count; ++i) to[i] = static_cast<uint8_t>(~from[i]);
-}
-
 // Symbols and patterns are shared by all dictionaries that export them.
 using CBitmapList = std::vector<std::shared_ptr<const CBitmap>>;
 

@@ -1,5 +1,6 @@
 #include "bse/filters/jbig2/encoder.h"
 
+#include "bse/filters/invert_filter.h"
 #include "bse/filters/jbig2/generic_template.h"
 #include "bse/filters/jbig2/segment_list.h"
 #include "bse/stream/buffered_stream.h"
@@ -66,7 +67,7 @@ CPageEncoder::CPageEncoder(const SPageFormat& format)
       m_contexts(Template.GetContextCount()) {}
 
 void CPageEncoder::AddRow(const uint8_t* row) {
-  CopyInverted(row, m_rowSize, m_row.data());
+  BSE::InvertBytes(row, m_row.data(), m_rowSize);
   m_row[m_format.width / 8] &= 0xFF00 >> m_format.width % 8;
   EncodeRow();
   m_twoAbove.swap(m_above);

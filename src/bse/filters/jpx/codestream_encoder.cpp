@@ -1,6 +1,7 @@
 #include "bse/filters/jpx/codestream_encoder.h"
 
 #include "bse/filters/jpx/library.h"
+#include "bse/packed_samples.h"
 
 namespace JPX {
 
@@ -31,13 +32,6 @@ opj_cparameters_t MakeParameters(const SCoding& coding) {
 
 // Samples of more than 8 bits take two bytes.
 int GetStoredBits(int bits) { return bits > 8 ? 16 : bits; }
-
-unsigned GetSample(const uint8_t* row, size_t index, int bits) {
-  if (bits == 8) return row[index];
-  if (bits > 8) return (row[2 * index] << 8 | row[2 * index + 1]) & ((1u << bits) - 1);
-  const size_t first = index * bits, last = first + bits - 1;
-  return (row[first / 8] << 8 | row[last / 8]) >> (7 - last % 8) & ((1u << bits) - 1);
-}
 
 // Exceptions must not pass through the library.
 OPJ_SIZE_T Append(void* buffer, OPJ_SIZE_T count, void* user) try {
@@ -85,14 +79,15 @@ bool CCodestreamEncoder::Start(const SCoding& coding) {
 template <class Sample>
 bool CCodestreamEncoder::EncodeTile(uint32_t left, uint32_t width, uint32_t height) {
   const unsigned components = m_image.components;
-  const int bits = m_image.depth.bits;
+  const int bits = GetStoredBits(m_image.depth.bits);
+  const unsigned highest = (1u << m_image.depth.bits) - 1;
   std::vector<Sample> tile(size_t(width) * height * components);
   Sample* next = tile.data();
   for (unsigned component = 0; component < components; ++component) {
     for (uint32_t y = 0; y < height; ++y) {
       const uint8_t* row = &m_rows[y * m_rowSize];
       for (size_t x = left; x < left + width; ++x)
-        *next++ = static_cast<Sample>(GetSample(row, x * components + component, bits));
+        *next++ = static_cast<Sample>(BSE::GetSample(row, x * components + component, bits) & highest);
     }
   }
   return opj_write_tile(m_library->codec.get(), m_tilesDone++, reinterpret_cast<OPJ_BYTE*>(tile.data()),

@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "bse/filters/jpx/codestream_decoder.h"
+#include "bse/packed_samples.h"
 
 namespace JPX {
 
@@ -22,14 +23,9 @@ void ConvertYCC(std::span<uint16_t> samples, size_t channels, int bits) {
 void Pack(std::span<const uint16_t> samples, int bits, uint8_t* bytes) {
   if (bits == 8) {
     std::ranges::transform(samples, bytes, [](uint16_t sample) { return static_cast<uint8_t>(sample); });
-  } else if (bits == 16) {
-    for (uint16_t sample : samples) {
-      *bytes++ = static_cast<uint8_t>(sample >> 8);
-      *bytes++ = static_cast<uint8_t>(sample);
-    }
   } else {
     std::fill_n(bytes, (samples.size() * bits + 7) / 8, 0);
-    for (size_t i = 0; i < samples.size(); ++i) bytes[i * bits / 8] |= samples[i] << (8 - bits - i * bits % 8);
+    for (size_t i = 0; i < samples.size(); ++i) BSE::PutSample(bytes, i, bits, samples[i]);
   }
 }
 
