@@ -23,18 +23,19 @@ public:
   CStreamInFile(const std::string& entries, const Bytes& data, const std::string& moreObjects = "")
       : m_document(&m_errors) {
     m_errors.SetThreshold(0);
-    const std::string file = "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-                             "2 0 obj <</Type/Pages/Kids[9 0 R]/Count 1>> endobj\n"
-                             "9 0 obj <</Type/Page/Parent 2 0 R>> endobj\n" +
-                             MakeObject(3, entries, data) + moreObjects + "trailer <</Root 1 0 R>>\n%%EOF";
+    const std::string file =
+        "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+        "2 0 obj <</Type/Pages/Kids[9 0 R]/Count 1>> endobj\n"
+        "9 0 obj <</Type/Page/Parent 2 0 R>> endobj\n" +
+        MakeObject(3, entries, data) + moreObjects + "trailer <</Root 1 0 R>>\n%%EOF";
     EXPECT_TRUE(m_document.Open(BSE::MakeStream(file), CTextString()));
     m_errors.codes.clear();
     object = m_document.GetFile()->GetObject(3);
   }
 
   static std::string MakeObject(int number, const std::string& entries, const Bytes& data) {
-    return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" + data +
-           "\nendstream endobj\n";
+    return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" +
+           data + "\nendstream endobj\n";
   }
 
   Bytes Decode() {
@@ -68,7 +69,8 @@ Bytes MakeJPX(const char* samples, unsigned components, unsigned bits, const Byt
   image.paletteChannels = 3;
   image.paletteEntries = static_cast<unsigned>(palette.size() / 3);
   image.colorSpace = image.GuessColorSpace(palette.empty() ? components : 3);
-  return BSE::Encode(FromHex(samples), [&](auto* target) { return new BSE::CJPXEncodeFilter(target, &image, nullptr); });
+  return BSE::Encode(FromHex(samples),
+                     [&](auto* target) { return new BSE::CJPXEncodeFilter(target, &image, nullptr); });
 }
 
 Bytes MakeWhiteJBIG2(unsigned width, unsigned height) {
@@ -97,8 +99,14 @@ TEST(FilterChain, FollowsNamesAndParameters) {
 TEST(FilterChain, ReadsWhatItsEncodersWrite) {
   const char* bilevel = "/Width 24/Height 2/BitsPerComponent 1/ColorSpace/DeviceGray/Wanted<</K -1/Columns 24>>";
   const Bytes plain = FromHex("00FF12 F000FF");
-  for (auto [filter, keepsParameters] : {std::pair("ASCIIHexDecode", false), {"ASCII85Decode", false}, {"RunLengthDecode", false}, {"LZWDecode", false}, {"FlateDecode", false},
-                             {"CCITTFaxDecode", true}, {"JBIG2Decode", false}, {"JPXDecode", true}}) {
+  for (auto [filter, keepsParameters] : {std::pair("ASCIIHexDecode", false),
+                                         {"ASCII85Decode", false},
+                                         {"RunLengthDecode", false},
+                                         {"LZWDecode", false},
+                                         {"FlateDecode", false},
+                                         {"CCITTFaxDecode", true},
+                                         {"JBIG2Decode", false},
+                                         {"JPXDecode", true}}) {
     CStreamInFile stream(bilevel, "");
     ASSERT_TRUE(stream.Encode(filter, plain)) << filter;
     EXPECT_EQ(stream.Decode(), plain) << filter;
@@ -113,7 +121,9 @@ TEST(FilterChain, ReportsSegmentsThatPdfAMissesInJPEGData) {
   const Bytes gray(6, '\x80');
   CStreamInFile written(image, "");
   ASSERT_TRUE(written.Encode("DCTDecode", gray));
-  const Bytes jpeg = BSE::ReadAll(*written.object->GetStream());
+  const CStreamPtr stored = written.object->GetStream();
+  stored->Rewind();
+  const Bytes jpeg = BSE::ReadAll(*stored);
   for (size_t missing : {0, 2}) {
     CStreamInFile stream(image + "/Filter/DCTDecode", jpeg.substr(0, jpeg.size() - missing));
     stream.RequirePdfA();
@@ -136,7 +146,8 @@ TEST(FilterChain, JPXDataAndItsDictionaryAgree) {
       {"/BitsPerComponent 12", MakeJPX("0FFF 0000", 1, 12), FromHex("FFFF 0000"), "DeviceGray", 16},
       {"", indexed, FromHex("10"), "Indexed", 4},
       {"/ColorSpace/DeviceRGB", indexed, "defabc", "DeviceRGB", 8},
-      {"/ColorSpace[/Indexed/DeviceGray 1(ab)]/BitsPerComponent 8", MakeJPX("10", 1, 4), FromHex("01 00"), "Indexed", 8},
+      {"/ColorSpace[/Indexed/DeviceGray 1(ab)]/BitsPerComponent 8", MakeJPX("10", 1, 4), FromHex("01 00"), "Indexed",
+       8},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.entries);
