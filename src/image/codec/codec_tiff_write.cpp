@@ -113,6 +113,9 @@ void CCodecTIFF::ChooseCompression(TIFF::SFields& fields) {
   const bool isBilevel = fields.bitsPerSample == 1 && fields.samplesPerPixel == 1 && fields.photometric <= TIFF::BlackIsZero;
   const bool fitsJPEG = fields.bitsPerSample == 8 && fields.photometric != TIFF::Palette;
   fields.compression = (TIFF::IsFax(wanted) && !isBilevel) || (TIFF::IsJPEG(wanted) && !fitsJPEG) ? TIFF::LZW : wanted;
+  // Other software reads the old style with one or three samples only.
+  if (fields.compression == TIFF::OldJPEG && fields.samplesPerPixel != 1 && fields.samplesPerPixel != 3)
+    fields.compression = TIFF::NewJPEG;
   if (fields.compression == TIFF::Group3) fields.t4Options = TIFF::TwoDimensional;
   if (TIFF::IsFax(fields.compression) && fields.photometric == TIFF::BlackIsZero) {
     fields.photometric = TIFF::WhiteIsZero;
