@@ -1,0 +1,92 @@
+// Pages in every output format, held against independent tools where those are among our packages.
+#include <cerrno>
+#include <cstdio>
+
+#include "image/codec/codec_test_tools.h"
+#include "test_files.h"
+#include "test_page.h"
+
+namespace {
+
+using BSE::Bytes;
+using testing::HasSubstr;
+using testing::Not;
+
+const std::string Drawing = "1 0 0 rg 3 3 20 9 re f 0 0.5 1 rg 10 0 m 37 20 l 0 30 l f 0 g 30 2 5 25 re f";
+
+// What the command prints, errors included.
+std::string RunTool(const std::string& command) {
+  std::string output;
+  FILE* pipe = popen((command + " 2>&1").c_str(), "r");
+  for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+  EXPECT_EQ(pclose(pipe), 0) << command << "\n" << output;
+  return output;
+}
+
+Bytes EncodeDrawing(int colorSpace, int bits, int compression, int fillOrder = 1) {
+  CTestConverter converter;
+  converter.Open(MakePages(1, "0 0 37 30", Drawing));
+  VorluxSetColorSpace(converter, colorSpace);
+  VorluxSetBitsPerPixel(converter, bits);
+  VorluxSetCompression(converter, compression);
+  VorluxSetFillOrder(converter, fillOrder);
+  return converter.Encode(".tif");
+}
+
+TEST(OutputFormats, OthersDecodeOurTIFFFilesAsWeDo) {
+  const struct {
+    int colorSpace, bits, compression, fillOrder;
+    const char* scheme;
+  } cases[] = {
+      {0, 1, 4, 1, "CCITT RLE"},     {0, 1, 5, 1, "CCITT Group 3"}, {0, 1, 5, 2, "CCITT Group 3"},
+      {0, 1, 6, 2, "CCITT Group 4"}, {0, 1, 7, 1, "CCITT Group 4"}, {0, 1, 3, 2, "LZW"},
+      {0, 4, 2, 1, "AdobeDeflate"},  {0, 8, 1, 1, "JPEG"},          {7, 8, 8, 1, "LZW"},
+      {2, 24, 3, 1, "LZW"},          {2, 24, 1, 1, "JPEG"},         {4, 32, 0, 1, "None"},
+      {4, 32, 9, 1, "JPEG"},
+  };
+  const CTestFolder folder;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const Bytes file = EncodeDrawing(c.colorSpace, c.bits, c.compression, c.fillOrder);
+    const std::string path = folder.Write("ours.tif", file);
+    EXPECT_THAT(RunTool("tiffinfo " + path), HasSubstr(std::string("Compression Scheme: ") + c.scheme));
+    EXPECT_EQ(RunTool("tiffcp -c none -f msb2lsb " + path + " " + folder.Path("plain.tif")), "");
+    EXPECT_EQ(PDF::ReadFile(folder.Read("plain.tif")), PDF::ReadFile(file));
+    EXPECT_EQ(PDF::ReadFile(file).samples.size(), (37 * c.bits + 7) / 8 * 30u);
+  }
+}
+
+TEST(OutputFormats, LosslessOnesHoldTheSamePixels) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 37 30", Drawing)));
+  const CPicture page = converter.Render();
+  for (const char* extension : {".tif", ".png", ".bmp"})
+    EXPECT_EQ(PDF::ReadFile(converter.Encode(extension)).samples, page.samples) << extension;
+}
+
+TEST(OutputFormats, AFaxHasAllPagesOfTheDocument) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  const std::string input = folder.Write("in.pdf", MakePages(3, "0 0 842 595", Drawing)),
+                    output = folder.Path("fax.tif");
+  VorluxFaxSSetting(converter);
+  ASSERT_TRUE(VorluxConvertFileA(converter, input.c_str(), output.c_str(), nullptr));
+  const std::string listing = RunTool("tiffinfo -D " + output);
+  for (const char* line : {"Image Width: 1728 Image Length: 1175", "Resolution: 204, 98 pixels/inch", "Bits/Sample: 1",
+                           "min-is-white", "Page Number: 0-", "Page Number: 2-"})
+    EXPECT_THAT(listing, HasSubstr(line));
+  EXPECT_THAT(listing, Not(HasSubstr("Warning")));
+}
+
+TEST(OutputFormats, AFullDiskIsAnErrorInEveryOne) {
+  const CTestFolder folder;
+  const std::string input = folder.Write("in.pdf", MakePages(1, "0 0 37 30", Drawing));
+  for (const char* name : {"a.tif", "a.png", "a.jpg", "a.gif", "a.bmp", "a.dib", "a.ppm", "a.eps", "a.jp2", "a.jb2"}) {
+    CTestConverter converter;
+    std::filesystem::create_symlink("/dev/full", folder.Path(name));
+    EXPECT_FALSE(VorluxConvertFileA(converter, input.c_str(), folder.Path(name).c_str(), nullptr)) << name;
+    EXPECT_EQ(VorluxGetErrorCode(converter), unsigned(ENOSPC)) << name;
+  }
+}
+
+}  // namespace
