@@ -47,8 +47,7 @@ std::vector<CCIDFont::SRange<T>> ReadRanges(const CObject& array, int size, T (*
 
 // The glyph of each CID of a CFF program; empty for other programs, whose glyph numbers stand for CIDs.
 std::vector<uint16_t> GetGlyphsOfCIDs(CFontProgram* program, bool symbolic) {
-  constexpr int CFFProgram = 3;
-  if (!program || program->GetProgramType() != CFFProgram) return {};
+  if (!program || program->GetProgramType() != CFontProgram::CFFProgram) return {};
   return program->GetCodeToGlyphMap(program->GetCodeCount(false), symbolic, nullptr);
 }
 

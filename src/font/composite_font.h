@@ -50,19 +50,19 @@ private:
 class CCIDType0Font : public CCIDFont {
 public:
   using CCIDFont::CCIDFont;
-  int GetFontType() const override { return 0; }
+  EType GetFontType() const override { return CIDType0; }
 };
 
 class CCIDType0CFont : public CCIDFont {
 public:
   using CCIDFont::CCIDFont;
-  int GetFontType() const override { return 3; }
+  EType GetFontType() const override { return CFF; }
 };
 
 class CCIDType2Font : public CCIDFont {
 public:
   using CCIDFont::CCIDFont;
-  int GetFontType() const override { return 2; }
+  EType GetFontType() const override { return TrueType; }
 };
 
 class CType0Font : public CFont {
@@ -73,7 +73,7 @@ public:
   CCIDFont* GetDescendant() const;
 
   bool IsComposite() const override { return true; }
-  int GetFontType() const override;
+  EType GetFontType() const override;
   const char* GetName() const override;
   double GetWidth(uint32_t cid) const override;
   double GetSpaceWidth() const override { return GetAverageWidth(); }

@@ -39,8 +39,7 @@ CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encodi
   const CInstalledFontPtr installed = CInstalledFontCollection::Get().FindFont(name);
   const auto program = installed ? CFontProgram::Create(installed->GetData(), installed->Name, true) : nullptr;
   if (!program) return nullptr;
-  constexpr int Type1Program = 1;
-  if (!encoding || program->GetProgramType() == Type1Program) encoding = WinAnsi;
+  if (!encoding || program->GetProgramType() == CFontProgram::Type1Program) encoding = WinAnsi;
   CFontDictionaryWriter writer(*this);
   const bool isComposite = std::string_view(encoding) == "Identity-H";
   CFont* font = CFont::Create(

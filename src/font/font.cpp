@@ -151,9 +151,8 @@ bool CFont::IsTrueTypeSymbolic(uint32_t descriptorFlags) const {
   const bool isFlagged = descriptorFlags & CFontDescriptor::Symbolic;
   if (!EqualsName(encoding, "WinAnsiEncoding")) return isFlagged || IsSymbolicByName();
   // The flag and the encoding contradict each other: the program shows which of them it was made for.
-  constexpr int TrueTypeProgram = 2;
   CFontProgram* program = isFlagged ? GetFontProgram() : nullptr;
-  return program && program->GetProgramType() == TrueTypeProgram && !program->HasWindowsUnicodeMap();
+  return program && program->GetProgramType() == CFontProgram::TrueTypeProgram && !program->HasWindowsUnicodeMap();
 }
 
 bool CFont::IsSymbolicByName() const {

@@ -40,8 +40,9 @@ public:
 
   virtual bool IsComposite() const { return false; }  // Type 0 fonts and their descendants
   virtual bool IsCIDFont() const { return false; }    // descendants only
-  // -1 Type 3, 0 CIDFontType0, 1 Type 1, 2 TrueType, 3 CFF. A Type 0 font answers for its descendant.
-  virtual int GetFontType() const { return 1; }
+  // How its glyphs are described. A Type 0 font answers for its descendant.
+  enum EType { Type3 = -1, CIDType0, Type1, TrueType, CFF };
+  virtual EType GetFontType() const { return Type1; }
 
   // /BaseFont, else /Name, else "Unknown". Belongs to the dictionary.
   virtual const char* GetName() const;

@@ -19,7 +19,6 @@ namespace PDF {
 
 namespace {
 
-constexpr int TrueTypeProgram = 2;
 constexpr int CodeCount = CSimpleEncoding::CodeCount;
 
 CObjectPtr Name(const auto* text) { return new CNameObject(text); }
@@ -198,7 +197,8 @@ CObjectPtr CFontDictionaryWriter::WriteSimpleFont(CFontProgram& program, const c
   const CObjectPtr widths = new CArrayObject;
   for (int code = FirstChar; code < CodeCount; ++code) widths->Add(Rounded(GetGlyphWidth(program, glyphs[code])));
 
-  CObjectPtr font = WriteFont(program.GetProgramType() == TrueTypeProgram ? "TrueType" : "Type1", GetFontName(program));
+  CObjectPtr font =
+      WriteFont(program.GetProgramType() == CFontProgram::TrueTypeProgram ? "TrueType" : "Type1", GetFontName(program));
   font->AddEntry("FontDescriptor", WriteDescriptor(program));
   if (hasEncoding) font->AddEntry("Encoding", GetEncodingEntry(encoding));
   font->AddEntry("FirstChar", Rounded(FirstChar));
@@ -222,7 +222,7 @@ CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program) {
   system->AddEntry("Supplement", Rounded(0));
 
   const CObjectPtr descriptor = WriteDescriptor(program), defaultWidth = descriptor["MissingWidth"];
-  const bool isTrueType = program.GetProgramType() == TrueTypeProgram;
+  const bool isTrueType = program.GetProgramType() == CFontProgram::TrueTypeProgram;
   const CObjectPtr descendant = WriteFont(isTrueType ? "CIDFontType2" : "CIDFontType0", GetFontName(program));
   descendant->AddEntry("CIDSystemInfo", system);
   descendant->AddEntry("FontDescriptor", descriptor);

@@ -12,8 +12,6 @@ namespace PDF {
 
 namespace {
 
-constexpr int Type3Font = -1, TrueTypeFont = 2;
-
 int FindStandardFont(const CFont& font) { return CStandardFontTable::Find(RemoveSubsetTag(font.GetUnicodeName())); }
 
 // Only a name is taken for /BaseEncoding: a dictionary there could lead back to the first one.
@@ -24,8 +22,8 @@ std::unique_ptr<CEncoding> CreateBase(const CObject& dictionary, const CFont* fo
 
 // Whether the names of a font lead to glyphs that come with it, so that they need not mean anything elsewhere.
 bool HasOwnGlyphs(const CFont& font) {
-  if (font.GetFontType() == Type3Font) return true;
-  return font.GetFontProgram() && (font.GetFontType() != TrueTypeFont || font.IsSymbolic());
+  if (font.GetFontType() == CFont::Type3) return true;
+  return font.GetFontProgram() && (font.GetFontType() != CFont::TrueType || font.IsSymbolic());
 }
 
 }  // namespace
@@ -45,7 +43,7 @@ std::unique_ptr<CEncoding> CEncoding::CreateFromObject(CObject* object, const CF
 std::unique_ptr<CEncoding> CEncoding::CreateDefault(const CFont* font) {
   if (!font) return Create(nullptr, false);
   CFontProgram* program = font->GetFontProgram();
-  if (font->GetFontType() == TrueTypeFont ? font->IsSymbolic() : program && program->GetEncoding()) {
+  if (font->GetFontType() == CFont::TrueType ? font->IsSymbolic() : program && program->GetEncoding()) {
     auto own = std::make_unique<CIntrinsicEncoding>(*font);
     // When the codes lead nowhere and the text would be lost, they are most likely those of Windows.
     const bool hasMeaning = program || own->HasUnicode() || (font->Get("ToUnicode") && font->Get("Widths"));
@@ -74,7 +72,7 @@ void CCustomEncoding::UseNamesOf(const CEncoding& other) {
 }
 
 CIntrinsicEncoding::CIntrinsicEncoding(const CFont& font) {
-  if (font.GetFontType() != TrueTypeFont) {
+  if (font.GetFontType() != CFont::TrueType) {
     CFontProgram* program = font.GetFontProgram();
     if (const char* const* names = program ? program->GetEncoding() : nullptr) {
       for (int code = 0; code < CodeCount; ++code) SetName(code, names[code]);

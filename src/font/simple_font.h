@@ -48,13 +48,13 @@ public:
 class CType1CFont : public CSimpleFont {
 public:
   using CSimpleFont::CSimpleFont;
-  int GetFontType() const override { return 3; }
+  EType GetFontType() const override { return CFF; }
 };
 
 class CTrueTypeFont : public CSimpleFont {
 public:
   using CSimpleFont::CSimpleFont;
-  int GetFontType() const override { return 2; }
+  EType GetFontType() const override { return TrueType; }
 };
 
 }  // namespace PDF

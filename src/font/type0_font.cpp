@@ -31,7 +31,7 @@ CCIDFont* CType0Font::GetDescendant() const {
   return *m_Descendant;
 }
 
-int CType0Font::GetFontType() const { return GetDescendant() ? GetDescendant()->GetFontType() : 0; }
+CFont::EType CType0Font::GetFontType() const { return GetDescendant() ? GetDescendant()->GetFontType() : CIDType0; }
 
 const char* CType0Font::GetName() const { return GetDescendant() ? GetDescendant()->GetName() : CFont::GetName(); }
 

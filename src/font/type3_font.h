@@ -12,7 +12,7 @@ class CType3Font : public CSimpleFont {
 public:
   CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary);
 
-  int GetFontType() const override { return -1; }
+  EType GetFontType() const override { return Type3; }
   double GetGlyphScale() const override { return m_FontMatrix.a; }
   BSE::CMatrix GetFontMatrix() const override { return m_FontMatrix; }
   // The box that the font states; false when that is empty.

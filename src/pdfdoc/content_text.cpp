@@ -14,7 +14,6 @@ namespace {
 // Of a text rendering mode: the lower two bits say what is painted, the third whether the text clips.
 constexpr int kFillMode = 0, kStrokeMode = 1, kFillAndStrokeMode = 2, kInvisibleMode = 3, kPaintingBits = 3,
               kClipBit = 4;
-constexpr int kType3Font = -1;
 constexpr int kVersion2 = 0x2000;
 
 }  // namespace
@@ -129,7 +128,7 @@ void CContentStreamParser::Show(const PDF::COperand* elements, int count) {
 void CContentStreamParser::PaintText(const PDF::COperand* elements, int count) {
   const CTextParameters& text = m_state.GetText();
   const int mode = m_state.GetRenderMode(), painting = mode & kPaintingBits;
-  const bool type3 = text.font->GetFontType() == kType3Font;
+  const bool type3 = text.font->GetFontType() == PDF::CFont::Type3;
   bool fill = painting == kFillMode || painting == kFillAndStrokeMode;
   bool stroke = painting == kStrokeMode || painting == kFillAndStrokeMode;
   bool clip = mode & kClipBit;

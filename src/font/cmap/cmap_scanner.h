@@ -21,6 +21,9 @@ struct SCharacterCode {
 
 class CCMapScanner {
 public:
+  // Twice as many as there are codes. A stream that names them again and again costs time and says nothing new.
+  static constexpr int MaxEntries = 1 << 17;
+
   explicit CCMapScanner(const CObject& stream);
 
   // Goes to the next token; false at the end.
@@ -39,11 +42,14 @@ public:
 
   // The next token as a code; nothing when it is no string.
   std::optional<SCharacterCode> NextCode();
+  // Counts an entry that is about to be stored; false when there have been too many.
+  bool AdmitEntry() { return m_nEntries < MaxEntries && ++m_nEntries; }
 
 private:
   FONT::CFontData m_Data;
   PS::CScanner m_Scanner;
   bool m_bKept = false;
+  int m_nEntries = 0;
 };
 
 }  // namespace PDF

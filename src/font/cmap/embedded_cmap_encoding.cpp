@@ -89,6 +89,7 @@ void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObje
     const auto high = block == CIDChars ? low : scanner.NextCode();
     if (!high || !scanner.Next(PS::Integer)) return;
     if (low->length < 1 || low->length > 2 || high->length > 2 || low->value > high->value) continue;
+    if (!scanner.AdmitEntry()) return;
     const ECodeLength length = low->length == 1 ? OneByte : TwoBytes;
     const uint32_t cid = scanner.GetInteger();
     CCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};

@@ -12,7 +12,6 @@ namespace {
 
 constexpr uint32_t MaxCode = 0xFFFF;
 constexpr size_t MaxTextLength = 32;
-constexpr int MaxStoredCodes = 1 << 19;  // each code several times: a few bytes can name them all, again and again
 
 bool IsMapped(uint32_t cid) { return (cid & 0xFFFF) != 0xFFFF; }
 
@@ -48,7 +47,6 @@ private:
   const int m_nCodeLength;
   const bool m_bIdentity;
   std::vector<BSE::WChar> m_Text;  // the destination that was read last
-  int m_nStored = 0;
 };
 
 bool CToUnicodeReader::Read() {
@@ -78,7 +76,7 @@ void CToUnicodeReader::UseCollection(const std::string& cmapName) {
 void CToUnicodeReader::ReadCharacters() {
   while (const auto code = m_Scanner.NextCode()) {
     if (!m_Scanner.Next() || !TakeText()) return;
-    Store(*code);
+    if (m_Scanner.AdmitEntry()) Store(*code);
   }
 }
 
@@ -100,17 +98,17 @@ bool CToUnicodeReader::ReadRanges() {
 
 void CToUnicodeReader::ReadArray(SCharacterCode code, uint32_t last) {
   for (; m_Scanner.Next(PS::String); ++code.value) {
-    if (code.value <= last && TakeText()) Store(code);
+    if (code.value <= last && m_Scanner.AdmitEntry() && TakeText()) Store(code);
   }
   if (!m_Scanner.Is(PS::CloseArray) && !m_Scanner.Is(PS::EndOfInput)) m_Scanner.Keep();
 }
 
 void CToUnicodeReader::StoreRange(SCharacterCode code, uint32_t last) {
   if (m_bIdentity && code.length == m_nCodeLength) {
-    if (code.value <= last) m_Map.AddRange(code.value, last, m_Text);
+    if (code.value <= last && m_Scanner.AdmitEntry()) m_Map.AddRange(code.value, last, m_Text);
     return;
   }
-  for (; code.value <= last && m_nStored < MaxStoredCodes; ++code.value) {
+  for (; code.value <= last && m_Scanner.AdmitEntry(); ++code.value) {
     Store(code);
     if (!AdvanceText(m_Text, 1) && code.value < last) BSE::Trace("E", "ToUnicode CMap", "Unicode overflow");
   }
@@ -133,7 +131,6 @@ bool CToUnicodeReader::TakeText() {
 }
 
 void CToUnicodeReader::Store(SCharacterCode code) {
-  ++m_nStored;
   const uint32_t key = code.value <= MaxCode ? GetKey(code) : NoCode;
   if (IsMapped(key) && key < m_nCodeCount) m_Map.AddRange(key, key, m_Text);
 }

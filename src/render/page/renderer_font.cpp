@@ -7,14 +7,8 @@
 
 namespace PDF {
 
-namespace {
-
-constexpr int kType3 = -1;
-
-}  // namespace
-
 CImageRendererFont::CImageRendererFont(CRendererFonts& fonts, CFont* font, uint64_t id)
-    : m_font(font), m_id(id), m_isType3(font->GetFontType() == kType3) {
+    : m_font(font), m_id(id), m_isType3(font->GetFontType() == CFont::Type3) {
   if (!m_isType3 && !OpenEmbedded(fonts) && !OpenSubstitute(fonts))
     BSE::Trace("D", "CreateFont", "Couldn't create font %s.", font->GetName());
 }
