@@ -127,6 +127,7 @@ void CDocument::ReleaseContents() {
   for (auto& [number, page] : m_pages) page->DetachDocument();
   m_semanticObjects.clear();
   m_pages.clear();
+  m_lastResources = nullptr;
   m_pageTree.reset();
   m_optionalContent.Clear();
   m_catalog = nullptr;

@@ -148,6 +148,7 @@ private:
   CObjectPtr m_catalog;
   std::unique_ptr<CBTree> m_pageTree;
   std::unordered_map<int, BSE::CObjectPtr<CPage_new>> m_pages;  // by object number
+  CObjectPtr m_lastResources;  // pages often share theirs, which would else be read anew for each
   std::unordered_map<int, BSE::IObject*> m_semanticObjects;
   COptionalContent m_optionalContent;
   std::array<CObjectCache, CacheCount> m_caches;

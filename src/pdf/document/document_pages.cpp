@@ -13,6 +13,7 @@ CPage CDocument::GetPage(int number) {
   CObjectPtr page = m_pageTree ? m_pageTree->GetPage(number) : nullptr;
   if (!page && number >= 1 && number <= GetPageCount()) m_pFile->Report(new CError(Code::NoSuchPage));
   MakeSemanticPage(page, number);
+  m_lastResources = page["Resources"];
   return page;
 }
 

@@ -49,6 +49,7 @@ bool CFile::RecoverXRefTable(bool keep) {
     IndexObjectStreams();
     AdoptFoundObjects();
   }
+  m_table.UnloadAll();  // references that led nowhere may do so now
   XRefsChanged();
   if (ChooseRoot(roots)) return true;
   ReportCode(m_trailer ? Code::NoRoot : Code::BadTrailer);
