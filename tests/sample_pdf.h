@@ -38,3 +38,17 @@ inline std::string MakePages(int pages, const std::string& size, const std::stri
   objects.insert(objects.end(), more.begin(), more.end());
   return MakePDF(objects);
 }
+
+// The text with every `from` replaced.
+inline std::string Replaced(std::string text, const std::string& from, const std::string& to) {
+  for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+  return text;
+}
+
+inline std::string Repeated(const std::string& text, int count) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+inline std::string Reference(int number) { return " " + std::to_string(number) + " 0 R"; }

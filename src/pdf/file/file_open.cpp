@@ -48,6 +48,8 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
     return false;
   }
   m_bOpened = true;
+  if (CanDecrypt())
+    m_root["Pages"]->Unload();  // read while its references to nothing could not be told from the others
   std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
   if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0])  // linearized: two sections, one revision
     m_revisionEnds.erase(m_revisionEnds.begin() + 1);

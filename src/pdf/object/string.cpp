@@ -98,7 +98,7 @@ int CName::Escape(char* buffer, int size, const char* text) {
   buffer[length++] = '/';
   for (; *text; ++text) {
     unsigned char c = *text;
-    if (length >= size - (isPlain(c) ? 1 : 3)) break;
+    if (length >= size - (isPlain(c) ? 2 : 4)) break;
     if (isPlain(c)) {
       buffer[length++] = static_cast<char>(c);
     } else {

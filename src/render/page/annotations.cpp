@@ -31,6 +31,23 @@ CObjectPtr GetAppearance(CAnnotation& annotation, bool needsAppearances) {
   return appearance;
 }
 
+// Like any form, one without resources of its own has those of the page.
+void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, const CObjectPtr& appearance,
+                     const CPage& page) {
+  CStreamPtr content = appearance->OnGetDecodedStream();
+  if (!content) return;
+  BSE::CMatrix form, placement;
+  BSE::CRect drawn;
+  annotation.GetAppearanceTransform(form, placement, CAnnotation::Normal, annotation.GetAppearanceState(), drawn);
+  renderer.SaveGraphicsState();
+  renderer.ConcatMatrix(placement);
+  renderer.ConcatMatrix(form);
+  renderer.ClipToRect(GetRect(appearance["BBox"]));
+  CObjectPtr resources = appearance["Resources"];
+  if (!renderer.IsClipEmpty()) renderer.Interpret(content, resources ? resources : page.GetResources());
+  renderer.ResetState(1);
+}
+
 }  // namespace
 
 void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup) {
@@ -45,25 +62,13 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
   const int count = page.GetAnnotationCount();
   for (int i = 0; i < count; ++i) {
     CAnnotation* annotation = page.GetAnnotation(i);
-    if (!annotation) continue;
     if (auto* popup = showsPopups ? dynamic_cast<CPopupAnnotation*>(annotation) : nullptr) {
       if (popup->IsOpen()) openPopups.push_back(popup);
       continue;
     }
     if (!annotation->IsVisible(forPrinting)) continue;
     if (annotation->GetRect().Intersect(visible).IsEmpty()) continue;
-    CObjectPtr appearance = GetAppearance(*annotation, needsAppearances);
-    CStreamPtr content = appearance->OnGetDecodedStream();
-    if (!content) continue;
-    BSE::CMatrix form, placement;
-    BSE::CRect drawn;
-    annotation->GetAppearanceTransform(form, placement, CAnnotation::Normal, annotation->GetAppearanceState(), drawn);
-    renderer.SaveGraphicsState();
-    renderer.ConcatMatrix(placement);
-    renderer.ConcatMatrix(form);
-    renderer.ClipToRect(GetRect(appearance["BBox"]));
-    if (!renderer.IsClipEmpty()) renderer.Interpret(content, appearance["Resources"]);
-    renderer.ResetState(1);
+    PaintAppearance(renderer, *annotation, GetAppearance(*annotation, needsAppearances), page);
   }
   CPopupNotePainter notes(renderer, turned);
   for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);
