@@ -1,5 +1,7 @@
 #include "render/page/row_reducer.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -7,27 +9,17 @@ namespace PDF {
 
 namespace {
 
-constexpr uint32_t kWhole = 256;
+constexpr int kWhole = 256;
+constexpr int kLanes = 4;
+constexpr float kAgainstRounding = 0.01f;  // keeps exact quotients from falling just short
 
-// `Components` is known at compile time for the usual spaces, and 0 for the others.
-template <int Components>
-void AverageAcross(const uint32_t* sums, const std::vector<uint32_t>& borders, int64_t rowWeight, int components,
-                   unsigned char* target) {
-  const int n = Components ? Components : components;
-  // No pixel is narrower than the first, nor wider by more than a unit.
-  const uint32_t narrow = borders[1];
-  const double reciprocals[2] = {1 / (double(narrow) * rowWeight), 1 / ((narrow + 1.0) * rowWeight)};
-  for (const uint32_t *border = borders.data(), *end = &borders.back(); border != end; ++border) {
-    const uint32_t *first = sums + border[0] / kWhole * n, *last = sums + border[1] / kWhole * n;
-    const int64_t before = border[0] % kWhole, beyond = border[1] % kWhole;
-    const double reciprocal = reciprocals[border[1] - border[0] - narrow];
-    for (int c = 0; c < n; ++c) {
-      int64_t sum = first[c];
-      for (const uint32_t* next = first + n; next < last; next += n) sum += next[c];
-      sum = sum * kWhole - first[c] * before + last[c] * beyond;
-      *target++ = static_cast<int>((sum + 1) * reciprocal);  // the 1 keeps exact quotients from falling just short
-    }
-  }
+__m128 LoadSums(const uint32_t* sums) {
+  return _mm_cvtepi32_ps(_mm_loadu_si128(reinterpret_cast<const __m128i*>(sums)));
+}
+
+int32_t ToBytes(__m128 means) {
+  const __m128i whole = _mm_cvttps_epi32(means + kAgainstRounding), words = _mm_packs_epi32(whole, whole);
+  return _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
 }
 
 }  // namespace
@@ -37,10 +29,25 @@ CRowReducer::CRowReducer(int width, int height, REN::CSurface& target)
       m_height(height),
       m_components(target.GetComponentCount()),
       m_rowSize(size_t(width) * m_components) {
-  const int64_t columns = target.GetWidth();
-  if (width == columns && height == target.GetHeight()) return;
-  m_sums.resize(m_rowSize + m_components);  // the last border lies at the beginning of one more pixel
-  for (int64_t x = 0; x <= columns; ++x) m_borders.push_back(static_cast<uint32_t>(x * width * kWhole / columns));
+  if (width == target.GetWidth() && height == target.GetHeight()) return;
+  MakeWeights(width, target.GetWidth());
+  m_sums.resize(m_rowSize + size_t(m_taps) * m_components + kLanes);
+}
+
+// In units of which a sample has `columns` and a target pixel `width`.
+void CRowReducer::MakeWeights(int64_t width, int64_t columns) {
+  m_taps = static_cast<int>(width / columns + (width % columns ? 2 : 0));
+  if (m_components == 1) m_taps = (m_taps + kLanes - 1) / kLanes * kLanes;
+  m_starts.reserve(columns);
+  m_weights.reserve(columns * m_taps);
+  for (int64_t left = 0; left < columns * width; left += width) {
+    const int64_t first = left / columns;
+    m_starts.push_back(static_cast<int32_t>(first * m_components));
+    for (int64_t sample = first; sample < first + m_taps; ++sample) {
+      const int64_t inside = std::min((sample + 1) * columns, left + width) - std::max(sample * columns, left);
+      m_weights.push_back(std::max<float>(inside, 0) / width);
+    }
+  }
 }
 
 void CRowReducer::AddRow(const unsigned char* row) {
@@ -70,12 +77,49 @@ void CRowReducer::Sum(const unsigned char* __restrict row, int weight) {
   m_summedWeight += weight;
 }
 
+// Four neighbours at a time.
+void CRowReducer::AverageGray(unsigned char* target) const {
+  const float scale = 1.0f / m_summedWeight;
+  const float* weights = m_weights.data();
+  const uint32_t* const sums = m_sums.data();
+  const int taps = m_taps;
+  for (const int32_t start : m_starts) {
+    __m128 parts = {};
+    for (int i = 0; i < taps; i += kLanes, weights += kLanes)
+      parts += LoadSums(sums + start + i) * _mm_loadu_ps(weights);
+    parts += _mm_movehl_ps(parts, parts);
+    *target++ = static_cast<int>((parts[0] + parts[1]) * scale + kAgainstRounding);
+  }
+}
+
+// `Count` components at a time, from the given one on.
+template <int Count>
+void CRowReducer::AverageColors(int component, unsigned char* target) const {
+  const float scale = 1.0f / m_summedWeight;
+  const float* weights = m_weights.data();
+  const uint32_t* const sums = m_sums.data() + component;
+  const int taps = m_taps, n = m_components;
+  target += component;
+  for (const int32_t start : m_starts) {
+    __m128 color = {};
+    for (int i = 0; i < taps; ++i) color += LoadSums(sums + start + i * n) * *weights++;
+    const int32_t bytes = ToBytes(color * scale);
+    std::memcpy(target, &bytes, Count);
+    target += n;
+  }
+}
+
 void CRowReducer::Average() {
-  const auto average = m_components == 1   ? AverageAcross<1>
-                       : m_components == 3 ? AverageAcross<3>
-                       : m_components == 4 ? AverageAcross<4>
-                                           : AverageAcross<0>;
-  average(m_sums.data(), m_borders, m_summedWeight, m_components, NextTargetRow());
+  unsigned char* target = NextTargetRow();
+  if (m_components == 1) {
+    AverageGray(target);
+  } else if (m_components == 3) {
+    AverageColors<3>(0, target);
+  } else if (m_components == 4) {
+    AverageColors<4>(0, target);
+  } else {
+    for (int component = 0; component < m_components; ++component) AverageColors<1>(component, target);
+  }
   m_summedWeight = 0;
 }
 

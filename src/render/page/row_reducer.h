@@ -24,17 +24,26 @@ public:
 private:
   unsigned char* NextTargetRow() { return m_target.GetRow(m_target.GetHeight() - ++m_targetRows); }
   void Sum(const unsigned char* row, int weight);
+  void MakeWeights(int64_t width, int64_t columns);
   void Average();
+  void AverageGray(unsigned char* target) const;
+  template <int Count>
+  void AverageColors(int component, unsigned char* target) const;
 
-  // Positions and weights are in 1/256 of a sample.
   REN::CSurface& m_target;
   const int m_height, m_components;
   const size_t m_rowSize;
   int m_targetRows = 0;  // so far
+
+  // Rows are summed down each column of samples, with positions and weights in 1/256 of a row.
+  std::vector<uint32_t> m_sums;  // empty when the image keeps its size
   int64_t m_position = 0;
   int64_t m_summedWeight = 0;
-  std::vector<uint32_t> m_sums;     // down each column of samples; empty when the image keeps its size
-  std::vector<uint32_t> m_borders;  // where each target pixel begins in a row, and where the last one ends
+
+  // Then each target pixel takes the same number of sums from its start on, so the loops have nothing to decide.
+  int m_taps = 0;
+  std::vector<int32_t> m_starts;
+  std::vector<float> m_weights;
 };
 
 }  // namespace PDF

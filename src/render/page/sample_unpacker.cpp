@@ -130,6 +130,8 @@ const unsigned char* CSampleUnpacker::Unpack(const unsigned char* row) {
     UnpackIndexes<1>(row);
   } else if (m_outputComponents == 3) {
     UnpackIndexes<3>(row);
+  } else if (m_outputComponents == 4) {
+    UnpackIndexes<4>(row);
   } else {
     UnpackIndexes<0>(row);
   }
