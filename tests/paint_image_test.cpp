@@ -1,0 +1,99 @@
+// Images, their masks, and stencils.
+#include "page_objects.h"
+
+namespace {
+
+const std::string Gray = "/ColorSpace/DeviceGray/BitsPerComponent 8", RGB = "/ColorSpace/DeviceRGB/BitsPerComponent 8";
+const std::string Image = "/XObject<</I 6 0 R>>";
+
+// An image of two pixels over a red page: what its left and its right half must show.
+SPaintCase TwoPixels(const char* name, const std::string& entries, const std::string& samples, SRGB left, SRGB right,
+                     const std::string& mask = "null") {
+  return {name,
+          "1 0 0 rg 0 0 100 100 re f 0 1 0 rg 100 0 0 100 0 0 cm /I Do",
+          Image,
+          {MakeImage(2, 1, entries, samples), mask},
+          {{25, 50, left, 1}, {75, 50, right, 1}}};
+}
+
+TEST(PaintImage, DepthsPalettesAndDecodeArrays) {
+  const std::string palette = "/ColorSpace[/Indexed/DeviceRGB 1<0000FF00FF00>]";
+  ExpectPainted({
+      TwoPixels("1 bit", "/ColorSpace/DeviceGray/BitsPerComponent 1", "40", Black, White),
+      TwoPixels("4 bits", "/ColorSpace/DeviceGray/BitsPerComponent 4", "1F", {17, 17, 17}, White),
+      TwoPixels("2 bits of RGB", "/ColorSpace/DeviceRGB/BitsPerComponent 2", "0CC0", Blue, Green),
+      TwoPixels("16 bits", "/ColorSpace/DeviceGray/BitsPerComponent 16", "80000000", {128, 128, 128}, Black),
+      TwoPixels("index beyond the palette", palette + "/BitsPerComponent 8", "0009", Blue, Green),
+      TwoPixels("reversed indexes", palette + "/BitsPerComponent 1/Decode[1 0]", "40", Green, Blue),
+      TwoPixels("half the range", Gray + "/Decode[0 .5]", "00FF", Black, {128, 128, 128}),
+      TwoPixels("one component reversed", RGB + "/Decode[1 0 0 1 0 1]", "FF00FF00FFFF", Blue, White),
+      TwoPixels("no colour space", "/BitsPerComponent 8", "00FF", Black, White),
+      TwoPixels("short data", RGB, "0000FF", Blue, White),
+      TwoPixels("empty palette", "/ColorSpace[/Indexed/DeviceRGB -1<>]/BitsPerComponent 3", "0000", Red, Red),
+  });
+}
+
+TEST(PaintImage, ThePageShowsThroughMasks) {
+  const std::string blues = "0000FF0000FF";
+  ExpectPainted({
+      TwoPixels("stencil", "/ImageMask true", "40", Green, Red),
+      TwoPixels("reversed stencil", "/ImageMask true/Decode[1 0]", "40", Red, Green),
+      TwoPixels("stencil as mask", RGB + "/Mask 7 0 R", blues, Blue, Red, MakeImage(8, 1, "/ImageMask true", "0F")),
+      TwoPixels("colour key", RGB + "/Mask[0 0 0 0 0 10]", "00000A00000B", Red, {0, 0, 11}),
+      TwoPixels("16-bit colour key", "/ColorSpace/DeviceGray/BitsPerComponent 16/Mask[1 1]", "00010002", Red, Black),
+      TwoPixels("soft mask", RGB + "/SMask 7 0 R", blues, Red, {127, 0, 128}, MakeImage(2, 1, Gray, "0080")),
+      TwoPixels("soft mask before key", RGB + "/SMask 7 0 R/Mask[0 0 0 0 0 255]", blues, Blue, Red,
+                MakeImage(2, 1, Gray, "FF00")),
+      TwoPixels("matte", RGB + "/SMask 7 0 R", "FFFFFF7F7FFF", Red, {127, 0, 128},
+                MakeImage(2, 1, Gray + "/Matte[1 1 1]", "0080")),
+  });
+}
+
+TEST(PaintImage, AnAlphaChannelOfJPEG2000IsAMask) {
+  // Two pixels of blue, the first one transparent.
+  const std::string data =
+      "FF4FFF5100320000000000020000000100000000000000000000000200000001000000000000000000040701010701010701"
+      "01070101FF52000C00000001010004040001FF5C00044040FF640005000178FF90000A0000000000200001FF93CFB40C0937"
+      "1FDF801001AF80DF801805A2DDFFD9";
+  const std::string image = MakeStream(data + ">",
+                                       "/Subtype/Image/Filter[/ASCIIHexDecode/JPXDecode]/Width 2/Height 1"
+                                       "/SMaskInData 1" +
+                                           RGB);
+  SPaintCase test = TwoPixels("", "", "", Red, Blue);
+  test.objects = {image};
+  ExpectPainted({test});
+}
+
+TEST(PaintImage, StandsAsItsMatrixSays) {
+  const std::vector<std::string> corners = {MakeImage(2, 2, RGB, "FF000000FF00 0000FF000000")};
+  ExpectPainted({
+      {"upright", "100 0 0 100 0 0 cm /I Do", Image, corners, {{25, 75, Red}, {75, 75, Green}, {25, 25, Blue}}},
+      {"mirrored", "-100 0 0 100 100 0 cm /I Do", Image, corners, {{75, 75, Red}, {75, 25, Blue}}},
+      {"quarter turn", "0 100 -100 0 100 0 cm /I Do", Image, corners, {{25, 25, Red}, {25, 75, Green}}},
+      {"slanted", "50 50 -50 50 50 0 cm /I Do", Image, corners, {{25, 50, Red}, {50, 75, Green}, {5, 5, White}}},
+      {"thinner than a pixel", "100 0 0 .01 0 50.5 cm /I Do", Image, corners, {{25, 50, {127, 0, 127}}}},
+      {"no seam between neighbours",
+       "q 50.5 0 0 100 0 0 cm /I Do Q 49.5 0 0 100 50.5 0 cm /I Do",
+       Image,
+       {MakeImage(1, 1, Gray, "00")},
+       {{50, 50, Black}}},
+  });
+}
+
+TEST(PaintImage, ReductionAveragesByArea) {
+  const std::string stripes = MakeImage(400, 400, "/ColorSpace/DeviceGray/BitsPerComponent 1", Repeat("EE", 50 * 400));
+  ExpectPainted({
+      {"by four, and again in another size",
+       "q 100 0 0 100 0 0 cm /I Do Q 10 0 0 10 0 0 cm /I Do",
+       Image,
+       {stripes},
+       {{5, 5, {191, 191, 191}, 0}, {50, 50, {191, 191, 191}, 0}}},
+      {"three samples to two pixels",
+       "2 0 0 2 0 0 cm /I Do",
+       Image,
+       {MakeImage(3, 3, RGB, Repeat("00", 12) + "FF0000" + Repeat("00", 12))},
+       {{0, 0, {28, 0, 0}, 0}, {1, 1, {28, 0, 0}, 0}}},
+  });
+}
+
+}  // namespace

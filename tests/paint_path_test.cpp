@@ -1,0 +1,149 @@
+// The place of a page, the graphics state, and paths.
+#include <cmath>
+#include <numbers>
+
+#include "page_objects.h"
+
+namespace {
+
+constexpr SRGB Half{128, 128, 128};
+
+// 200 x 100 points with a red mark in the lower left corner of the crop box, which is 160 x 80.
+std::string MakeMarkedPage(int rotate) {
+  return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/MediaBox[0 0 200 100]/CropBox[20 10 180 90]"
+                  "/TrimBox[20 10 120 60]/Rotate " +
+                      std::to_string(rotate) + ">>",
+                  MakeStream("0 0 1 rg 0 0 200 100 re f 1 0 0 rg 20 10 10 10 re f")});
+}
+
+TEST(PagePlacement, RotationAndBoxDecideSizeAndCorner) {
+  enum { Crop = 2, Media = 3, Trim = 4 };
+  const struct {
+    int rotate, mode, box, width, height, markX, markY;
+  } cases[] = {
+      {90, 0, Crop, 160, 80, 5, 5},    {90, 1, Crop, 80, 160, 5, 155}, {90, 2, Crop, 80, 160, 5, 155},
+      {90, 3, Crop, 160, 80, 155, 75}, {0, 2, Crop, 80, 160, 75, 5},   {0, 3, Crop, 160, 80, 5, 5},
+      {-90, 1, Crop, 80, 160, 75, 5},  {450, 1, Trim, 50, 100, 5, 95}, {180, 1, Media, 200, 100, 175, 85},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(testing::Message() << "Rotate " << test.rotate << " mode " << test.mode);
+    CTestConverter converter;
+    ASSERT_TRUE(converter.Open(MakeMarkedPage(test.rotate)));
+    VorluxSetRotateMode(converter, test.mode);
+    VorluxSetPageBoxType(converter, test.box);
+    const CPicture page = converter.Render();
+    EXPECT_EQ(page.width, test.width);
+    EXPECT_EQ(page.height, test.height);
+    EXPECT_THAT(page.At(test.markX, test.markY), IsColor(Red));
+  }
+}
+
+TEST(PagePlacement, FittedOrCentredOnALargerSheet) {
+  const auto render = [](bool fit, bool center) {
+    CTestConverter converter;
+    EXPECT_TRUE(converter.Open(MakeMarkedPage(0)));
+    VorluxSetPageSize(converter, 320, 240);
+    VorluxSetFitPage(converter, fit);
+    VorluxSetCenter(converter, center);
+    return converter.Render();
+  };
+  EXPECT_EQ(render(false, false).CountPainted(), 160 * 80);  // nothing outside the crop box
+  EXPECT_EQ(render(false, true).CountPainted(80, 80, 240, 160), 160 * 80);
+  EXPECT_EQ(render(true, true).CountPainted(0, 40, 320, 200), 320 * 160);
+}
+
+TEST(PagePlacement, APageTooLargeForARasterShrinksWithItsResolution) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "1000 0 11000 5", "1 0 0 rg 6000 0 5000 5 re f")));
+  VorluxSetDPI(converter, 720);
+  const CPicture page = converter.Render();
+  EXPECT_EQ(page.width, 32768);
+  EXPECT_EQ(page.height, 16);
+  EXPECT_EQ(page.CountPainted(16384, 0, 32768, 16), page.CountPainted());
+  EXPECT_EQ(page.CountPainted(), 16384 * 16);
+  EXPECT_NEAR(VorluxGetXDPI(converter), 720 * 0.32768, 0.01);
+}
+
+TEST(GraphicsState, RefusedSavesKeepTheirRestores) {
+  constexpr int TooManySaves = 0x10;
+  for (const int saves : {90, 120}) {
+    const std::string content = "q 1 0 0 1 50 0 cm " + Repeat("q ", saves) + Repeat("Q ", saves) +
+                                "1 0 0 rg 0 0 10 10 re f Q 0 0 1 rg 0 0 10 10 re f";
+    CTestConverter converter;
+    ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content)));
+    const CPicture page = converter.Render();
+    EXPECT_THAT(page.At(55, 5), IsColor(Red));
+    EXPECT_THAT(page.At(5, 5), IsColor(Blue));
+    EXPECT_EQ(VorluxGetUnsupportedFeatures(converter), saves > 99 ? TooManySaves : 0);
+  }
+}
+
+TEST(PaintPath, FillsStrokesAndClips) {
+  const std::string inverse = "<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
+  ExpectPainted({
+      {"even-odd", "10 10 80 80 re 30 30 40 40 re f*", "", {}, {{20, 20, Black}, {50, 50, White}}},
+      {"nonzero", "10 10 80 80 re 30 30 40 40 re f", "", {}, {{50, 50, Black}}},
+      {"hairline", "0 w 0 50.5 m 100 50.5 l S", "", {}, {{50, 50, Black}, {50, 49, White}, {50, 51, White}}},
+      {"fill without area", "10 50.5 80 0 re f", "", {}, {{50, 50, {191, 191, 191}}}},
+      {"the clip comes after the paint",
+       "10 w 1 0 0 RG 20 20 60 60 re W S 0 0 1 rg 0 0 100 50 re f",
+       "",
+       {},
+       {{17, 30, Red}, {30, 30, Blue}, {5, 5, White}}},
+      {"stroke without fill opacity",
+       "/G gs 10 w 1 0 0 RG 20 20 60 60 re B",
+       "/ExtGState<</G<</ca 0>>>>",
+       {},
+       {{20, 50, Red}, {50, 50, White}}},
+      {"transfer function",
+       "/G gs 1 0 0 rg 0 0 50 50 re f",
+       "/ExtGState<</G<</TR 6 0 R>>>>",
+       {inverse},
+       {{5, 5, {0, 255, 255}}}},
+      {"transfer function applies once in a group",
+       "/G gs /F Do",
+       "/ExtGState<</G<</TR 6 0 R/BM/Multiply>>>>/XObject<</F 7 0 R>>",
+       {inverse, MakeForm("1 0 0 rg 0 0 50 50 re f", "/Group<</S/Transparency>>")},
+       {{5, 5, {0, 255, 255}}}},
+  });
+}
+
+TEST(PaintPath, ACircleInUnitCoordinatesIsRound) {
+  const CPicture page = RenderPDF(MakePages(1, "0 0 500 500",
+                                            "500 0 0 500 0 0 cm .006 w .9 .5 m .9 .7209 .7209 .9 .5 .9 c "
+                                            ".2791 .9 .1 .7209 .1 .5 c .1 .2791 .2791 .1 .5 .1 c "
+                                            ".7209 .1 .9 .2791 .9 .5 c s"));
+  for (int degrees = 0; degrees < 360; degrees += 7) {
+    const double angle = degrees * std::numbers::pi / 180;
+    EXPECT_THAT(page.At(250 + 200 * std::cos(angle), 250 + 200 * std::sin(angle)), IsColor(Black, 30)) << degrees;
+  }
+}
+
+TEST(PaintPath, OptionsGiveWholePixels) {
+  constexpr int NoAntiAliasing = 0x1, GridFitting = 0x40, PolygonFitting = 0x200;
+  const std::string pdf =
+      MakePages(1, "0 0 100 100", ".5 .5 10 10 re f 20.1 0 .1 10 re f 30.4 .4 m 40.4 .4 l 30.4 9 l f");
+  EXPECT_THAT(RenderWithOptions(pdf, 0).At(0, 5), IsColor(Half));
+  EXPECT_THAT(RenderWithOptions(pdf, NoAntiAliasing).At(0, 5), IsColor(Black));
+  const CPicture fitted = RenderWithOptions(pdf, GridFitting);
+  EXPECT_EQ(fitted.CountPainted(0, 0, 15, 15), 11 * 11);
+  EXPECT_THAT(fitted.At(0, 0), IsColor(Black));
+  EXPECT_THAT(fitted.At(20, 5), IsColor(Black));
+  EXPECT_THAT(fitted.At(30, 4), testing::Not(IsColor(Black)));
+  EXPECT_THAT(RenderWithOptions(pdf, PolygonFitting).At(30, 4), IsColor(Black));
+}
+
+TEST(PaintForm, StampsAreHiddenOnlyWhileAskedFor) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "/Stamp Do /Other Do", "/XObject<</Stamp 6 0 R/Other 7 0 R>>",
+                                       "/PieceInfo<</Quill#20Mark#20AG<</Private<</Stamps<</A<</X 6 0 R>>>>>>>>>>",
+                                       {MakeForm("0 0 10 10 re f"), MakeForm("50 50 20 20 re f")})));
+  constexpr int HideStamps = 0x7FFFFFFF;
+  ASSERT_TRUE(VorluxSetRenderingPropertyA(converter, HideStamps, "true"));
+  EXPECT_EQ(converter.Render().CountPainted(), 400);
+  ASSERT_TRUE(VorluxSetRenderingPropertyA(converter, HideStamps, "false"));
+  EXPECT_EQ(converter.Render().CountPainted(), 500);
+}
+
+}  // namespace
