@@ -9,7 +9,7 @@
 #include "pdfdoc/content_stream_parser.h"
 #include "render/page/renderer_document.h"
 #include "render/page/stroke_reach.h"
-#include "render/page/text_layout.h"
+#include "render/page/text_run.h"
 
 namespace PDF {
 
@@ -63,7 +63,7 @@ void CBBoxComputer::ShowText(CResources&, const PDFDOC::CGraphicsState&, const C
                              const PDFDOC::CLineParameters&, bool, const PDFDOC::CRenderingParameters&) {
   if (!text.font || text.horizontalScaling == 0) return;
   m_hasText = true;
-  CTextLayout layout(text);
+  CTextLayout layout = MakeLayout(text);
   BSE::CRect line;
   layout.Walk(elements, count, [&](unsigned, double x, double y) { line = Span(line, BSE::CRect(x, y, x, y)); });
   line = Span(line, BSE::CRect(0, 0, layout.GetX(), layout.GetY()));

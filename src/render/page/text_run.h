@@ -1,10 +1,15 @@
 // One operation that shows text, as the renderer's ways of painting glyphs receive it.
 #pragma once
 
+#include "pdf/content/text_layout.h"
+#include "pdfdoc/graphics_state.h"
 #include "render/page/renderer_font.h"
-#include "render/page/text_layout.h"
 
 namespace PDF {
+
+inline CTextLayout MakeLayout(const PDFDOC::CTextParameters& text) {
+  return CTextLayout(*text.font, {text.fontSize, text.charSpacing, text.wordSpacing, text.horizontalScaling});
+}
 
 struct STextRun {
   const CImageRendererFont& font;
@@ -26,7 +31,7 @@ struct STextRun {
   // Calls glyph(code, x, y) with each glyph's place in text space.
   template <class Glyph>
   void ForEachGlyph(Glyph&& glyph) const {
-    CTextLayout(text).Walk(elements, count, glyph);
+    MakeLayout(text).Walk(elements, count, glyph);
   }
 };
 

@@ -4,17 +4,14 @@
 #include "font/encoding/encoding.h"
 #include "font/font.h"
 #include "pdf/content/operand.h"
-#include "pdfdoc/graphics_state.h"
+#include "pdf/content/text_advance.h"
 
 namespace PDF {
 
 class CTextLayout {
 public:
-  explicit CTextLayout(const PDFDOC::CTextParameters& text)
-      : m_text(text),
-        m_font(*text.font),
-        m_encoding(text.font->GetEncoding()),
-        m_isComposite(text.font->IsComposite()) {
+  CTextLayout(const CFont& font, const CTextSpacing& spacing)
+      : m_text(spacing), m_font(font), m_encoding(font.GetEncoding()), m_isComposite(font.IsComposite()) {
     m_isVertical = m_isComposite && m_encoding && m_encoding->GetWMode() != 0;
   }
 
@@ -27,7 +24,7 @@ public:
   void Walk(const COperand* elements, int count, Glyph&& glyph) {
     for (int i = 0; i < count; ++i) {
       if (elements[i].IsNumber()) {
-        Move(-elements[i].real * 0.001 * m_text.fontSize, m_text.horizontalScaling);
+        Move(-elements[i].real * kThousandth * m_text.fontSize);
       } else if (elements[i].IsString()) {
         m_isComposite ? WalkComposite(elements[i].GetText(), glyph) : WalkSimple(elements[i].GetText(), glyph);
       }
@@ -35,11 +32,14 @@ public:
   }
 
 private:
-  void Move(double distance, double scaling) {
+  static constexpr double kThousandth = 0.001;
+  static constexpr uint32_t kNoCID = 0xFFFF;
+
+  void Move(double distance) {
     if (m_isVertical) {
       m_y += distance;
     } else {
-      m_x += distance * scaling;
+      m_x += distance * m_text.horizontalScaling;
     }
   }
 
@@ -52,38 +52,38 @@ private:
       glyph(code, m_x, m_y);
       double width = (widths ? widths[code] * scale : 0) + m_text.charSpacing;
       if (code == ' ') width += m_text.wordSpacing;
-      m_x += width * m_text.horizontalScaling;
+      Move(width);
     }
   }
 
   template <class Glyph>
   void WalkComposite(std::string_view string, Glyph&& glyph) {
     if (!m_encoding) return;
-    const double scale = 0.001 * m_text.fontSize;
+    const double scale = kThousandth * m_text.fontSize;
     for (size_t i = 0; i < string.size();) {
       unsigned code = static_cast<unsigned char>(string[i++]);
-      uint32_t cid = m_encoding->GetCID1(code) & 0xFFFF;
+      uint32_t cid = m_encoding->GetCID1(code) & kNoCID;
       // Word spacing belongs to the one-byte code 32 alone.
       double spacing = m_text.charSpacing;
-      if (cid != 0xFFFF) {
+      if (cid != kNoCID) {
         if (code == ' ') spacing += m_text.wordSpacing;
       } else {
         code = code << 8 | (i < string.size() ? static_cast<unsigned char>(string[i++]) : 0);
-        cid = m_encoding->GetCID2(code) & 0xFFFF;
-        if (cid == 0xFFFF) cid = 0;
+        cid = m_encoding->GetCID2(code) & kNoCID;
+        if (cid == kNoCID) cid = 0;
       }
       if (m_isVertical) {
         const CVerticalMetrics metrics = m_font.GetVerticalMetrics(cid);
         glyph(cid, m_x - metrics.vx * scale, m_y - metrics.vy * scale);
-        m_y += metrics.w1y * scale + spacing;
+        Move(metrics.w1y * scale + spacing);
       } else {
         glyph(cid, m_x, m_y);
-        m_x += (m_font.GetWidth(cid) * scale + spacing) * m_text.horizontalScaling;
+        Move(m_font.GetWidth(cid) * scale + spacing);
       }
     }
   }
 
-  const PDFDOC::CTextParameters& m_text;
+  const CTextSpacing m_text;
   const CFont& m_font;
   const CEncoding* m_encoding;
   bool m_isComposite;
