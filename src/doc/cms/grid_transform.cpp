@@ -107,8 +107,14 @@ inline uint32_t CGridTransform::Interpolate(const unsigned char* pixel) const {
 
 template <int Inputs, int SourceSize, int TargetSize>
 void CGridTransform::Convert(const unsigned char* source, unsigned char* target, int count) const {
+  // Print is full of flat areas.
+  uint64_t last = UINT64_MAX;
+  uint32_t pixel = 0;
   for (; count > 0; --count, source += SourceSize, target += TargetSize) {
-    const uint32_t pixel = Interpolate<Inputs>(source);
+    uint32_t bytes = 0;
+    for (int i = 0; i < Inputs; ++i) bytes |= uint32_t(source[i]) << 8 * i;
+    if (bytes != last) pixel = Interpolate<Inputs>(source);
+    last = bytes;
     std::memcpy(target, &pixel, TargetSize);
   }
 }

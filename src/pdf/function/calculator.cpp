@@ -65,34 +65,45 @@ double GetAngle(double numerator, double denominator) {
 class CCalculator::CRun {
 public:
   // No instruction is carried out twice unless procedures are copied, which no sound program does.
-  explicit CRun(const std::vector<CValue>& program) : m_program(program.data()), m_stepsLeft(4 * program.size()) {}
+  explicit CRun(const std::vector<CInstruction>& program)
+      : m_program(program.data()), m_stepsLeft(4 * program.size()) {}
 
-  void Push(double number) { *m_end++ = Make(kReal, number); }
+  void Push(double number) { Set(m_depth++, {kReal, number}); }
   bool Run();
   void PopResults(double* output, int count) {
-    while (count > 0 && m_end != m_stack) output[--count] = (--m_end)->number;
+    while (count > 0 && m_depth > 0) output[--count] = m_numbers[--m_depth];
   }
 
 private:
-  static CValue Make(ECode kind, double number) { return {kind, 0, 0, number}; }
+  // Integers and booleans (0 and 1) are numbers too.
+  struct CValue {
+    ECode code;
+    double number;
+  };
+
+  static CValue Make(ECode kind, double number) { return {kind, number}; }
   static CValue MakeInteger(int64_t value) { return Make(kInteger, static_cast<int32_t>(value)); }  // wraps around
   static CValue ApplyUnary(ECode code, CValue x);
   static CValue ApplyBinary(ECode code, CValue x, CValue y);
   static CValue ApplyToIntegers(ECode code, CValue x, CValue y);
 
-  bool Execute(const CValue& procedure);
-  bool Rearrange(ECode code);
+  CValue Get(int index) const { return {m_kinds[index], m_numbers[index]}; }
+  void Set(int index, CValue value) { m_kinds[index] = value.code, m_numbers[index] = value.number; }
+  bool Execute(CValue procedure);
+  bool Rearrange(ECode code, int& depth);
+  void Roll(int first, int count, int by);
   bool Choose(ECode code);
-  ptrdiff_t GetDepth() const { return m_end - m_stack; }
 
-  const CValue* m_program;
+  const CInstruction* m_program;
   int64_t m_stepsLeft;
   int m_nesting = 0;
-  CValue m_stack[kStackSize];
-  CValue* m_end = m_stack;
+  int m_depth = 0;
+  // Kinds and numbers lie apart: a value that was just written in two parts is slow to copy in one.
+  ECode m_kinds[kStackSize];
+  double m_numbers[kStackSize];
 };
 
-inline CCalculator::CValue CCalculator::CRun::ApplyUnary(ECode code, CValue x) {
+[[gnu::always_inline]] inline CCalculator::CRun::CValue CCalculator::CRun::ApplyUnary(ECode code, CValue x) {
   const double a = x.number;
   switch (code) {
     case kAbs:
@@ -126,7 +137,7 @@ inline CCalculator::CValue CCalculator::CRun::ApplyUnary(ECode code, CValue x) {
   }
 }
 
-inline CCalculator::CValue CCalculator::CRun::ApplyBinary(ECode code, CValue x, CValue y) {
+[[gnu::always_inline]] inline CCalculator::CRun::CValue CCalculator::CRun::ApplyBinary(ECode code, CValue x, CValue y) {
   const double a = x.number, b = y.number;
   if (code <= kMul && x.code == kInteger && y.code == kInteger) return ApplyToIntegers(code, x, y);
   switch (code) {
@@ -159,7 +170,7 @@ inline CCalculator::CValue CCalculator::CRun::ApplyBinary(ECode code, CValue x, 
   }
 }
 
-CCalculator::CValue CCalculator::CRun::ApplyToIntegers(ECode code, CValue x, CValue y) {
+CCalculator::CRun::CValue CCalculator::CRun::ApplyToIntegers(ECode code, CValue x, CValue y) {
   const int64_t a = ToInteger(x.number), b = ToInteger(y.number);
   const ECode logical = x.code == kBoolean && y.code == kBoolean ? kBoolean : kInteger;
   switch (code) {
@@ -184,85 +195,99 @@ CCalculator::CValue CCalculator::CRun::ApplyToIntegers(ECode code, CValue x, CVa
   }
 }
 
-inline bool CCalculator::CRun::Rearrange(ECode code) {
-  const CValue top = *--m_end;
-  const int64_t number = ToInteger(top.number);
-  switch (code) {
-    case kExch:
-      *m_end = m_end[-1];
-      m_end++ [-1] = top;
-      return true;
-    case kDup:
-      if (GetDepth() + 2 > kStackSize) return ++m_end, Fail(kOverflow);
-      m_end[1] = top;
-      m_end += 2;
-      return true;
-    case kCopy:
-      if (number + GetDepth() + 2 > kStackSize) return Fail(kOverflow);
-      if (number < 0 || number > GetDepth()) return Fail(kUnderflow);
-      m_end = std::copy_n(m_end - number, number, m_end);
-      return true;
-    case kIndex:
-      if (number < 0 || number >= GetDepth()) return Fail(kUnderflow);
-      *m_end = m_end[-1 - number];
-      ++m_end;
-      return true;
-    case kRoll: {
-      const int count = ToInteger((--m_end)->number);
-      if (count > GetDepth()) return Fail(kUnderflow);
-      if (count <= 0) return true;
-      const int by = static_cast<int>(number) % count;
-      std::rotate(m_end - count, m_end - (by < 0 ? by + count : by), m_end);
-      return true;
-    }
-    default:
-      return true;
+// Follows the cycles of the rotation, so that each value moves once.
+inline void CCalculator::CRun::Roll(int first, int count, int by) {
+  if (by < 0 || by >= count) by = (by % count + count) % count;
+  for (int start = 0, moved = 0; by != 0 && moved < count; ++start) {
+    CValue value = Get(first + start);
+    int place = start;
+    do {
+      place += place + by < count ? by : by - count;
+      const CValue replaced = Get(first + place);
+      Set(first + place, value);
+      value = replaced;
+      ++moved;
+    } while (place != start);
   }
 }
 
-// A fault in the chosen procedure ends only that, unless it has used up what the whole program may use.
-bool CCalculator::CRun::Choose(ECode code) {
-  m_end -= code == kIf ? 2 : 3;
-  const bool holds = m_end->number != 0;
-  if (code == kIf && !holds) return true;
-  const CValue procedure = m_end[holds ? 1 : 2];
-  return procedure.code != kProcedure || Execute(procedure) || m_stepsLeft >= 0;
-}
-
-bool CCalculator::CRun::Execute(const CValue& procedure) {
-  const CValue* next = m_program + static_cast<size_t>(procedure.number) + 1;
-  const BSE::CNesting level(m_nesting);
-  for (const CValue* end = next + next[-1].length; next < end; next += 1 + next->length) {
-    if (!level) m_stepsLeft = 0;
-    if (--m_stepsLeft < 0) return Fail("PostScript: Program runs too long");
-    if (GetDepth() < next->operands) return Fail(kUnderflow);
-    const ECode code = next->code;
-    if (code <= kProcedure) {
-      if (GetDepth() >= kStackSize - 1) return Fail(kOverflow);
-      *m_end++ = *next;
-    } else if (code <= kTruncate) {
-      m_end[-1] = ApplyUnary(code, m_end[-1]);
-    } else if (code <= kGe) {
-      --m_end;
-      m_end[-1] = ApplyBinary(code, m_end[-1], *m_end);
-    } else if (!(code == kIf || code == kIfelse ? Choose(code) : Rearrange(code))) {
-      return false;
-    }
+[[gnu::always_inline]] inline bool CCalculator::CRun::Rearrange(ECode code, int& depth) {
+  const CValue top = Get(depth - 1);
+  if (code == kExch) {
+    Set(depth - 1, Get(depth - 2));
+    Set(depth - 2, top);
+  } else if (code == kDup) {
+    if (depth == kStackSize) return Fail(kOverflow);
+    Set(depth++, top);
+  } else if (code == kPop) {
+    --depth;
+  } else if (code == kIndex) {
+    if (!(top.number >= 0 && top.number < depth - 1)) return Fail(kUnderflow);
+    Set(depth - 1, Get(depth - 2 - static_cast<int>(top.number)));
+  } else if (code == kRoll) {
+    depth -= 2;
+    const int count = ToInteger(m_numbers[depth]);
+    if (count > depth) return Fail(kUnderflow);
+    if (count > 0) Roll(depth - count, count, ToInteger(top.number));
+  } else {
+    const int count = ToInteger(top.number);
+    if (count >= kStackSize - depth) return Fail(kOverflow);
+    if (--depth < count || count < 0) return Fail(kUnderflow);
+    for (const int end = depth + count; depth < end; ++depth) Set(depth, Get(depth - count));
   }
   return true;
 }
 
+// A fault in the chosen procedure ends only that, unless it has used up what the whole program may use.
+bool CCalculator::CRun::Choose(ECode code) {
+  m_depth -= code == kIf ? 2 : 3;
+  const bool holds = m_numbers[m_depth] != 0;
+  if (code == kIf && !holds) return true;
+  const CValue procedure = Get(m_depth + (holds ? 1 : 2));
+  return procedure.code != kProcedure || Execute(procedure) || m_stepsLeft >= 0;
+}
+
+bool CCalculator::CRun::Execute(CValue procedure) {
+  const CInstruction* next = m_program + static_cast<size_t>(procedure.number) + 1;
+  const CInstruction* const end = next + next[-1].length;
+  const BSE::CNesting level(m_nesting);
+  if (!level) m_stepsLeft = -1;
+  bool isSound = true;
+  int depth = m_depth;
+  for (; isSound && next < end && --m_stepsLeft >= 0; ++next) {
+    const ECode code = next->code;
+    if (depth < next->operands) {
+      isSound = Fail(kUnderflow);
+    } else if (code <= kProcedure) {
+      isSound = depth < kStackSize - 1 || Fail(kOverflow);
+      if (isSound) Set(depth++, {code, next->number});
+      if (code == kProcedure) next += next->length;
+    } else if (code <= kTruncate) {
+      Set(depth - 1, ApplyUnary(code, Get(depth - 1)));
+    } else if (code <= kGe) {
+      --depth;
+      Set(depth - 1, ApplyBinary(code, Get(depth - 1), Get(depth)));
+    } else if (code == kIf || code == kIfelse) {
+      m_depth = depth;
+      isSound = Choose(code);
+      depth = m_depth;
+    } else {
+      isSound = Rearrange(code, depth);
+    }
+  }
+  m_depth = depth;
+  return isSound && (m_stepsLeft >= 0 || Fail("PostScript: Program runs too long"));
+}
+
 // The braces around the whole program make it a procedure that is left on the stack.
 bool CCalculator::CRun::Run() {
-  if (!Execute(*m_program)) return false;
-  if (m_end == m_stack || m_end[-1].code != kProcedure) return true;
-  const CValue body = *--m_end;
-  return Execute(body);
+  if (!Execute({kProcedure, 0})) return false;
+  return m_depth == 0 || m_kinds[m_depth - 1] != kProcedure || Execute(Get(--m_depth));
 }
 
 CCalculator::CCalculator(std::string_view program) { Compile(program, 0); }
 
-std::optional<CCalculator::CValue> CCalculator::ReadWord(std::string_view word) {
+std::optional<CCalculator::CInstruction> CCalculator::ReadWord(std::string_view word) {
   static constexpr struct {
     std::string_view name;
     ECode code;
@@ -308,15 +333,15 @@ std::optional<CCalculator::CValue> CCalculator::ReadWord(std::string_view word) 
                    {"truncate", kTruncate, 1},
                    {"xor", kXor, 2}};
   for (const auto& op : operators)
-    if (op.name == word) return CValue{op.code, op.operands, 0, 0};
-  if (word == "true" || word == "false") return CValue{kBoolean, 0, 0, double(word == "true")};
+    if (op.name == word) return CInstruction{op.code, op.operands, 0, 0};
+  if (word == "true" || word == "false") return CInstruction{kBoolean, 0, 0, double(word == "true")};
 
   double number = 0;
   const char* end = word.data() + word.size();
   const auto [rest, error] = std::from_chars(word.data() + word.starts_with('+'), end, number);
   if (error != std::errc() || rest != end || !std::isfinite(number)) return std::nullopt;
   const bool isInteger = word.find_first_of(".eE") == word.npos && number == ToInteger(number);
-  return CValue{isInteger ? kInteger : kReal, 0, 0, number};
+  return CInstruction{isInteger ? kInteger : kReal, 0, 0, number};
 }
 
 bool CCalculator::Compile(std::string_view& text, int depth) {
@@ -326,7 +351,7 @@ bool CCalculator::Compile(std::string_view& text, int depth) {
   while (word = NextWord(text), !word.empty() && word != "}") {
     if (word == "{" && depth < BSE::MaxNesting) {
       if (!Compile(text, depth + 1)) break;
-    } else if (const std::optional<CValue> value = ReadWord(word)) {
+    } else if (const std::optional<CInstruction> value = ReadWord(word)) {
       m_program.push_back(*value);
     } else {
       BSE::Trace("I", "PS Calculator", "Error token");

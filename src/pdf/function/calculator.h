@@ -25,20 +25,19 @@ private:
 
   // The kinds of values come first, then the operators.
   enum ECode : uint8_t;
-  // An instruction, and a value on the stack. Integers and booleans (0 and 1) are numbers too; that of a procedure is
-  // the place of its instruction, which is followed by its `length` instructions.
-  struct CValue {
+  // A value or an operator. A procedure is followed by its `length` instructions, and its number is its own place.
+  struct CInstruction {
     ECode code;
     uint8_t operands;
     uint32_t length;
     double number;
   };
 
-  static std::optional<CValue> ReadWord(std::string_view word);
+  static std::optional<CInstruction> ReadWord(std::string_view word);
   // Compiles a procedure up to its closing brace. False when the program ends before that, or at a faulty word.
   bool Compile(std::string_view& text, int depth);
 
-  std::vector<CValue> m_program;
+  std::vector<CInstruction> m_program;
 };
 
 class CType4Function : public CFunction {

@@ -10,6 +10,7 @@ namespace PDF {
 namespace {
 
 constexpr int64_t kMaxSamples = 1 << 28;
+constexpr int kLanes = 4;
 constexpr int64_t kSmallTable = 65536;  // samples; may lack any part of its data
 
 template <class Key>
@@ -28,7 +29,7 @@ void ReadPairs(const CObjectPtr& array, double* min, double* max) {
 // What the data don't hold counts as all ones.
 template <class Sample>
 std::vector<Sample> Unpack(const std::string& data, int64_t count, int bits) {
-  std::vector<Sample> samples(count);
+  std::vector<Sample> samples(count + kLanes - 1);
   const size_t size = bits == 32 ? data.size() / 4 * 4 : data.size();
   size_t next = 0;
   uint64_t window = 0;
@@ -114,10 +115,16 @@ void CType0Function::Evaluate(const double* input, double* output) const {
   double weights[1 << kMaxInterpolated];
   const int corners = FindCorners(input, offsets, weights);
   auto interpolate = [&](const auto& samples) {
-    for (int j = 0; j < m_outputs; ++j) {
-      double sum = 0.0;
-      for (int corner = 0; corner < corners; ++corner) sum += weights[corner] * samples[offsets[corner] + j];
-      output[j] = ClampOutput(j, m_decodeMin[j] + sum * m_outputScale[j]);
+    // Four outputs at a time, which is all that colours have. The table is longer by what that reads too much.
+    for (int first = 0; first < m_outputs; first += kLanes) {
+      double sums[kLanes] = {};
+      for (int corner = 0; corner < corners; ++corner) {
+        const auto* sample = &samples[offsets[corner] + first];
+#pragma GCC unroll 4
+        for (int j = 0; j < kLanes; ++j) sums[j] += weights[corner] * sample[j];
+      }
+      for (int j = first; j < std::min(first + kLanes, m_outputs); ++j)
+        output[j] = ClampOutput(j, m_decodeMin[j] + sums[j - first] * m_outputScale[j]);
     }
   };
   std::visit(interpolate, m_samples);

@@ -98,17 +98,9 @@ public:
   void Convert(const Byte* source, Byte* destination, int count) override {
     if (m_entries.empty() && count == 1) return m_transform->Convert(source, destination, 1);
     m_entries.resize(1 << kHashBits);
-    for (int i = 0; i < count; ++i, source += m_components, destination += m_target) {
-      uint64_t key = 0;
-      for (int c = 0; c < m_components; ++c) key = key << 8 | source[c];
-      SEntry& entry = m_entries[key * kGoldenRatio >> (64 - kHashBits)];
-      if (!entry.used || entry.key != key) {
-        m_transform->Convert(source, entry.pixel, 1);
-        entry.key = key;
-        entry.used = true;
-      }
-      std::copy_n(entry.pixel, m_target, destination);
-    }
+    for (size_t at = 0; at < size_t(count); at += kPiece)
+      ConvertPiece(source + at * m_components, destination + at * m_target,
+                   static_cast<int>(std::min<size_t>(kPiece, count - at)));
   }
 
 private:
@@ -119,6 +111,31 @@ private:
     Byte pixel[kMostComponents] = {};
     bool used = false;
   };
+
+  SEntry& GetEntry(uint64_t key) { return m_entries[key * kGoldenRatio >> (64 - kHashBits)]; }
+
+  // The colours that are not known are gathered and converted as one row.
+  void ConvertPiece(const Byte* source, Byte* destination, int count) {
+    Byte unknown[kPiece * kMostSourceComponents], converted[kPiece * kMostComponents];
+    struct {
+      uint64_t key;
+      Byte* place;
+    } misses[kPiece];
+    int missed = 0;
+    for (int i = 0; i < count; ++i, source += m_components, destination += m_target) {
+      uint64_t key = 0;
+      for (int c = 0; c < m_components; ++c) key = key << 8 | (unknown[missed * m_components + c] = source[c]);
+      if (const SEntry& entry = GetEntry(key); entry.used && entry.key == key)
+        for (int c = 0; c < m_target; ++c) destination[c] = entry.pixel[c];
+      else
+        misses[missed++] = {key, destination};
+    }
+    if (missed > 0) m_transform->Convert(unknown, converted, missed);
+    for (int i = 0; i < missed; ++i) {
+      SEntry& entry = GetEntry(misses[i].key) = {misses[i].key, {}, true};
+      for (int c = 0; c < m_target; ++c) misses[i].place[c] = entry.pixel[c] = converted[i * m_target + c];
+    }
+  }
 
   CTransformPtr m_transform;
   int m_components, m_target;
