@@ -4,7 +4,6 @@
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_fax_filter.h"
-#include "bse/filters/whole_rows.h"
 
 namespace BSE {
 

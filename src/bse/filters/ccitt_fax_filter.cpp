@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_line_decoder.h"
-#include "bse/filters/whole_rows.h"
 
 namespace BSE {
 
@@ -58,6 +58,7 @@ int64_t CCCITTFaxDecodeFilter::GetLength() {
 size_t CCCITTFaxDecodeFilter::GetBufferSize() { return GetWholeRowsSize(m_rowSize, m_parameters.rows); }
 
 bool CCCITTFaxDecodeFilter::Rewind() {
+  m_splitter.Reset();
   m_held = {};
   m_rowsDone = 0;
   m_endCodes = 0;
@@ -79,7 +80,8 @@ bool CCCITTFaxDecodeFilter::BeginRow(CBitReader& bits) {
     ++m_endCodes;
     if (m_parameters.endOfLine && bits.Peek(12) == Fax::EndOfLine.bits) return false;
   }
-  return !m_parameters.endOfLine || bits.Has(12);
+  // A last row may be shorter than an end-of-line code; zeros only fill the last byte.
+  return bits.Has(12) || (bits.Peek(12) & (m_parameters.k > 0 ? 0x7FF : 0xFFF)) != 0;
 }
 
 bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
@@ -99,22 +101,27 @@ bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
   return true;
 }
 
-size_t CCCITTFaxDecodeFilter::Read(unsigned char* buffer, size_t count) {
-  if (!buffer || !m_decoder || !m_input || count < m_rowSize || m_endOfData) return 0;
-  uint64_t done = 0;
+size_t CCCITTFaxDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
+  if (!m_input || m_endOfData) return 0;
+  size_t done = 0;
   CStreamBitReader bits(*m_input, m_held, m_parameters.lowBitFirst);
-  while (count - done >= m_rowSize && !m_endOfData) {
-    if (m_parameters.rows && m_rowsDone >= m_parameters.rows) break;
-    if (!DecodeRow(bits)) {
+  while (done < count && !m_endOfData && (m_parameters.rows <= 0 || m_rowsDone < m_parameters.rows)) {
+    if (DecodeRow(bits)) {
+      m_decoder->WriteRow(rows + done++ * m_rowSize, m_parameters.blackIs1);
+    } else {
       TakeEndCodes(bits);
       m_endOfData = true;
-      break;
     }
-    m_decoder->WriteRow(buffer + done, m_parameters.blackIs1);
-    done += m_rowSize;
   }
   m_held = bits.GetHeld();
-  std::memset(buffer + done, m_parameters.blackIs1 ? 0xFF : 0, count - done);
+  std::memset(rows + done * m_rowSize, m_parameters.blackIs1 ? 0xFF : 0, (count - done) * m_rowSize);
+  return done;
+}
+
+size_t CCCITTFaxDecodeFilter::Read(unsigned char* buffer, size_t count) {
+  if (!buffer) return 0;
+  const size_t done =
+      m_splitter.Read(buffer, count, m_rowSize, std::bind_front(&CCCITTFaxDecodeFilter::ReadRows, this));
   m_position += static_cast<int64_t>(done);
   return done;
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "bse/filters/bit_reader.h"
+#include "bse/filters/whole_rows.h"
 #include "bse/stream/filter.h"
 
 namespace BSE {
@@ -28,7 +29,7 @@ struct SCCITTFaxParameters {
 
 void InitCCITTFaxParameters(SCCITTFaxParameters* parameters);
 
-// Delivers whole rows of (columns + 7) / 8 bytes, black as 0 unless blackIs1.
+// Delivers rows of (columns + 7) / 8 bytes, black as 0 unless blackIs1.
 class CCCITTFaxDecodeFilter : public CBufferedDecodeFilter {
 public:
   // parameters may be null for the defaults. Invalid without a width, and above 2^24 columns.
@@ -40,12 +41,13 @@ public:
   bool Rewind() override;
   size_t GetBufferSize() override;
   bool SkipToEnd() override;
-  // A buffer smaller than a row receives nothing; what is left of the buffer at the end of the data is painted black.
+  // Whole rows that are left of the buffer at the end of the data are painted black.
   size_t Read(unsigned char* buffer, size_t count) override;
   int64_t GetSourceUsed() override { return CBufferedDecodeFilter::GetSourceUsed() - m_held.count / 8; }
 
 private:
   bool MeasureWidth();
+  size_t ReadRows(unsigned char* rows, size_t count);
   bool DecodeRow(CBitReader& bits);
   bool BeginRow(CBitReader& bits);
   void TakeEndCodes(CBitReader& bits);
@@ -53,6 +55,7 @@ private:
   SCCITTFaxParameters m_parameters;
   size_t m_rowSize = 0;
   std::unique_ptr<CCCITTLineDecoder> m_decoder;  // null when invalid
+  CRowSplitter m_splitter;
   CStreamBitReader::SHeld m_held;
   int m_rowsDone = 0;
   bool m_hasEndCodes = false;  // each row begins with an end-of-line code

@@ -59,7 +59,7 @@ TEST(CCITTFax, CodesBothWays) {
           Encode(image, [&](IStream* target) { return new CCCITTFaxEncodeFilter(target, &p, nullptr); });
       CCodeRecorder errors;
       CObjectPtr<IStream> decoder(new CCCITTFaxDecodeFilter(MakeStream(encoded + "\nEI"), &p, &errors));
-      ASSERT_EQ(ReadAll(*decoder, 3000), image);
+      ASSERT_EQ(ReadAll(*decoder, 500), image);
       EXPECT_THAT(errors.codes, ElementsAre());
       decoder->Rewind();
       ASSERT_EQ(ReadAll(*decoder, image.size()), image);
@@ -82,6 +82,7 @@ TEST(CCITTFax, AcceptsDamage) {
       {"one white row", {0, 8, 0, 0, false, false, false, true}, "98 00 80 08 00 80 08 00 80", "FF", {}},
       {"a white run of 10", {0, 8, 0, 0}, "38 00 80 08 00 80", "FF", {0x80300009}},
       {"aligned line ends, unannounced", {0, 8, 0, 0, false, true}, "00 01 73 1C 00 01 98", "C1 FF", {}},
+      {"short last row", {4, 8, 0, 0, false, true, false, true}, "00 01 CC 00 01 40", "FF FF", {}},
       {"too many columns", {-1, 1 << 30, 0, 0}, "80 01 00 10", "", {}},
       {"no columns", {0, 0, 0, 0}, "98 01", "", {}},
       {"width from the data", {1100, 0, 0, 0}, "00 1C C0 06 00 30", "FF", {}},

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <vector>
 
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/exif.h"
-#include "bse/filters/whole_rows.h"
 
 namespace BSE {
 
@@ -246,27 +246,32 @@ bool CDCTDecodeFilter::Start() {
   return Run([this] { m_state->isStarted = jpeg_start_decompress(&m_state->cinfo); });
 }
 
-size_t CDCTDecodeFilter::Read(unsigned char* buffer, size_t count) {
-  const size_t rowSize = GetRowSize();
-  if (!buffer || !m_state || m_endOfData || !rowSize || count < rowSize) return 0;
-  if (!m_state->isStarted && !Start()) return 0;
+size_t CDCTDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
+  if (!m_state || m_endOfData || (!m_state->isStarted && !Start())) return 0;
   jpeg_decompress_struct& cinfo = m_state->cinfo;
+  const size_t rowSize = GetRowSize();
   constexpr size_t RowsAtOnce = 16;
   size_t done = 0;
-  while (count - done >= rowSize && !m_endOfData) {
-    JSAMPROW rows[RowsAtOnce];
-    const auto wanted = static_cast<JDIMENSION>(std::min(RowsAtOnce, (count - done) / rowSize));
-    for (size_t i = 0; i < wanted; ++i) rows[i] = buffer + done + i * rowSize;
+  while (done < count && !m_endOfData) {
+    JSAMPROW targets[RowsAtOnce];
+    const auto wanted = static_cast<JDIMENSION>(std::min(RowsAtOnce, count - done));
+    for (size_t i = 0; i < wanted; ++i) targets[i] = rows + (done + i) * rowSize;
     JDIMENSION read = 0;
-    if (!Run([&] { read = jpeg_read_scanlines(&cinfo, rows, wanted); })) break;
+    if (!Run([&] { read = jpeg_read_scanlines(&cinfo, targets, wanted); })) break;
     m_endOfData = !read || cinfo.output_scanline >= cinfo.output_height;
     // The library complains unless nothing but the end marker was missing.
     if (cinfo.output_scanline > m_state->lastRow && cinfo.err->num_warnings > 0) {
       read -= std::min(read, cinfo.output_scanline - m_state->lastRow);
       m_endOfData = true;
     }
-    done += read * rowSize;
+    done += read;
   }
+  return done;
+}
+
+size_t CDCTDecodeFilter::Read(unsigned char* buffer, size_t count) {
+  if (!buffer) return 0;
+  const size_t done = m_splitter.Read(buffer, count, GetRowSize(), std::bind_front(&CDCTDecodeFilter::ReadRows, this));
   m_position += static_cast<int64_t>(done);
   return done;
 }
@@ -278,6 +283,7 @@ bool CDCTDecodeFilter::Rewind() {
   if (!CBufferedDecodeFilter::Rewind()) return false;
   m_state->isStarted = m_state->inventEnd = false;
   m_state->lastRow = ~0u;
+  m_splitter.Reset();
   m_state->Attach(m_input);
   if (!Run([this] { jpeg_abort_decompress(&m_state->cinfo); })) return false;
   if (!ReadHeader()) return false;

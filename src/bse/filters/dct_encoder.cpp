@@ -2,7 +2,6 @@
 
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
-#include "bse/filters/whole_rows.h"
 #include "bse/trace.h"
 
 namespace BSE {

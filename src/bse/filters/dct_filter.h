@@ -5,6 +5,7 @@
 #include <string>
 
 #include "bse/error.h"
+#include "bse/filters/whole_rows.h"
 #include "bse/stream/filter.h"
 
 namespace BSE {
@@ -39,7 +40,7 @@ private:
   std::string m_message;
 };
 
-// Delivers whole rows of width x components bytes. Data that is cut off gives the rows before the cut.
+// Delivers rows of width x components bytes. Data that is cut off gives the rows before the cut.
 class CDCTDecodeFilter : public CBufferedDecodeFilter {
 public:
   // parameters: the colour transform, and the height for data that leaves it open; receives what the data holds. May be
@@ -60,7 +61,6 @@ public:
   size_t GetBufferSize() override;
   // Goes to the end of the image, so that GetSourceUsed() tells where it lies.
   bool SkipToEnd() override;
-  // A buffer smaller than a row receives nothing.
   size_t Read(unsigned char* buffer, size_t count) override;
 
 private:
@@ -70,6 +70,7 @@ private:
   bool Open(IStream* tables);
   bool ReadHeader();
   bool Start();
+  size_t ReadRows(unsigned char* rows, size_t count);
   void ReadMetadata();
   // Runs a step of the library. On an error of the library: reports it, drops the state and answers false.
   template <class Step>
@@ -77,6 +78,7 @@ private:
 
   SDCTParameters m_parameters;
   std::unique_ptr<SState> m_state;  // null when invalid
+  CRowSplitter m_splitter;
 };
 
 // Takes whole rows of width x components bytes. The data is complete after Finish().

@@ -59,7 +59,7 @@ TEST(DCT, CodesBothWays) {
     EXPECT_EQ(found.components, components);
     EXPECT_EQ(found.colorSpace, space);
     EXPECT_EQ(found.resolutionX, 300);
-    EXPECT_LT(MeanDifference(ReadAll(*decoder, 1000), photo), 2);
+    EXPECT_LT(MeanDifference(ReadAll(*decoder, 100), photo), 2);
     EXPECT_TRUE(decoder->Rewind());
     EXPECT_LT(MeanDifference(ReadAll(*decoder, 100000), photo), 2);
     EXPECT_EQ(FinishEncodedData(decoder), encoded.size() + 4);

@@ -216,7 +216,7 @@ TEST(Prediction, UndoesEveryRowFilter) {
       SPredictionParameters parameters{15, colors, 37, bits};
       const size_t rowSize = (colors * 37 * bits + 7) / 8;
       const Bytes plain = MakeSample(rowSize * 23, colors);
-      const Bytes predicted = Predict(plain, rowSize, std::max(1u, colors * bits / 8));
+      const Bytes predicted = Predict(plain, rowSize, (colors * bits + 7) / 8);
       for (size_t step : {size_t(7), rowSize, rowSize * 5 + 3}) {
         CObjectPtr<IStream> decoder(new CPredictionDecodeFilter(MakeStream(predicted), &parameters));
         EXPECT_EQ(ReadAll(*decoder, step), plain) << colors << " colours, " << bits << " bits, steps of " << step;

@@ -1,11 +1,10 @@
 #include <bit>
-#include <cstring>
+#include <functional>
 
 #include "bse/error_context.h"
 #include "bse/filters/encoded_data.h"
 #include "bse/filters/jpx/image_reader.h"
 #include "bse/filters/jpx_filter.h"
-#include "bse/filters/whole_rows.h"
 #include "bse/trace.h"
 
 namespace BSE {
@@ -185,38 +184,30 @@ size_t CJPXDecodeFilter::GetBufferSize() { return GetWholeRowsSize(GetRowSize(),
 
 bool CJPXDecodeFilter::Rewind() {
   m_endOfData = false;
-  m_position = 0;
+  m_position = m_nextRow = 0;
+  m_splitter.Reset();
   return IsValid();
 }
 
-// The row that begins at the position.
-bool CJPXDecodeFilter::ReadRow(unsigned char* row) {
-  const int64_t y = m_position / static_cast<int64_t>(GetRowSize());
-  const bool isRead = m_reader->ReadRow(*m_format, y, row);
-  if (m_reader->GetHeader().isCutOff && (!isRead || y + 1 == m_parameters.height))
-    ReportError(m_errorContext, new CJPXError(JPX::EStatus::CutOff));
-  else if (!isRead)
-    ReportError(m_errorContext, new CJPXError(JPX::EStatus::InvalidStream));
-  return isRead;
+size_t CJPXDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
+  m_hasBegun = true;
+  size_t done = 0;
+  while (done < count && !m_endOfData) {
+    const bool isRead = m_reader->ReadRow(*m_format, m_nextRow++, rows + done * GetRowSize());
+    done += isRead;
+    m_endOfData = !isRead || m_nextRow == m_parameters.height;
+    if (m_endOfData && m_reader->GetHeader().isCutOff)
+      ReportError(m_errorContext, new CJPXError(JPX::EStatus::CutOff));
+    else if (!isRead)
+      ReportError(m_errorContext, new CJPXError(JPX::EStatus::InvalidStream));
+  }
+  return done;
 }
 
 size_t CJPXDecodeFilter::Read(unsigned char* buffer, size_t count) {
-  if (!buffer || !m_reader) return 0;
-  m_hasBegun = true;
-  const size_t rowSize = GetRowSize();
-  size_t done = 0;
-  while (done < count && !m_endOfData) {
-    const size_t column = m_position % rowSize, part = std::min(rowSize - column, count - done);
-    if (part < rowSize) m_row.resize(rowSize);
-    if (column == 0 && !ReadRow(part < rowSize ? m_row.data() : buffer + done)) {
-      m_endOfData = true;
-      break;
-    }
-    if (part < rowSize) std::memcpy(buffer + done, &m_row[column], part);
-    done += part;
-    m_position += static_cast<int64_t>(part);
-    m_endOfData = m_position == GetLength();
-  }
+  if (!buffer) return 0;
+  const size_t done = m_splitter.Read(buffer, count, GetRowSize(), std::bind_front(&CJPXDecodeFilter::ReadRows, this));
+  m_position += static_cast<int64_t>(done);
   return done;
 }
 

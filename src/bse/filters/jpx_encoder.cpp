@@ -2,7 +2,6 @@
 #include "bse/filters/jpx/codestream_encoder.h"
 #include "bse/filters/jpx/codestream_header.h"
 #include "bse/filters/jpx_filter.h"
-#include "bse/filters/whole_rows.h"
 #include "bse/limits.h"
 
 namespace BSE {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "bse/filters/jpx/status.h"
+#include "bse/filters/whole_rows.h"
 #include "bse/stream/filter.h"
 
 namespace JPX {
@@ -97,12 +98,13 @@ public:
 private:
   size_t GetRowSize() const;
   void DescribeRows();
-  bool ReadRow(unsigned char* row);
+  size_t ReadRows(unsigned char* rows, size_t count);
 
   CJPXParameters m_parameters;
   std::unique_ptr<JPX::CImageReader> m_reader;  // null when invalid
   std::unique_ptr<JPX::SRowFormat> m_format;
-  std::vector<unsigned char> m_row;  // one that is delivered in pieces
+  CRowSplitter m_splitter;
+  unsigned m_nextRow = 0;
   bool m_hasBegun = false;
 };
 

@@ -1,11 +1,14 @@
 #include "bse/filters/prediction_filter.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
+#include <functional>
 
 #include "bse/filters/whole_rows.h"
 #include "bse/limits.h"
+#include "bse/packed_samples.h"
 #include "bse/trace.h"
 
 namespace BSE {
@@ -14,6 +17,9 @@ namespace {
 
 constexpr const char* Component = "Prediction Filter";
 constexpr int64_t LongestRow = 32 << 20;  // two are held, however little data there is
+
+// How a row was predicted: the byte before it.
+enum ETag { None, Left, Above, Average, NearestNeighbor };
 
 // The filters that look at the pixel to the left. With the distance known to the compiler the running pixel stays in
 // registers.
@@ -31,122 +37,70 @@ void AddAverage(unsigned char* row, const unsigned char* above, size_t size, siz
   for (size_t i = first; i < size; ++i) row[i] = static_cast<unsigned char>(row[i] + (row[i - step] + above[i]) / 2);
 }
 
-inline int Nearest(int left, int above, int corner) {
-  int toLeft = above - corner;
-  int toAbove = left - corner;
-  int toCorner = std::abs(toLeft + toAbove);
-  toLeft = std::abs(toLeft);
-  toAbove = std::abs(toAbove);
-  int best = toAbove <= toCorner ? above : corner;
-  return toLeft <= toAbove && toLeft <= toCorner ? left : best;
+// Of the three neighbours the one nearest to left + above - corner, for one value or for a vector of them. Which one it
+// is cannot be foretold, so this is written without branches.
+template <class T>
+T Nearest(T left, T above, T corner) {
+  const T threshold = corner + corner + corner - above - left;
+  const T low = left < above ? left : above, high = left < above ? above : left;
+  return threshold <= low ? high : high <= threshold ? low : corner;
 }
+
+// The components of a pixel side by side.
+using CLanes = int16_t __attribute__((vector_size(sizeof(__m128i))));
+constexpr size_t LoadedBytes = 4;
+
+CLanes LoadPixel(const unsigned char* bytes) { return CLanes(_mm_unpacklo_epi8(_mm_loadu_si32(bytes), __m128i{})); }
 
 template <size_t Fixed>
 void AddNearest(unsigned char* row, const unsigned char* above, size_t size, size_t distance) {
-  const size_t step = Fixed ? Fixed : distance;
-  const size_t first = std::min(step, size);
-  for (size_t i = 0; i < first; ++i) row[i] = static_cast<unsigned char>(row[i] + above[i]);
+  size_t i = 0;
   if constexpr (Fixed != 0) {
-    int left[Fixed], corner[Fixed];
-    for (size_t c = 0; c < Fixed && c < size; ++c) left[c] = row[c], corner[c] = above[c];
-    size_t i = first;
-    for (; i + Fixed <= size; i += Fixed) {
-      for (size_t c = 0; c < Fixed; ++c) {
-        int up = above[i + c];
-        left[c] = static_cast<unsigned char>(row[i + c] + Nearest(left[c], up, corner[c]));
-        corner[c] = up;
-        row[i + c] = static_cast<unsigned char>(left[c]);
-      }
+    for (CLanes left{}, corner{}; i + LoadedBytes <= size; i += Fixed) {
+      const CLanes up = LoadPixel(above + i);
+      left = (LoadPixel(row + i) + Nearest(left, up, corner)) & UINT8_MAX;
+      corner = up;
+      const int pixel = _mm_cvtsi128_si32(_mm_packus_epi16(__m128i(left), __m128i{}));
+      std::memcpy(row + i, &pixel, Fixed);
     }
-    for (size_t c = 0; i < size; ++i, ++c)
-      row[i] = static_cast<unsigned char>(row[i] + Nearest(left[c], above[i], corner[c]));
-  } else {
-    for (size_t i = first; i < size; ++i)
-      row[i] = static_cast<unsigned char>(row[i] + Nearest(row[i - step], above[i], above[i - step]));
   }
+  for (; i < size; ++i)
+    row[i] += i < distance ? above[i] : Nearest<int>(row[i - distance], above[i], above[i - distance]);
 }
 
 template <size_t Fixed>
-void UndoRowFilterFor(int tag, unsigned char* row, const unsigned char* previous, size_t size, size_t pixelSize) {
-  switch (tag) {
-    case 1:
-      AddLeft<Fixed>(row, size, pixelSize);
-      break;
-    case 3:
-      AddAverage<Fixed>(row, previous, size, pixelSize);
-      break;
-    default:
-      AddNearest<Fixed>(row, previous, size, pixelSize);
-      break;
-  }
+bool UndoFor(int tag, unsigned char* row, const unsigned char* above, size_t size, size_t pixelSize) {
+  if (tag == Left) AddLeft<Fixed>(row, size, pixelSize);
+  if (tag == Above) std::transform(row, row + size, above, row, std::plus<unsigned char>());
+  if (tag == Average) AddAverage<Fixed>(row, above, size, pixelSize);
+  if (tag == NearestNeighbor) AddNearest<Fixed>(row, above, size, pixelSize);
+  return tag <= NearestNeighbor;
 }
 
-void AddLeftBits(unsigned char* row, unsigned colors, unsigned columns) {
-  // The bits of one pixel to the left, the latest in the lowest place.
-  const unsigned mask = (1u << colors) - 1;
-  unsigned recent = 0;
-  const size_t bits = static_cast<size_t>(colors) * columns;
-  for (size_t i = 0; i < bits; ++i) {
-    unsigned shift = 7 - (i & 7);
-    unsigned bit = (row[i >> 3] >> shift & 1) ^ (i < colors ? 0 : recent >> (colors - 1) & 1);
-    row[i >> 3] = static_cast<unsigned char>((row[i >> 3] & ~(1u << shift)) | bit << shift);
-    recent = (recent << 1 | bit) & mask;
+// Works in place. False for an unknown tag, which leaves the row as it is.
+bool UndoRowFilter(int tag, unsigned char* row, const unsigned char* above, size_t size, size_t pixelSize) {
+  const auto undo = pixelSize == 1   ? UndoFor<1>
+                    : pixelSize == 3 ? UndoFor<3>
+                    : pixelSize == 4 ? UndoFor<4>
+                                     : UndoFor<0>;
+  return undo(tag, row, above, size, pixelSize);
+}
+
+// For samples that are not single bytes.
+void AddLeftSamples(unsigned char* row, size_t count, unsigned colors, unsigned bits) {
+  for (size_t i = colors; i < count; ++i) {
+    const unsigned left = GetSample(row, i - colors, bits);
+    if (bits == 1) {
+      row[i / 8] ^= left << (7 - i % 8);
+    } else {
+      const unsigned sum = left + GetSample(row, i, bits);
+      row[2 * i] = static_cast<unsigned char>(sum >> 8);
+      row[2 * i + 1] = static_cast<unsigned char>(sum);
+    }
   }
 }
 
 }  // namespace
-
-bool UndoRowFilter(int tag, unsigned char* row, const unsigned char* previous, size_t size, size_t pixelSize) {
-  if (tag == 0) return true;
-  if (tag == 2) {
-    for (size_t i = 0; i < size; ++i) row[i] = static_cast<unsigned char>(row[i] + previous[i]);
-    return true;
-  }
-  if (tag < 0 || tag > 4) return false;
-  switch (pixelSize) {
-    case 1:
-      UndoRowFilterFor<1>(tag, row, previous, size, pixelSize);
-      break;
-    case 3:
-      UndoRowFilterFor<3>(tag, row, previous, size, pixelSize);
-      break;
-    case 4:
-      UndoRowFilterFor<4>(tag, row, previous, size, pixelSize);
-      break;
-    default:
-      UndoRowFilterFor<0>(tag, row, previous, size, pixelSize);
-      break;
-  }
-  return true;
-}
-
-void UndoRowDifferences(unsigned char* row, size_t size, unsigned colors, unsigned columns, unsigned bitsPerComponent) {
-  if (bitsPerComponent == 1) {
-    if (colors <= 8 && columns > 1) AddLeftBits(row, colors, columns);
-  } else if (bitsPerComponent == 16) {
-    for (size_t i = 2 * size_t(colors); i + 1 < size; i += 2) {
-      unsigned left = row[i - 2 * size_t(colors)] << 8 | row[i - 2 * size_t(colors) + 1];
-      unsigned sum = left + (row[i] << 8 | row[i + 1]);
-      row[i] = static_cast<unsigned char>(sum >> 8);
-      row[i + 1] = static_cast<unsigned char>(sum);
-    }
-  } else {
-    switch (colors) {
-      case 1:
-        AddLeft<1>(row, size, 1);
-        break;
-      case 3:
-        AddLeft<3>(row, size, 3);
-        break;
-      case 4:
-        AddLeft<4>(row, size, 4);
-        break;
-      default:
-        AddLeft<0>(row, size, colors);
-        break;
-    }
-  }
-}
 
 void InitPredictionParameters(SPredictionParameters* parameters) { *parameters = {}; }
 
@@ -193,7 +147,11 @@ bool CPredictionDecodeFilter::ReadDifferenceRow(unsigned char* row) {
   size_t read = m_input->Read(row, m_rowSize);
   if (!read) return false;
   if (read < m_rowSize) std::memset(row + read, 0, m_rowSize - read);
-  UndoRowDifferences(row, m_rowSize, m_parameters.colors, m_parameters.columns, m_parameters.bitsPerComponent);
+  const auto& [predictor, colors, columns, bits] = m_parameters;
+  if (bits == 8)
+    UndoRowFilter(Left, row, nullptr, m_rowSize, m_pixelSize);
+  else
+    AddLeftSamples(row, size_t(columns) * colors, colors, bits);
   return true;
 }
 

@@ -40,11 +40,4 @@ private:
   size_t m_pending = 0;                   // bytes at the end of m_row that are still to be delivered
 };
 
-// Undoes one row in place. tag: 0 none, 1 left, 2 above, 3 average, 4 nearest of left, above and above left; false for
-// any other tag, which leaves the row as it is. previous must not overlap row.
-bool UndoRowFilter(int tag, unsigned char* row, const unsigned char* previous, size_t size, size_t pixelSize);
-
-// Undoes horizontal differences in place, for 1, 8 or 16 bits per component (high byte first).
-void UndoRowDifferences(unsigned char* row, size_t size, unsigned colors, unsigned columns, unsigned bitsPerComponent);
-
 }  // namespace BSE
