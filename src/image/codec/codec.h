@@ -220,8 +220,8 @@ private:
   void DescribeCopy(const CCodec& source, const CCodecCopyParameters& parameters);
   void ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, std::vector<unsigned char>& row);
 
-  std::array<unsigned, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
-  unsigned m_histogramTop = 0;              // share of the highest level
+  std::array<int, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
+  int m_histogramTop = 0;              // share of the highest level
   bool m_hasHistogram = false;
   bool m_hasFailed = false;  // a page or a row could not be written
   int m_nextRow = -1;        // of the page that is being written; -1 between pages

@@ -189,7 +189,7 @@ void CCodecPNG::WriteTexts() {
   add("Description", MakerAddress, PNG_TEXT_COMPRESSION_zTXt);
 }
 
-// Trying all filters on each row and searching thoroughly takes three times as long, for files a quarter smaller.
+// Trying all filters on each row and searching thoroughly takes four times as long, and saves little on most pages.
 void CCodecPNG::ChooseCompression() {
   const bool hasShades = m_colorSpace != Palette && m_bitsPerComponent >= 8;
   png_set_filter(m_png, PNG_FILTER_TYPE_BASE, hasShades ? PNG_FILTER_UP : PNG_FILTER_NONE);

@@ -84,6 +84,29 @@ TEST(PNG, TurnsTransparentColorsIntoAChannel) {
   });
 }
 
+TEST(JPEG, TakesOrientationAndResolutionFromItsHeaders) {
+  constexpr size_t HeaderSize = 20;  // SOI and the JFIF segment
+  const Bytes image = WriteFile(".jpg", MakePicture(CCodec::Gray, 1, 8)).substr(HeaderSize);
+  const Bytes jfif = "FFE0 0010 4A46494600 0101", exif = "FFE1 0022 457869660000";
+  const struct {
+    Bytes header;
+    int orientation;
+    double resolution;
+  } cases[] = {
+      {jfif + "02 0076 0076 0000", 1, 299.72},
+      {jfif + "00 0001 0001 0000", 1, 96},
+      {exif + "49492A00 08000000 0100 1201 0300 01000000 06000000 00000000", 6, 96},
+      {exif + "4D4D002A 00000008 0001 0112 0003 00000001 00060000 00000008", 6, 96},  // points to itself
+      {exif + "4D4D002A 000000F0 0001 0112 0003 00000001 00060000 00000000", 1, 96},
+  };
+  for (const auto& c : cases) {
+    const std::unique_ptr<CCodec> codec = OpenPage(FromHex("FFD8" + c.header) + image);
+    ASSERT_TRUE(codec) << c.header;
+    EXPECT_EQ(codec->GetOrientation(), c.orientation) << c.header;
+    EXPECT_NEAR(codec->GetResolutionX(), c.resolution, 0.001) << c.header;
+  }
+}
+
 TEST(GIF, ReadsInterlacedShiftedAndDamagedImages) {
   // A screen with two colours; codes have three bits at first.
   auto make = [](const char* signature, const char* size, const char* blocks) {

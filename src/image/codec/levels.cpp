@@ -1,7 +1,6 @@
 // Tells pages that look like photographs from others by their gray levels.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <vector>
 
 #include "image/codec/codec.h"
@@ -34,69 +33,73 @@ SExpected GetExpected(int level) {
           before.weight + part * (next->weight - before.weight)};
 }
 
-constexpr double Passed = 25000;
+using Histogram = std::array<int, 256>;
+
+constexpr int TopLevel = 255;
+constexpr int Whole = 65536;  // shares are parts of this
+
+// Turns the counts below the top level into shares that add up without a rounding error; returns what they leave.
+int Normalize(const std::array<int64_t, 256>& counts, double pixels, Histogram& shares) {
+  int64_t sum = 0;
+  int before = 0;
+  for (int level = 0; level < TopLevel; ++level) {
+    sum += counts[level];
+    const int share = static_cast<int>(sum / (pixels / Whole) + 0.5);
+    shares[level] = share - std::exchange(before, share);
+  }
+  shares[TopLevel] = static_cast<int>(std::min<int64_t>(counts[TopLevel], INT32_MAX / 2));
+  return Whole - before;
+}
+
+// Spreads the levels from low to high over all of them.
+Histogram Stretch(const Histogram& bins, int low, int high) {
+  const double factor = double(TopLevel) / (high - low);
+  auto get = [&](int index) { return low + index <= TopLevel ? bins[low + index] : 0; };
+  Histogram stretched{};
+  int source = 0, carry = 0;
+  for (int level = 0; level <= TopLevel; ++level) {
+    if (const double over = level + 1 - (source + 1) * factor; over > 0) {
+      const int part = static_cast<int>(over / factor * get(source + 1) + 0.5);
+      stretched[level] = get(source++) - std::exchange(carry, part) + part;
+    } else {
+      stretched[level] = static_cast<int>(get(source) / factor + 0.5);
+      carry += stretched[level];
+    }
+  }
+  return stretched;
+}
 
 }  // namespace
 
 void CCodec::ComputeHistogram() {
-  std::array<unsigned, 256> bins{};
-  std::vector<unsigned char> row(static_cast<size_t>(std::max(m_bytesPerRow, int64_t(m_width) * m_components)));
-  const int step = m_components == 1 ? 1 : 3;
+  constexpr int LeastRange = 3;
+  std::array<int64_t, 256> counts{};
+  std::vector<unsigned char> row(m_bytesPerRow);
   for (int y = 0; y < m_height; ++y) {
-    if (!ReadLine(y, row.data())) continue;
-    for (int x = 0; x < m_width; ++x) ++bins[row[static_cast<size_t>(x) * static_cast<size_t>(step)]];
+    ReadLineOrWhite(y, row.data());
+    for (size_t first = 0; first < row.size(); first += m_components) ++counts[row[first]];
   }
-  const double unit = double(m_width) * m_height / 65536;
-  double sum = 0;
-  unsigned before = 0;
-  for (int i = 0; i < 255; ++i) {
-    sum += bins[i];
-    const auto share = static_cast<unsigned>(sum / unit + 0.5);
-    bins[i] = share - before;
-    before = share;
-  }
-  m_histogramTop = 65536 - before;
+  m_histogramTop = Normalize(counts, double(m_width) * m_height, m_histogram);
 
-  int low = 0, high = 255;
-  if (!bins[0])
-    for (low = 1; low < 255 && !bins[low];) ++low;
-  if (!m_histogramTop)
-    for (high = 254; high > 0 && !bins[high];) --high;
-  const int range = high - low;
-  const double factor = range > 0 ? 255.0 / range : 1;
-  m_histogram = bins;
-  if (range >= 3 && factor > 1) {
-    std::array<unsigned, 256> stretched{};
-    unsigned carry = 0;
-    auto level = [&](int i) { return low + i < 256 ? bins[low + i] : 0; };
-    for (int j = 1, k = 0; j <= 256; ++j) {
-      const double over = j - (k + 1) * factor;
-      if (over > 0) {
-        const auto part = static_cast<unsigned>(over / factor * level(k + 1) + 0.5);
-        stretched[j - 1] = level(k) - carry + part;
-        carry = part;
-        ++k;
-      } else {
-        const auto part = static_cast<unsigned>(level(k) / factor + 0.5);
-        stretched[j - 1] = part;
-        carry += part;
-      }
-    }
-    m_histogram = stretched;
-  }
+  int low = 0, high = m_histogramTop != 0 ? TopLevel : TopLevel - 1;
+  while (low < TopLevel && m_histogram[low] == 0) ++low;
+  while (high > 0 && high < TopLevel && m_histogram[high] == 0) --high;
+  if (high - low >= LeastRange && high - low < TopLevel) m_histogram = Stretch(m_histogram, low, high);
   m_hasHistogram = true;
 }
 
 bool CCodec::AutoLevels() {
-  if (m_width <= 0 || m_height <= 0) return false;
+  constexpr double BlackWeight = -25, WhiteWeight = -20, ShadowWeight = 5, HighestScore = 25000;
+  constexpr int FirstShadow = 2;
+  if (m_currentPage <= 0) return false;
   if (!m_hasHistogram) ComputeHistogram();
-  double score = -25.0 * m_histogram[0] - 20.0 * m_histogramTop;
-  for (int i = 2; i < 10; ++i) score += 5.0 * m_histogram[i];
-  for (int i = 10; i < 255; ++i) {
-    const SExpected expected = GetExpected(i);
-    score += std::fabs(expected.share - static_cast<int>(m_histogram[i])) / expected.weight;
+  double score = BlackWeight * m_histogram[0] + WhiteWeight * m_histogramTop;
+  for (int level = FirstShadow; level < Expected[0].level; ++level) score += ShadowWeight * m_histogram[level];
+  for (int level = Expected[0].level; level < TopLevel; ++level) {
+    const SExpected expected = GetExpected(level);
+    score += std::fabs(expected.share - m_histogram[level]) / expected.weight;
   }
-  return score < Passed;
+  return score < HighestScore;
 }
 
 bool CCodec::AutoLevelsIfGray() {
