@@ -67,6 +67,12 @@ std::string MakeCompositeChain(int length, int step, int copies) {
   return MakeSfnt(tables);
 }
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr int Seconds = 20;
+#else
+constexpr int Seconds = 2;
+#endif
+
 TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
   const std::string programs[] = {
       MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = {"4 callsubr"}}),
@@ -94,7 +100,7 @@ TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
         Show("ABCDEFGHIJKLMNOPQRSTUVWXYZ", program, "/Subtype/Type1/FirstChar 0/Widths[]/Encoding/WinAnsiEncoding")
             .At(5, 95),
         IsColor(Black));
-    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC) << &program - programs;
+    EXPECT_LT(std::clock() - start, Seconds * CLOCKS_PER_SEC) << &program - programs;
   }
 }
 

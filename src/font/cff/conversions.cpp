@@ -124,13 +124,13 @@ void CDictionary::ConvertToType1(PFB::CPFB& font) const {
     std::ranges::transform(encoding, font.Encoding, getName);
   }
   CType2ToType1Converter::AddFlexSubrs(font);
-  CType2ToType1Converter converter(this);
   CData program;
+  CType2ToType1Converter converter(this, program);
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
     if (CharstringType == 1)
       program.Assign(CharStrings[glyph]);
     else
-      converter.Convert(glyph, program);
+      converter.Convert(glyph);
     font.glyphs.push_back({IsCIDKeyed() ? nullptr : getName(charset[glyph]), font.InternProgram(program.GetBytes())});
   }
 }

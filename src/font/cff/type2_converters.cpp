@@ -37,11 +37,15 @@ private:
 
 bool CType2ToType2Converter::Convert(int glyph) {
   CPathWriter writer(m_output, CCharStringGenerator::Type2);
+  ConvertInto(writer, glyph);
+  return !GetError();
+}
+
+void CType2ToType2Converter::ConvertInto(CPathWriter& writer, int glyph) {
   m_writer = &writer;
   ParseGlyph(glyph);
   m_writer = nullptr;
   writer.Finish();
-  return !GetError();
 }
 
 void CType2ToType2Converter::Flex(const double (&d)[12], double depth) {

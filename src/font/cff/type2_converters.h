@@ -30,10 +30,9 @@ protected:
     m_writer->Put(Op::EndChar, {adx, ady, double(base), double(accent)});
   }
   void Flex(const double (&deltas)[12], double depth) override;
+  void ConvertInto(CPathWriter& writer, int glyph);
 
   CPathWriter* m_writer = nullptr;
-
-private:
   CData& m_output;
 };
 

@@ -11,12 +11,10 @@ constexpr double EndFlex = 0, BeginFlex = 1, FlexPoint = 2;
 
 }  // namespace
 
-bool CType2ToType1Converter::Convert(int glyph, CData& output) {
-  m_writer.emplace(output, CCharStringGenerator::Type1);
-  m_writer->Put(Op::HSbw, {0, m_widths.Parse(glyph)});
-  ParseGlyph(glyph);
-  m_writer->Finish();
-  m_writer.reset();
+bool CType2ToType1Converter::Convert(int glyph) {
+  CPathWriter writer(m_output, CCharStringGenerator::Type1);
+  writer.Put(Op::HSbw, {0, m_widths.Parse(glyph)});
+  ConvertInto(writer, glyph);
   return !GetError();
 }
 

@@ -146,6 +146,9 @@ TEST(FontProgram, CodesOfTrueTypeFonts) {
               glyph)
         << what;
 
+  const auto subset = OpenFontProgram(MakeTrueType({{1, 0, MakeFormat4({{1, 2}})}}));
+  EXPECT_EQ(subset->GetCodeToGlyphMap(256, false, PDF::GetWinAnsiEncoding().GetGlyphNames())[1], 2);
+
   const uint32_t characters[] = {0x8C48, 0xF900, 'x'};  // the second is another form of the first
   const auto program = OpenFontProgram(MakeTrueType({{3, 1, MakeFormat4({{0x8C48, 2}})}}));
   EXPECT_THAT(program->GetGlyphMap(3, characters), ElementsAre(2, 2, NoGlyph));

@@ -173,6 +173,9 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
     const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
     if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
     if (symbols != chosen) mapByCode(symbols);
+    // A code without a name can only be meant as it is.
+    auto isNamed = [&](int code) { return names && names[code] && *names[code]; };
+    if (chosen) FillGaps(glyphs, [&](int code) { return isNamed(code) ? NoGlyph : Checked(chosen->GetGlyph(code)); });
   }
   if (names) MapNotDef(names, glyphs);
   return glyphs;

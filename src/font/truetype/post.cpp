@@ -61,7 +61,8 @@ bool CPost::Parse(CTTF*) {
     index = ReadUInt16();
   }
   while (position < GetLength() && names.size() < glyphNameIndex.size()) {
-    const uint32_t size = std::min<uint32_t>(GetByte(), GetLength() - position);
+    const uint32_t claimed = GetByte();
+    const uint32_t size = std::min(claimed, GetLength() - position);
     names.emplace_back(reinterpret_cast<const char*>(GetData()) + position, size);
     position += size;
   }
