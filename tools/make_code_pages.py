@@ -25,6 +25,7 @@ for bit, number in CODE_PAGES.items():
             continue
         if len(text) == 1 and not 0xE000 <= ord(text) <= 0xF8FF:
             masks[ord(text)] |= 1 << bit
+masks[0x20AC] |= 1 << 18  # Windows has the euro sign in 936, Python does not
 for bit, font in FONTS.items():
     metrics = pathlib.Path(f"/usr/share/fonts/type1/urw-base35/{font}.afm").read_text()
     for name in re.findall(r"^C \d+ ;.*? N (\w+) ;", metrics, re.MULTILINE):
