@@ -155,6 +155,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
   LimitSize(setup);
   m_fonts.Trim(m_document);
+  m_colorTransforms.Trim();
   m_tiles.Clear();
   m_nesting.BeginPage();
   m_document->GetColorManagement()->SetBlackPointCompensation(

@@ -56,13 +56,21 @@ public:
   CColorTransformCache();
   ~CColorTransformCache();
 
-  // The cache owns the result, which lives until Clear. `additive` tells that the samples come from a painted surface
-  // (ISurface::IsAdditive). Never null: a missing space counts as the other one, and colours without a way give white.
+  // The cache owns the result, which lives until Clear or Trim. `additive` tells that the samples come from a painted
+  // surface (ISurface::IsAdditive). Never null: a missing space counts as the other one, and colours without a way give
+  // white.
   CColorTransform* GetTransform(DOC::IColorSpace* source, DOC::IColorSpace* destination, bool additive = false);
 
   void Clear() { m_transforms.clear(); }
 
+  // Between pages: clears a cache that has grown large.
+  void Trim() {
+    if (m_transforms.size() > kMostKept) Clear();
+  }
+
 private:
+  static constexpr size_t kMostKept = 256;
+
   struct SKey {
     const void* source;
     const void* destination;

@@ -1,6 +1,7 @@
 #include "render/raster/path_intersector.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <polyclipping/clipper.hpp>
 
@@ -20,28 +21,40 @@ bool Try(Operation&& operation) {
   }
 }
 
-std::vector<SVertex> Record(IVertexSource& source) {
-  std::vector<SVertex> vertices;
-  source.Rewind();
-  SVertex vertex;
-  while (source.GetVertex(vertex))
-    if (!IsCurvePoint(vertex) && IsFinite(vertex)) vertices.push_back(vertex);
-  return vertices;
+// The moves and lines that are numbers.
+BSE::CPath Record(IVertexSource& source) {
+  CPathStream path(source);
+  std::erase_if(path.GetVertices(), [](const SVertex& v) { return IsCurvePoint(v) || !IsFinite(v); });
+  return path;
 }
 
-double GetLargest(const std::vector<SVertex>& vertices) {
-  double largest = 0;
-  for (const SVertex& v : vertices) largest = std::max({largest, std::fabs(v.x), std::fabs(v.y)});
-  return largest;
+BSE::CRect GetBox(const BSE::CPath& path) {
+  BSE::CRect box;
+  path.GetBoundingBox(box, nullptr);
+  return box;
 }
 
-ClipperLib::Paths ToPolygons(const std::vector<SVertex>& vertices, double scale) {
+// The largest scale at which Clipper can take what lies in the box, and `margin` around it.
+double GetScale(const BSE::CRect& box, double margin) {
+  return kLargest / (std::max({-box.x1, -box.y1, box.x2, box.y2, 1e-200}) + std::fabs(margin));
+}
+
+ClipperLib::PolyFillType ToFillType(bool evenOdd) { return evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero; }
+
+ClipperLib::Paths ToPolygons(const BSE::CPath& path, double scale) {
   ClipperLib::Paths paths;
-  for (const SVertex& v : vertices) {
+  for (const SVertex& v : path.GetVertices()) {
     if (paths.empty() || IsMove(v)) paths.emplace_back();
     paths.back().emplace_back(std::llround(v.x * scale), std::llround(v.y * scale));
   }
   return paths;
+}
+
+void Grow(ClipperLib::Paths& polygons, ClipperLib::JoinType join, double distance) {
+  constexpr double kMiterLimit = 2, kArcTolerance = 0.25;
+  ClipperLib::ClipperOffset offset(kMiterLimit, kArcTolerance);
+  offset.AddPaths(polygons, join, ClipperLib::etClosedPolygon);
+  offset.Execute(polygons, distance);
 }
 
 void FromPolygons(const ClipperLib::Paths& paths, double scale, CPathStream& out) {
@@ -55,125 +68,83 @@ void FromPolygons(const ClipperLib::Paths& paths, double scale, CPathStream& out
   }
 }
 
-BSE::CRect GetBox(const std::vector<SVertex>& vertices) {
-  BSE::CRect box;
-  for (size_t i = 0; i < vertices.size(); ++i) {
-    const SVertex& v = vertices[i];
-    if (i == 0) box = BSE::CRect(v.x, v.y, v.x, v.y);
-    box = {std::min(box.x1, v.x), std::min(box.y1, v.y), std::max(box.x2, v.x), std::max(box.y2, v.y)};
+BSE::CPoint MoveInto(const BSE::CRect& rect, double x, double y) {
+  return {std::clamp(x, rect.x1, rect.x2), std::clamp(y, rect.y1, rect.y2)};
+}
+
+// The rectangle's sides cut a line into pieces, each of which moves into it as a whole.
+void AddLineWithin(const BSE::CRect& rect, const SVertex& from, const SVertex& to, CPathStream& out) {
+  auto cut = [](double a, double b, double side) { return (a < side) == (b < side) ? 1 : (side - a) / (b - a); };
+  std::array cuts{cut(from.x, to.x, rect.x1), cut(from.x, to.x, rect.x2), cut(from.y, to.y, rect.y1),
+                  cut(from.y, to.y, rect.y2), 1.0};
+  std::ranges::sort(cuts);
+  for (double t : cuts) {
+    const BSE::CPoint point = MoveInto(rect, std::lerp(from.x, to.x, t), std::lerp(from.y, to.y, t));
+    const SVertex& last = out.GetVertices().back();
+    if (last.x != point.x || last.y != point.y) out.LineTo(point.x, point.y);
   }
-  return box;
 }
 
 }  // namespace
 
 bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource& b, bool evenOddB, CPathStream& out,
                                  bool* outEvenOdd, double delta) {
-  constexpr double close = 1e-6;
+  constexpr double kClose = 1e-6;
   *outEvenOdd = evenOddA;
-  std::vector<SVertex> subject = Record(a), clip = Record(b);
-  BSE::CRect boxA = GetBox(subject), boxB = GetBox(clip), rect;
-  if (subject.empty() || clip.empty() || boxA.x1 - close >= boxB.x2 || boxA.y1 - close >= boxB.y2 ||
-      boxB.x1 >= boxA.x2 + close || boxB.y1 >= boxA.y2 + close) {
+  const BSE::CPath subject = Record(a), clip = Record(b);
+  const BSE::CRect boxA = GetBox(subject), boxB = GetBox(clip);
+  if (BSE::CRect rect; IsUprightRect(clip, rect)) {
+    const BSE::CRect loose(rect.x1 - kClose, rect.y1 - kClose, rect.x2 + kClose, rect.y2 + kClose);
+    const bool holdsAll = loose.Contains({boxA.x1, boxA.y1}) && loose.Contains({boxA.x2, boxA.y2});
+    holdsAll ? out.Assign(a) : ClipToRect(a, rect, out);
+    return true;
+  }
+  if (boxA.Intersect(boxB).IsEmpty()) {
     out.Clear();
     return true;
   }
-  BSE::CPath clipPath;
-  clipPath.GetVertices() = clip;
-  if (IsUprightRect(clipPath, rect)) {
-    bool contained = rect.x1 <= boxA.x1 + close && rect.y1 <= boxA.y1 + close && rect.x2 >= boxA.x2 - close &&
-                     rect.y2 >= boxA.y2 - close;
-    contained ? out.Assign(a) : ClipToRect(a, rect, out);
-    return true;
-  }
-
-  double scale = kLargest / std::max({GetLargest(subject), GetLargest(clip), 1e-200});
-  ClipperLib::Paths result;
-  bool done = Try([&] {
+  return Try([&] {
+    const double scale = GetScale(boxA.Union(boxB), delta);
     ClipperLib::Clipper clipper;
     clipper.AddPaths(ToPolygons(subject, scale), ClipperLib::ptSubject, true);
     clipper.AddPaths(ToPolygons(clip, scale), ClipperLib::ptClip, true);
-    if (!clipper.Execute(ClipperLib::ctIntersection, result, evenOddA ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero,
-                         evenOddB ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero))
-      return false;
-    if (delta > 0) {
-      ClipperLib::ClipperOffset offset(2.0, 0.25);
-      offset.AddPaths(result, ClipperLib::jtSquare, ClipperLib::etClosedPolygon);
-      offset.Execute(result, delta * scale);
-    }
-    return true;
+    ClipperLib::Paths result;
+    if (!clipper.Execute(ClipperLib::ctIntersection, result, ToFillType(evenOddA), ToFillType(evenOddB))) return false;
+    if (delta > 0) Grow(result, ClipperLib::jtSquare, delta * scale);
+    FromPolygons(result, scale, out);
+    return *outEvenOdd = true;
   });
-  if (!done) return false;
-  FromPolygons(result, scale, out);
-  *outEvenOdd = true;
-  return true;
 }
 
 bool CPathIntersector::Inflate(IVertexSource& a, bool evenOdd, CPathStream& out, double delta) {
-  std::vector<SVertex> vertices = Record(a);
-  double scale = std::min(256.0, kLargest / std::max(GetLargest(vertices), 1e-200));
-  ClipperLib::Paths result;
-  bool done = Try([&] {
+  constexpr double kUsualScale = 256;
+  const BSE::CPath path = Record(a);
+  const double scale = std::min(kUsualScale, GetScale(GetBox(path), delta));
+  return Try([&] {
     // What overlaps itself would grow inwards too.
-    ClipperLib::SimplifyPolygons(ToPolygons(vertices, scale), result,
-                                 evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero);
-    ClipperLib::ClipperOffset offset(2.0, 0.25);
-    offset.AddPaths(result, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
-    offset.Execute(result, delta * scale);
+    ClipperLib::Paths result;
+    ClipperLib::SimplifyPolygons(ToPolygons(path, scale), result, ToFillType(evenOdd));
+    Grow(result, ClipperLib::jtMiter, delta * scale);
+    FromPolygons(result, scale, out);
     return true;
   });
-  if (done) FromPolygons(result, scale, out);
-  return done;
 }
 
 // Each point outside moves to the nearest one on the border. That keeps the winding number of every point within: on
 // its way to the border a line never passes them.
 void CPathIntersector::ClipToRect(IVertexSource& path, const BSE::CRect& rect, CPathStream& out) {
-  std::vector<SVertex> vertices = Record(path);
+  CPathStream recording(Record(path));
+  CSubPaths subpaths(recording);
   out.Clear();
-  auto add = [&](double x, double y, bool first) {
-    x = std::clamp(x, rect.x1, rect.x2);
-    y = std::clamp(y, rect.y1, rect.y2);
-    if (first) return out.MoveTo(x, y);
-    const SVertex& last = out.GetVertices().back();
-    if (last.x != x || last.y != y) out.LineTo(x, y);
-  };
-  auto line = [&](const SVertex& from, const SVertex& to) {
-    // The border lines cut it into pieces that each move as a whole. The cuts are kept in the order in which they are
-    // met.
-    double cuts[4];
-    int n = 0;
-    auto cut = [&](double a, double b, double side) {
-      if ((a < side) == (b < side)) return;
-      double t = (side - a) / (b - a);
-      int at = n++;
-      for (; at > 0 && cuts[at - 1] > t; --at) cuts[at] = cuts[at - 1];
-      cuts[at] = t;
-    };
-    cut(from.x, to.x, rect.x1);
-    cut(from.x, to.x, rect.x2);
-    cut(from.y, to.y, rect.y1);
-    cut(from.y, to.y, rect.y2);
-    for (int i = 0; i < n; ++i) add(from.x + cuts[i] * (to.x - from.x), from.y + cuts[i] * (to.y - from.y), false);
-    add(to.x, to.y, false);
-  };
-  for (size_t i = 0, start = 0; i < vertices.size(); ++i) {
-    const SVertex& v = vertices[i];
-    if (i == 0 || IsMove(v)) {
-      start = i;
-      add(v.x, v.y, true);
-    } else {
-      line(vertices[i - 1], v);
-    }
-    bool ends = i + 1 == vertices.size() || IsMove(vertices[i + 1]);
-    if (!ends) continue;
-    line(v, vertices[start]);
+  for (int i = 0; i < subpaths.GetCount(); ++i) {
+    const std::vector<SVertex>& v = subpaths[i].GetVertices();
+    const BSE::CPoint start = MoveInto(rect, v[0].x, v[0].y);
+    out.MoveTo(start.x, start.y);
+    for (size_t k = 0; k < v.size(); ++k) AddLineWithin(rect, v[k], v[(k + 1) % v.size()], out);
     out.ClosePath();
   }
   // A subpath that never came in leaves a line along the border.
-  BSE::CRect box;
-  out.GetBoundingBox(box, nullptr);
-  if (box.IsEmpty()) out.Clear();
+  if (GetBox(out).IsEmpty()) out.Clear();
 }
 
 }  // namespace REN

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "bse/object.h"
 #include "bse/stream/stream.h"
@@ -25,7 +26,7 @@ public:
   CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shading, DOC::IColorSpace* colorSpace, bool hasFlags);
   ~CShadingStream();
 
-  // False when the entries make no sense: the area is then painted gray.
+  // False when the entries make no sense: the area is then painted gray, and nothing may be read.
   bool IsValid() const { return m_valid; }
 
   // Each returns false at the end of the data.
@@ -38,16 +39,22 @@ public:
   void AlignToByte() { m_bitCount -= m_bitCount % 8; }
 
   bool HasFunction() const { return m_function != nullptr; }
-  void GetFunctionRange(double& low, double& high) const { low = m_decode[4], high = m_decode[5]; }
+  void GetFunctionRange(double& low, double& high) const { low = m_colorRanges[0].low, high = m_colorRanges[0].high; }
   void Evaluate(double t, DOC::CColor& color) const;
 
 private:
+  // What the least and the greatest raw value stand for.
+  struct SRange {
+    double low = 0, high = 0;
+  };
+
   bool ReadBits(int count, uint32_t& value);
+  bool ReadValue(int bits, const SRange& range, double& value);
 
   BSE::CObjectPtr<BSE::IStream> m_data;
   unsigned char m_buffer[8192];
-  int64_t m_filled = 0;
-  int64_t m_position = 0;
+  size_t m_filled = 0;
+  size_t m_position = 0;
   uint64_t m_bits = 0;  // the last m_bitCount bits are still to be read
   int m_bitCount = 0;
 
@@ -56,7 +63,8 @@ private:
   int m_bitsPerCoordinate = 0;
   int m_bitsPerComponent = 0;
   int m_components = 0;
-  double m_decode[4 + 64] = {};
+  SRange m_xRange, m_yRange;
+  std::vector<SRange> m_colorRanges;
   std::unique_ptr<PDF::CFunction> m_function;
 };
 
