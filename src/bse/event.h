@@ -23,7 +23,7 @@ public:
     m_listeners.push_back(listener);
     listener->AddCaller(this);
   }
-  void RemoveListener(Listener* listener) {
+  void RemoveListener(CEventListener<Listener>* listener) {
     auto found = std::find(m_listeners.begin(), m_listeners.end(), listener);
     if (found == m_listeners.end()) return;
     listener->RemoveCaller(this);
@@ -37,11 +37,11 @@ protected:
   // Calls event(listener) for each, in the order in which they were added. Listeners may leave meanwhile.
   template <class Event>
   void Notify(Event&& event) {
-    for (size_t i = 0; i < m_listeners.size(); ++i) event(m_listeners[i]);
+    for (size_t i = 0; i < m_listeners.size(); ++i) event(static_cast<Listener*>(m_listeners[i]));
   }
 
 private:
-  std::vector<Listener*> m_listeners;
+  std::vector<CEventListener<Listener>*> m_listeners;  // one that is being destroyed is no more than this
 };
 
 template <class Listener>
@@ -53,7 +53,7 @@ public:
   CEventListener(const CEventListener&) = delete;
   CEventListener& operator=(const CEventListener&) = delete;
   virtual ~CEventListener() {
-    while (!m_callers.empty()) m_callers.front()->RemoveListener(static_cast<Listener*>(this));
+    while (!m_callers.empty()) m_callers.front()->RemoveListener(this);
   }
 
   // Called by the sender only.

@@ -67,6 +67,7 @@ void CBlockHash<Algorithm>::Init() {
 
 template <class Algorithm>
 void CBlockHash<Algorithm>::Update(const void* data, uint64_t count) {
+  if (count == 0) return;  // the data may be null then
   auto bytes = static_cast<const unsigned char*>(data);
   size_t buffered = m_nTotal % 64;
   m_nTotal += count;

@@ -172,7 +172,7 @@ void CColorChecker::CheckImage(CImage& image) {
 }
 
 bool CDocument::HasColor(int number) {
-  const CPage page = GetPage(number);
+  const CScopedPage page = GetPage(number);
   const CStreamPtr content = page.GetContents();
   if (!content) return false;
   BSE::CRect box;

@@ -25,9 +25,8 @@ CXRefTable::~CXRefTable() { Clear(); }
 void CXRefTable::Clear() {
   auto blocks = std::move(m_blocks);
   m_blocks.clear();
-  m_nSize = 0;
+  m_nSize = m_nEntries = 0;
   m_bObject0Free = false;
-  m_bEmpty = true;
   // Values first: objects may hold each other in rings.
   for (auto& block : blocks)
     for (int i = 0; block && block->objects && i < BlockSize; ++i)
@@ -85,10 +84,10 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
   int i = number % BlockSize;
   bool compressed = objectStream >= 0;
   generation = compressed ? 0 : std::min<unsigned>(generation, MaxGeneration);
+  if (block.type[i] == Free) ++m_nEntries;
   block.type[i] = compressed ? Compressed : InUse;
   block.field1[i] = compressed ? objectStream : offset;
   block.field2[i] = compressed ? index : generation;
-  m_bEmpty = false;
 
   CIndirectObject* object = block.objects ? block.objects[i].Get() : nullptr;
   if (!object) return;

@@ -49,12 +49,12 @@ public:
   int GetIndex(int number) const;
   void FreeObject(int number);  // removes an object for good
 
-  bool IsEmpty() const { return m_bEmpty; }  // no object was ever entered
+  int GetEntryCount() const { return m_nEntries; }  // of the numbers that are or were in use
   // Makes objects be read again when they are next needed; changed and locked ones stay.
   void UnloadAll();
 
 private:
-  static constexpr int BlockSize = 256;
+  static constexpr int BlockSize = 32;  // small, since a file may scatter its numbers
   struct SBlock;
 
   SBlock* FindBlock(int number) const;
@@ -62,9 +62,8 @@ private:
 
   CFile* m_pOwner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;
-  int m_nSize = 0;
+  int m_nSize = 0, m_nEntries = 0;
   bool m_bObject0Free = false;
-  bool m_bEmpty = true;
 };
 
 }  // namespace PDF

@@ -66,13 +66,14 @@ bool CFile::ReadCrossReferences() {
   m_bReadingSections = false;
   ++m_nXRefState;
 
-  if (m_table.IsEmpty() || !m_table.IsObject0Free())
+  bool isEmpty = m_table.GetEntryCount() == 0;
+  if (isEmpty || !m_table.IsObject0Free())
     ReportCode(Code::BadTrailer);
   else if (!m_root)
     ReportCode(Code::NoRoot);
   if (!allFound) m_damage = Damaged;
   // Without the newer sections, the entries of the older ones would lead to what has been replaced since.
-  bool keep = !m_table.IsEmpty() && allRead;
+  bool keep = !isEmpty && allRead;
   if (!(keep && IsUsableRoot(m_root)) && !RecoverXRefTable(keep)) return false;
   TakeIDs(sections);
   return true;

@@ -116,9 +116,7 @@ private:
         m_scanner.TakeKeyword(TokEndStream))
       return;
     m_scanner.Seek(begin);
-    while (m_scanner.FindForward("end") >= 0 && !m_scanner.TakeKeyword(TokEndStream) &&
-           !m_scanner.TakeKeyword(TokEndObj))
-      m_in.GetByte();
+    m_scanner.FindEndStream();
   }
 
   CScanner& m_scanner;

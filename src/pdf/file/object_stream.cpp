@@ -12,7 +12,7 @@
 namespace PDF {
 
 // Writers put kilobytes into one stream; but a few kilobytes of a file may decode to gigabytes.
-constexpr int64_t MostDecodedBytes = 64 << 20;
+constexpr int64_t MostDecodedBytes = 48 << 20, MostObjects = 1 << 20;
 constexpr int LeastBytesPerEntry = 4;  // two numbers and their separators
 
 CObjectStream::CObjectStream(const CObjectPtr& stream) : m_stream(stream) {}
@@ -34,7 +34,7 @@ bool CObjectStream::Load() {
   data->CopyFrom(decoded, MostDecodedBytes);
   m_nLength = data->GetLength();
   m_parser = std::make_shared<CParser>(m_stream->GetFile(), BSE::MakeObject<BSE::CMemoryInputStream>(data));
-  ReadIndex(std::min(count, m_nLength / LeastBytesPerEntry));
+  ReadIndex(std::min({count, m_nLength / LeastBytesPerEntry, MostObjects}));
   return true;
 }
 

@@ -183,11 +183,13 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
 
   CObjectPtr index = stream["Index"];
   bool hasIndex = index->IsArray();
+  int64_t fileLength = m_pFile->GetInputStream()->GetLength();
   int64_t read = 0;  // no more than there are numbers: a few bytes of a file may decode to any amount
   for (int k = 0; k < (hasIndex ? index->GetSize() / 2 : 1); ++k) {
     uint64_t number = hasIndex ? index[2 * k]->GetIntegerValue() : 0;
     int64_t count = hasIndex ? index[2 * k + 1]->GetIntegerValue() : size;
     for (; count > 0 && IsObjectNumber(read); --count, ++read) {
+      if (table.GetEntryCount() > fileLength && fileLength >= 0) return false;  // more objects than bytes
       if (entries.Read(*input, table, number++)) continue;
       BSE::Trace("E", "XRef Stream", "Stream is too short.");
       m_pFile->m_damage = CFile::Damaged;

@@ -439,7 +439,11 @@ bool CScanner::TakeDigits(int64_t& value) {
   return true;
 }
 
-int64_t CScanner::FindEndStream() { return FindForward("endstream"); }
+int64_t CScanner::FindEndStream() {
+  for (int64_t position; (position = FindForward("end")) >= 0; m_stream->GetByte())
+    if (TakeKeyword(TokEndStream) || TakeKeyword(TokEndObj)) return Seek(position) ? position : -1;
+  return -1;
+}
 
 int64_t CScanner::FindForward(const char* text) {
   size_t length = text ? strlen(text) : 0;

@@ -175,7 +175,7 @@ public:
   // these two need no separator behind what they read.
   bool TakeKeyword(EToken keyword);
   bool TakeDigits(int64_t& value);  // at most INT32_MAX
-  // Goes to the next "endstream"; -1 when there is none.
+  // Goes to the next "endstream", or to the "endobj" of an object that lacks it; -1 when there is neither.
   int64_t FindEndStream();
 
   // Search for a text from the current position; the stream is left at its start. -1 when it is not found.
