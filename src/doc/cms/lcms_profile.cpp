@@ -145,7 +145,7 @@ std::optional<CMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
 }  // namespace
 
 struct ClcmsProfile::CData {
-  cmsColorSpaceSignature colorSpace;
+  uint32_t colorSpace;  // a signature, but files have any four bytes there
   std::string description;
   std::function<cmsHPROFILE()> build;  // for a profile of our own
 
@@ -170,7 +170,7 @@ ClcmsProfile::ClcmsProfile(std::string bytes) {
 template <class Build>
 ClcmsProfile::ClcmsProfile(uint32_t colorSpace, std::string description, Build build)
     : m_data(std::make_shared<CData>()) {
-  m_data->colorSpace = static_cast<cmsColorSpaceSignature>(colorSpace);
+  m_data->colorSpace = colorSpace;
   m_data->description = std::move(description);
   m_data->build = build;
 }
@@ -267,7 +267,7 @@ bool ClcmsProfile::IsEqual(const CColorProfile* other) const {
 }
 
 int ClcmsProfile::GetNumberOfComponents() const {
-  return m_data ? static_cast<int>(cmsChannelsOf(m_data->colorSpace)) : 0;
+  return m_data ? static_cast<int>(cmsChannelsOf(static_cast<cmsColorSpaceSignature>(m_data->colorSpace))) : 0;
 }
 
 EProfileKind ClcmsProfile::GetColorSpace() const {
