@@ -10,6 +10,7 @@ namespace {
 
 // Cutting through tiles means decoding the blocks along the cut twice, so bands within a tile are larger.
 constexpr int64_t SamplesOfCutBand = 16 << 20, SamplesOfTiledBand = 4 << 20;
+constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
 
 int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
@@ -29,21 +30,17 @@ CCodestreamDecoder::CCodestreamDecoder(CBytes codestream, const SCodestreamHeade
 
 CCodestreamDecoder::~CCodestreamDecoder() = default;
 
-bool CCodestreamDecoder::Open() {
-  m_library = std::make_unique<SLibraryObjects>();
-  m_library->codec.reset(SLibraryObjects::Made(opj_create_decompress(OPJ_CODEC_J2K)));
-  m_library->stream.reset(SLibraryObjects::Made(opj_stream_create(LibraryBufferSize, OPJ_STREAM_READ)));
-  opj_codec_t* codec = m_library->codec.get();
-  opj_stream_t* stream = m_library->stream.get();
-
+void CCodestreamDecoder::OpenInput() {
+  opj_stream_t* stream = SLibraryObjects::Made(opj_stream_create(LibraryBufferSize, OPJ_STREAM_READ));
+  m_library->stream.reset(stream);
   m_position = 0;
   opj_stream_set_user_data(stream, this, nullptr);
-  opj_stream_set_user_data_length(stream, m_codestream.size());
+  opj_stream_set_user_data_length(stream, m_input.size());
   opj_stream_set_read_function(stream, [](void* buffer, OPJ_SIZE_T count, void* user) {
     auto& self = *static_cast<CCodestreamDecoder*>(user);
-    if (self.m_position >= self.m_codestream.size()) return static_cast<OPJ_SIZE_T>(-1);
-    count = std::min(count, self.m_codestream.size() - self.m_position);
-    std::memcpy(buffer, &self.m_codestream[self.m_position], count);
+    if (self.m_position >= self.m_input.size()) return static_cast<OPJ_SIZE_T>(-1);
+    count = std::min(count, self.m_input.size() - self.m_position);
+    std::memcpy(buffer, &self.m_input[self.m_position], count);
     self.m_position += count;
     return count;
   });
@@ -55,15 +52,27 @@ bool CCodestreamDecoder::Open() {
     static_cast<CCodestreamDecoder*>(user)->m_position = position;
     return OPJ_TRUE;
   });
+}
 
+bool CCodestreamDecoder::Open(int64_t bandBegin) {
+  m_input = m_codestream;
+  if (m_isSalvaging) {  // damage further on must not spoil this row of tiles
+    const auto left = m_header.leftAfterTileRow.find((bandBegin - m_header.y.tileOrigin) / m_header.y.tileSize);
+    if (left == m_header.leftAfterTileRow.end()) return false;
+    m_input = m_input.first(m_input.size() - left->second);
+  }
+  m_library = std::make_unique<SLibraryObjects>();
+  m_library->codec.reset(SLibraryObjects::Made(opj_create_decompress(OPJ_CODEC_J2K)));
+  opj_codec_t* codec = m_library->codec.get();
+  OpenInput();
   opj_dparameters_t parameters;
   opj_set_default_decoder_parameters(&parameters);
-  parameters.cp_reduce = m_halvings;
+  parameters.cp_reduce = GetDecodedHalvings();
   if (!opj_setup_decoder(codec, &parameters)) return false;
-  opj_decoder_set_strict_mode(codec, OPJ_FALSE);  // data that is cut off gives a coarser image
+  opj_decoder_set_strict_mode(codec, !m_isSalvaging);
   opj_codec_set_threads(codec, 0);
   opj_image_t* image = nullptr;
-  const bool isRead = opj_read_header(stream, codec, &image);
+  const bool isRead = opj_read_header(m_library->stream.get(), codec, &image);
   m_library->image.reset(image);
   return isRead && image->numcomps == m_header.components.size();
 }
@@ -75,7 +84,7 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   const SExtent band{std::max(bandBegin, y.begin), std::min(bandBegin + m_bandSize, y.end)};
   m_firstRow = m_endRow = 0;
   const bool isOpen = m_library && m_library->codec;
-  if ((!isOpen && !Open()) ||
+  if ((!isOpen && !Open(bandBegin)) ||
       !opj_set_decode_area(m_library->codec.get(), m_library->image.get(), static_cast<int>(x.begin),
                            static_cast<int>(band.begin), static_cast<int>(x.end), static_cast<int>(band.end)) ||
       !opj_decode(m_library->codec.get(), m_library->stream.get(), m_library->image.get())) {
@@ -91,8 +100,9 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
 
 bool CCodestreamDecoder::Load(int64_t row) {
   if ((row >= m_firstRow && row < m_endRow) || DecodeBand(row)) return true;
-  // The tiles above the damage are good.
-  if (m_bandSize <= m_header.y.tileSize) return false;
+  const int64_t samples = m_header.x.GetSize(0) * std::min(m_header.y.tileSize, m_header.y.GetSize(0));
+  if (m_isSalvaging || samples > SamplesOfSalvagedBand / std::ssize(m_header.components)) return false;
+  m_isSalvaging = true;
   m_bandSize = m_header.y.tileSize;
   return DecodeBand(row);
 }
@@ -104,8 +114,9 @@ void CCodestreamDecoder::GetSamples(unsigned component, int64_t row, std::span<i
     return;
   }
   // The sample of the plane that stands for a pixel.
-  auto find = [this](int64_t pixel, int64_t step, int64_t origin, int64_t size) {
-    return std::clamp<int64_t>(pixel / step - DivideUp(origin, int64_t(1) << m_halvings), 0, size - 1);
+  auto find = [this, decoded = GetDecodedHalvings()](int64_t pixel, int64_t step, int64_t origin, int64_t size) {
+    return std::clamp<int64_t>((pixel << (m_halvings - decoded)) / step - DivideUp(origin, int64_t(1) << decoded), 0,
+                               size - 1);
   };
   const int32_t* line = plane.data + find(m_header.y.GetBegin(m_halvings) + row, plane.dy, plane.y0, plane.h) * plane.w;
   if (plane.dx == 1 && plane.w == samples.size()) {

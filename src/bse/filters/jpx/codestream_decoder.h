@@ -24,14 +24,20 @@ public:
   void GetSamples(unsigned component, int64_t row, std::span<int32_t> samples) const;
 
 private:
-  bool Open();
+  int GetDecodedHalvings() const { return m_isSalvaging ? 0 : m_halvings; }
+  void OpenInput();
+  bool Open(int64_t bandBegin);
   bool DecodeBand(int64_t row);
 
   CBytes m_codestream;
-  size_t m_position = 0;  // of the library within it
+  CBytes m_input;         // the part of it that the library gets
+  size_t m_position = 0;  // within that
   const SCodestreamHeader& m_header;
   int m_halvings;
   int64_t m_bandSize;  // on the reference grid
+  // After a failure the library is told to accept damage. It then reads beyond the data when it passes over packets, so
+  // it gets whole tiles at their full size.
+  bool m_isSalvaging = false;
   int64_t m_firstRow = 0, m_endRow = 0;
   std::unique_ptr<SLibraryObjects> m_library;
 };

@@ -113,10 +113,11 @@ SEffort ReadCodingStyles(CFieldReader reader, SCodestreamHeader& header) {
     CFieldReader fields = TakeSegment(reader);
     if (marker == CodingStyle || marker == ComponentCodingStyle) ReadCodingStyle(marker, fields, header, most);
     if (marker == StartOfTile) {
-      fields.Take16();
+      const int64_t tile = fields.Take16();
       const uint32_t length = fields.Take32();  // 0: to the end
       header.isCutOff = length > left;
       leftAfterTile = length == 0 || length > left ? 0 : left - length;
+      header.leftAfterTileRow[tile / header.x.GetTileCount()] = leftAfterTile;
     }
   }
   return most;

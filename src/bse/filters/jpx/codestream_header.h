@@ -4,6 +4,7 @@
 // here first, and a codestream that announces far more than it can hold never reaches the library.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "bse/filters/jpx/field_reader.h"
@@ -36,6 +37,8 @@ struct SCodestreamHeader {
   std::vector<SComponent> components;
   int levels = 0;         // how often all parts of the image can be halved
   bool isCutOff = false;  // a tile is announced with more data than there is
+  // For each row of tiles, how many bytes of the codestream follow the last of its data.
+  std::map<int64_t, size_t> leftAfterTileRow;
 };
 
 EStatus ReadCodestreamHeader(CBytes codestream, SCodestreamHeader& header);

@@ -167,8 +167,17 @@ TEST(JPX, DecodesAtReducedSize) {
 TEST(JPX, GivesWhatComesBeforeACut) {
   const Bytes samples = MakeSample(16 * 2000), file = Compress(samples, Describe(16, 2000, 1));
   SOpened opened(file.substr(0, file.size() * 3 / 4));
-  EXPECT_EQ(opened.Read().substr(0, 16 * 1024), samples.substr(0, 16 * 1024));
+  EXPECT_TRUE(opened.Read().starts_with(samples.substr(0, 16 * 1024)));
   EXPECT_THAT(opened.errors.codes, ElementsAre(0x8A057FCE));
+}
+
+TEST(JPX, ReducesDataThatIsCutOff) {
+  const Bytes file = Compress(MakeSample(64 * 64), Describe(64, 64, 1));
+  for (size_t size = file.size() / 3; size < file.size(); size += 97) {
+    SOpened opened(file.substr(0, size));
+    ASSERT_TRUE(opened.filter->SetReduction(8));
+    EXPECT_EQ(opened.Read().size(), 8 * 8);
+  }
 }
 
 TEST(JPX, RefusesHeadersOutOfProportion) {
