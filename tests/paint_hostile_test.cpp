@@ -39,7 +39,7 @@ TEST(HostilePage, ThingsInsideThemselves) {
   });
 }
 
-TEST(HostilePage, SlowFormsThatMultiply) { ExpectPainted({Chain("", 50, "/F Do /F Do")}); }
+TEST(HostilePage, FormsThatMultiply) { ExpectPainted({Chain("each shows the next twice", 50, "/F Do /F Do")}); }
 
 TEST(HostilePage, WildNumbers) {
   const std::string everything = " 0 0 1 1 re B BT /F 1 Tf (a) Tj /T 1 Tf (a) Tj ET /I Do /G Do /S sh " + FillWithP;

@@ -134,6 +134,23 @@ TEST(PaintPath, OptionsGiveWholePixels) {
   EXPECT_THAT(RenderWithOptions(pdf, PolygonFitting).At(30, 4), IsColor(Black));
 }
 
+TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {
+  constexpr int OpenNotes = 0x400;
+  const auto pdf = [](const std::string& open) {
+    return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R 5 0 R]>>",
+                    "<</Subtype/Square/Rect[5 5 15 15]/C[1 0 0]/Subj(Subject)/T(Author)/Contents(Words)/Popup 5 0 R>>",
+                    "<</Subtype/Popup/Rect[50 30 190 90]/Parent 4 0 R/Open " + open + ">>"});
+  };
+  const CPicture page = RenderWithOptions(pdf("true"), OpenNotes);
+  EXPECT_THAT(page.At(180, 80), IsColor({255, 21, 21}));  // title bar
+  EXPECT_THAT(page.At(100, 30), IsColor({255, 31, 31}));  // frame
+  EXPECT_GT(page.CountPainted(52, 54, 100, 65), 20);      // contents
+  EXPECT_GT(page.CountPainted(25, 15, 40, 30), 10);       // the line to the annotation
+  EXPECT_EQ(RenderWithOptions(pdf("false"), OpenNotes).CountPainted(20, 0, 200, 100), 0);
+  EXPECT_EQ(RenderWithOptions(pdf("true"), 0).CountPainted(20, 0, 200, 100), 0);
+}
+
 TEST(PaintForm, StampsAreHiddenOnlyWhileAskedFor) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "/Stamp Do /Other Do", "/XObject<</Stamp 6 0 R/Other 7 0 R>>",

@@ -65,13 +65,16 @@ TEST(TransparencyGroup, BlendModesInsideGroups) {
 // Red painted through a mask whose group has the box 0 0 60 100.
 SPaintCase Masked(const char* name, const std::string& mask, const std::string& group, const std::string& groupContent,
                   std::vector<SPaintCase::SProbe> probes, const std::string& content = "0 0 100 100 re f") {
-  return {name,
-          "1 0 0 rg /M gs " + content,
-          "/XObject<</F 7 0 R/I 8 0 R>>/ExtGState<</M<</SMask<</G 6 0 R" + mask + ">>>>/None<</SMask/None>>>>",
-          {MakeStream(groupContent, "/Subtype/Form/BBox[0 0 60 100]/Group<</S/Transparency" + group + ">>"),
-           MakeForm("0 0 100 100 re f", "/Matrix[2 0 0 2 -20 0]"),
-           MakeImage(1, 1, "/ColorSpace/DeviceRGB/BitsPerComponent 8/Mask[0 0 0 0 0 0]", "0000FF")},
-          std::move(probes)};
+  return {
+      name,
+      "1 0 0 rg /M gs " + content,
+      "/XObject<</F 7 0 R/I 8 0 R/Keyed 10 0 R>>/ExtGState<</M<</SMask<</G 6 0 R" + mask + ">>>>/None<</SMask/None>>>>",
+      {MakeStream(groupContent, "/Subtype/Form/BBox[0 0 60 100]/Group<</S/Transparency" + group + ">>"),
+       MakeForm("0 0 100 100 re f", "/Matrix[2 0 0 2 -20 0]"),
+       MakeImage(1, 1, "/ColorSpace/DeviceRGB/BitsPerComponent 8/SMask 9 0 R", "0000FF"),
+       MakeImage(1, 1, "/ColorSpace/DeviceGray/BitsPerComponent 8", "FF"),
+       MakeImage(1, 1, "/ColorSpace/DeviceRGB/BitsPerComponent 8/Mask[0 0 0 0 0 0]", "FF0000")},
+      std::move(probes)};
 }
 
 TEST(SoftMask, AlphaLuminosityBackdropAndTransfer) {
@@ -85,7 +88,9 @@ TEST(SoftMask, AlphaLuminosityBackdropAndTransfer) {
              {{30, 5, Pink}, {50, 5, Red}, {80, 5, Red}}),
       Masked("backdrop of the wrong length", "/S/Luminosity/BC[1]", "/CS/DeviceRGB", halves, {{80, 5, White}}),
       Masked("inks", "/S/Luminosity", "/CS/DeviceCMYK", "0 0 0 0 k 0 0 20 100 re f", {{10, 5, Red}, {50, 5, White}}),
-      Masked("luminosity without a space is ignored", "/S/Luminosity", "", halves, {{80, 5, Red}}),
+      Masked("luminosity without a space", "/S/Luminosity", "", halves, {{30, 5, Pink}, {80, 5, White}}),
+      Masked("a fault in the group", "/S/Alpha", "", halves + " /Missing Do", {{30, 5, Red}, {80, 5, White}}),
+      Masked("unknown kind", "/S/Shape", "", halves, {{80, 5, Red}}),
       Masked("empty group", "/S/Alpha", "", "", {{10, 5, White}}),
   });
 }
@@ -102,6 +107,7 @@ TEST(SoftMask, StaysWhereItWasSetUnderEveryClip) {
       under("many small fills", Repeat("0 0 100 10 re f 1 0 0 1 0 10 cm ", 10), left),
       under("in a form", "/F Do", left),
       under("switched off", "/None gs 0 0 100 100 re f", {{80, 5, Red}}),
+      under("an image with a colour key", "100 0 0 100 0 0 cm /Keyed Do", left),
       under("an image's own mask takes its place", "100 0 0 100 0 0 cm /I Do", {{80, 5, Blue}}),
   });
 }

@@ -154,7 +154,7 @@ void CImageDecoder::ReadWithMask(CImage& image) {
     ReadMask(mask, !isSoftMask && (mask.GetImageMask() || mask.GetBitsPerComponent() == 1));
     if (DOC::CColor matte; m_result.mask && mask.GetMatte(matte)) RemoveMatte(matte, *m_result.mask, *m_result.colors);
   }
-  m_result.overridesSoftMask = m_result.mask;
+  m_result.overridesSoftMask = m_result.mask && mask->IsStream();
 }
 
 SDecodedImage CImageDecoder::Decode(CImage& image) {

@@ -18,7 +18,7 @@ struct SDecodedImage {
   BSE::CObjectPtr<REN::CSurface> colors;  // null for stencils
   BSE::CObjectPtr<REN::CSurface> mask;    // how much of each pixel is painted; null: all
   bool interpolatesMask = false;
-  bool overridesSoftMask = false;  // it names a mask, which takes the place of the one in the graphics state
+  bool overridesSoftMask = false;  // it has a mask image, which takes the place of the one in the graphics state
 };
 
 // How many pixels of an image are of use.

@@ -98,6 +98,12 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
 
 // Colours at even steps of the domain.
 bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
+  auto& cache = m_renderer.GetDocument().GetPageCache().shadingColors;
+  const SPageCache::SColorsKey key(m_shading.Get(), m_renderer.GetBlendingColorSpace());
+  if (const auto* known = cache.Find(key)) {
+    table = known->value;
+    return true;
+  }
   double from = 0, to = 1;
   if (CObjectPtr domain = m_shading["Domain"]) {
     from = domain[0]->GetRealValue();
@@ -115,6 +121,7 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
     function->Evaluate(&t, color.GetComponents());
     transform->ConvertColor(color, table.pixels[i]);
   }
+  cache.Add(key, {m_shading, table}, sizeof(table));
   return true;
 }
 

@@ -56,16 +56,16 @@ CImageRenderer::~CImageRenderer() = default;
 
 bool CImageRenderer::HasOption(unsigned options) const { return m_document.GetParams().m_options2 & options; }
 
-bool CImageRenderer::Interpret(BSE::IStream* content, const CObjectPtr& resources,
+void CImageRenderer::Interpret(BSE::IStream* content, const CObjectPtr& resources,
                                const PDFDOC::CGraphicsState* initial, bool colored, const BSE::CMatrix& matrix) {
   const CContentNesting::CRun run(m_document.GetNesting());
-  if (!run || !BSE::IsValidStream(content)) return false;
+  if (!run || !BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
   SaveGraphicsState();
   m_patterns = new CImageRendererResources(m_state.matrix, m_patterns, initial);
   CResources names(resources);
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, names, initial, colored, matrix);
-  return parser.ParseContent(*this, 0);
+  parser.ParseContent(*this, 0);
 }
 
 // Graphics state.

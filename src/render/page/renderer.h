@@ -51,9 +51,9 @@ public:
   bool WritePage(CCodec* codec);
 
   // Interprets content with this renderer as its painter, under the present matrix and clip; both are as before
-  // afterwards. False when a fault ended the content early, and when it was left out because it is nested too deeply.
+  // afterwards. Content that is nested too deeply is left out.
   // `initial` is the state that the content inherits, and `matrix` leads from its space to the one of that state.
-  bool Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial = nullptr,
+  void Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial = nullptr,
                  bool colored = true, const BSE::CMatrix& matrix = BSE::CMatrix());
 
   // Puts matrix, clip and saved states back when it ends, whatever happened meanwhile.

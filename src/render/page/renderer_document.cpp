@@ -19,7 +19,6 @@ namespace {
 using Params = CImageRendererParams;
 
 constexpr size_t kImageBytes = 32 << 20;
-constexpr size_t kTileBytes = 16 << 20;
 
 // Empty for an unknown kind of box.
 BSE::CRect GetPageBox(const CPage& page, int kind) {
@@ -63,7 +62,7 @@ void TraceUnsupportedFeatures(unsigned features) {
 }  // namespace
 
 CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params)
-    : m_params(params), m_images(kImageBytes), m_tiles(kTileBytes) {}
+    : m_params(params), m_images(kImageBytes) {}
 
 CImageRendererDocument::~CImageRendererDocument() {
   Detach();
@@ -79,7 +78,7 @@ void CImageRendererDocument::Attach(CDocument* document) {
 void CImageRendererDocument::Detach() {
   m_fonts.Clear();
   m_images.Clear();
-  m_tiles.Clear();
+  m_pageCache.Clear();
   m_colorTransforms.Clear();
   m_blendModes.Clear();
   m_transparency.Clear();
@@ -156,7 +155,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   LimitSize(setup);
   m_fonts.Trim(m_document);
   m_colorTransforms.Trim();
-  m_tiles.Clear();
+  m_pageCache.Clear();
   m_nesting.BeginPage();
   m_document->GetColorManagement()->SetBlackPointCompensation(
       !(m_params.m_options2 & Params::eNoBlackPointCompensation));

@@ -12,8 +12,8 @@
 #include "pdf/object/object.h"
 #include "render/page/content_nesting.h"
 #include "render/page/image_decoder.h"
+#include "render/page/page_cache.h"
 #include "render/page/renderer_fonts.h"
-#include "render/page/tile_cache.h"
 #include "render/page/transparency.h"
 #include "render/raster/color_transform.h"
 
@@ -51,7 +51,7 @@ public:
   REN::CColorTransformCache& GetColorTransforms() { return m_colorTransforms; }
   CRendererFonts& GetFonts() { return m_fonts; }
   CImageCache& GetImages() { return m_images; }
-  CTileCache& GetTiles() { return m_tiles; }
+  SPageCache& GetPageCache() { return m_pageCache; }
   CContentNesting& GetNesting() { return m_nesting; }
 
   // Gray, RGB or CMYK by the number of components; null for any other number.
@@ -83,7 +83,7 @@ private:
   REN::CColorTransformCache m_colorTransforms;
   CRendererFonts m_fonts;
   CImageCache m_images;
-  CTileCache m_tiles;  // for one page: options and layers may change between pages
+  SPageCache m_pageCache;
   CTransparencyScan m_blendModes{CTransparencyScan::EQuestion::eBlendModes};
   CTransparencyScan m_transparency{CTransparencyScan::EQuestion::eTransparency};
   std::optional<std::unordered_set<int>> m_stamps;  // numbers of their forms, once they have been asked for

@@ -45,6 +45,7 @@ public:
 
 private:
   bool ReadEntries();
+  CColorSpace* ChooseColorSpace() const;
   void ReadBackdrop();
   unsigned char GetOutsideValue() const;
   void TakeValues(const CImageRenderer& painter, const BSE::CIntRect& pixels, REN::CSoftMask& mask) const;
@@ -63,14 +64,21 @@ bool CSoftMaskBuilder::ReadEntries() {
   if (!m_dictionary->IsDictionary()) return false;
   if (!m_isLuminosity && !EqualsName(m_dictionary["S"], "Alpha")) return Ignore("missing Luminosity or Alpha entry");
   if (!m_group->IsStream()) return Ignore("missing group object");
-  if (m_isLuminosity && !m_group["Group"]["CS"]) return Ignore("missing color space");
-  if (m_isLuminosity) m_colorSpace = m_document.GetGroupColorSpace(m_group["Group"]);
-  if (!m_colorSpace) m_colorSpace = m_document.GetDeviceColorSpace(1);
+  if (m_isLuminosity && !m_group["Group"]) return Ignore("missing color space");
+  m_colorSpace = ChooseColorSpace();
   if (const CObjectPtr transfer = m_dictionary["TR"]; transfer->IsDictionary())
     m_transfer = CFunction::Create(transfer);
   if (m_transfer && m_transfer->GetInputCount() != 1) m_transfer = nullptr;
   if (m_isLuminosity) ReadBackdrop();
   return true;
+}
+
+// Colours mean nothing to an alpha mask. A group that names no space of its own gets the one that fits its backdrop.
+CColorSpace* CSoftMaskBuilder::ChooseColorSpace() const {
+  if (!m_isLuminosity) return m_document.GetDeviceColorSpace(1);
+  if (CColorSpace* own = m_document.GetGroupColorSpace(m_group["Group"])) return own;
+  CColorSpace* fitting = m_document.GetDeviceColorSpace(m_dictionary["BC"]->GetSize());
+  return fitting ? fitting : m_document.GetDeviceColorSpace(3);
 }
 
 // Luminosity is taken from the group over its backdrop colour: black unless the dictionary has another one.
@@ -127,10 +135,7 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
   painter->ConcatMatrix(matrix);
   painter->ClipToRect(box);
   const CObjectPtr own = m_group["Resources"];
-  if (!painter->Interpret(content, own ? own : resources)) {
-    Ignore("error in content stream");
-    return nullptr;
-  }
+  painter->Interpret(content, own ? own : resources);  // after a fault, what came before it is the mask
   TakeValues(*painter, target.pixels, *mask);
   return mask;
 }

@@ -138,10 +138,10 @@ EREI::CColGenPtr CImageRendererTilingPattern::RepeatTile(CImageRenderer& rendere
   toPixels.Translate(-tile.x1, -tile.y1);
 
   const CImageRenderer::STarget target = GetTarget(renderer, {0, 0, int(width), int(height)});
-  CTileCache& cache = renderer.GetDocument().GetTiles();
-  const STileKey key{m_pattern.Get(), target.colorSpace, toPixels.a, toPixels.d, toPixels.e, toPixels.f};
-  const STile* known = cache.Find(key);
-  const auto raster = known ? known->raster : DrawCells(renderer, target, toPixels);
+  auto& cache = renderer.GetDocument().GetPageCache().tiles;
+  const SPageCache::STileKey key{m_pattern.Get(), target.colorSpace, toPixels.a, toPixels.d, toPixels.e, toPixels.f};
+  const auto* known = cache.Find(key);
+  const auto raster = known ? known->value : DrawCells(renderer, target, toPixels);
   if (!raster) return nullptr;
   cache.Add(key, {m_pattern, raster}, size_t(width * height) * (raster->GetComponentCount() + 1));
   // An upright tile is shown pixel for pixel, so that all copies look alike: only its last row is ever shown twice.

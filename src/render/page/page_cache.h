@@ -1,0 +1,42 @@
+// What is made for one page and needed again wherever the same pattern or shading stands on it. Nothing of it outlives
+// the page: options, layers and colour settings may change before the next one.
+#pragma once
+
+#include <compare>
+#include <utility>
+
+#include "pdf/object/object.h"
+#include "render/page/recent_cache.h"
+#include "render/raster/col_gen_factory.h"
+#include "render/raster/transparent_surface.h"
+
+namespace PDF {
+
+struct SPageCache {
+  // A value with the object that it was made from, whose address is in the key and must not be given to another one.
+  template <class Value>
+  struct SMadeFrom {
+    CObjectPtr object;
+    Value value;
+  };
+
+  struct STileKey {
+    const void* pattern;
+    const void* colorSpace;
+    double xScale, yScale, x, y;  // from pattern space to the tile's pixels
+    auto operator<=>(const STileKey&) const = default;
+  };
+  using SColorsKey = std::pair<const void*, const void*>;  // the shading, and the space that it is painted in
+
+  static constexpr size_t kTileBytes = 16 << 20, kColorBytes = 1 << 20;
+
+  void Clear() {
+    tiles.Clear();
+    shadingColors.Clear();
+  }
+
+  CRecentCache<STileKey, SMadeFrom<BSE::CObjectPtr<REN::CTransparentSurface>>> tiles{kTileBytes};
+  CRecentCache<SColorsKey, SMadeFrom<EREI::SColorTable>> shadingColors{kColorBytes};
+};
+
+}  // namespace PDF
