@@ -25,7 +25,10 @@ CDocument::CDocument(CFile* file) : m_pErrorContext(file), m_pFile(file) {
   Complete(false);
 }
 
-CDocument::~CDocument() { CDocument::Close(); }
+CDocument::~CDocument() {
+  CDocument::Close();
+  m_pFile->SetDocument(nullptr);  // the file may be the caller's
+}
 
 // Opening.
 
