@@ -4,7 +4,7 @@
 
 namespace {
 
-const std::string kFill = " 0 0 100 100 re f ";
+const std::string Fill = " 0 0 100 100 re f ";
 
 TEST(ColorEngines, EachGivesItsOwnCyan) {
   const CTestFolder folder;
@@ -13,11 +13,11 @@ TEST(ColorEngines, EachGivesItsOwnCyan) {
                                                 {folder.Write("inks", "1, 1, 1\n0.2, 0.4, 0.6\n"), {51, 102, 153}}};
   for (const auto& [engine, cyan] : cases) {
     VorluxSetCMSEngineA(engine.c_str());
-    EXPECT_THAT(RenderContent("1 0 0 0 k" + kFill).At(50, 50), IsColor(cyan)) << engine;
+    EXPECT_THAT(RenderContent("1 0 0 0 k" + Fill).At(50, 50), IsColor(cyan)) << engine;
   }
   VorluxSetCMSEngineA(nullptr);
-  EXPECT_THAT(RenderContent("0 0 0 0 k" + kFill).At(50, 50), IsColor(White, 0));
-  EXPECT_THAT(RenderContent("0 1 1 0 k" + kFill).At(50, 50), IsColor({237, 28, 36}, 3));
+  EXPECT_THAT(RenderContent("0 0 0 0 k" + Fill).At(50, 50), IsColor(White, 0));
+  EXPECT_THAT(RenderContent("0 1 1 0 k" + Fill).At(50, 50), IsColor({237, 28, 36}, 3));
 }
 
 TEST(Content, ALayerIsSwitchedThroughTheInterface) {
@@ -34,7 +34,7 @@ TEST(Content, ALayerIsSwitchedThroughTheInterface) {
 
 TEST(Content, AnUnknownXObjectEndsThePageAndIsTheLastError) {
   CTestConverter converter;
-  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + kFill)));
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + Fill)));
   EXPECT_EQ(converter.Render().CountPainted(), 100);
   EXPECT_EQ(converter.GetRenderError(), 0x8041050Fu);
 }

@@ -28,7 +28,7 @@ TEST_F(ImageObject, ShortKeysCountWhereTheFullOnesAreMissing) {
   EXPECT_EQ(image.GetDataSize(), 10);
 
   image = Load("/W 9/IM true/CS/RGB", "");
-  EXPECT_EQ(image.GetColorSpace()->GetFamily(), DOC::kDeviceGray);
+  EXPECT_EQ(image.GetColorSpace()->GetFamily(), DOC::DeviceGray);
   EXPECT_TRUE(image.IsBitonal());
 
   image = Load("/Width 2147483647/Height 2147483647/BitsPerComponent 16/ColorSpace/DeviceCMYK", "");

@@ -6,12 +6,12 @@
 namespace {
 
 // PDF numbers have no exponent.
-const std::string kHuge = "1" + std::string(300, '0') + ".0";
+const std::string Huge = "1" + std::string(300, '0') + ".0";
 
 TEST(RasterLimits, WildGeometryCostsOnlyItself) {
   const std::string resources = "/Shading<</A 6 0 R/R 7 0 R/M 8 0 R>>";
   const std::string colors = "/ColorSpace/DeviceGray/Function<</FunctionType 2/Domain[0 1]/N 1>>";
-  for (const std::string& wild : {kHuge, "-" + kHuge, std::string("2000000000"), std::string("0.000000001")}) {
+  for (const std::string& wild : {Huge, "-" + Huge, std::string("2000000000"), std::string("0.000000001")}) {
     // @ stands for the wild number, # for the same without its sign.
     auto fill = [&](std::string text) {
       for (size_t at; (at = text.find('@')) != std::string::npos;) text.replace(at, 1, wild);

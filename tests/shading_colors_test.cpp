@@ -19,8 +19,8 @@ void ExpectShading(const std::vector<std::string>& objects, const std::vector<SP
   }
 }
 
-const std::string kRedToBlue = "/ColorSpace/DeviceRGB/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
-constexpr SRGB kPurple{127, 0, 127};
+const std::string RedToBlue = "/ColorSpace/DeviceRGB/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+constexpr SRGB Purple{127, 0, 127};
 
 // Coordinates in the data are those of the page.
 std::string MakeMesh(int type, const std::vector<int>& data, const std::string& entries = "/ColorSpace/DeviceRGB") {
@@ -35,9 +35,9 @@ std::vector<int> operator+(std::vector<int> a, const std::vector<int>& b) {
 }
 
 // Flag and border of the square from (35, 35) to (65, 65), clockwise; its corners are red, green, blue and black.
-const std::vector<int> kSquare = {0,  35, 35, 35, 45, 35, 55, 35, 65, 45, 65, 55, 65,
-                                  65, 65, 65, 55, 65, 45, 65, 35, 55, 35, 45, 35};
-const std::vector<int> kCorners = {255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0};
+const std::vector<int> Square = {0,  35, 35, 35, 45, 35, 55, 35, 65, 45, 65, 55, 65,
+                                 65, 65, 65, 55, 65, 45, 65, 35, 55, 35, 45, 35};
+const std::vector<int> Corners = {255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0};
 
 TEST(ShadingColors, FunctionBased) {
   ExpectShading({"<</ShadingType 1/ColorSpace/DeviceRGB/Domain[0 1 0 0.5]/Matrix[80 0 0 100 10 0]/Function 7 0 R>>",
@@ -46,28 +46,28 @@ TEST(ShadingColors, FunctionBased) {
 }
 
 TEST(ShadingColors, Axial) {
-  ExpectShading({"<</ShadingType 2/Coords[20 0 80 0]/Extend[true false]/BBox[5 5 200 90]" + kRedToBlue + ">>"},
-                {{4, 50, White}, {5, 50, Red}, {50, 50, kPurple}, {79, 50, Blue}, {80, 50, White}, {50, 90, White}});
+  ExpectShading({"<</ShadingType 2/Coords[20 0 80 0]/Extend[true false]/BBox[5 5 200 90]" + RedToBlue + ">>"},
+                {{4, 50, White}, {5, 50, Red}, {50, 50, Purple}, {79, 50, Blue}, {80, 50, White}, {50, 90, White}});
 }
 
 TEST(ShadingColors, Radial) {
-  auto radial = [](const std::string& entries) { return "<</ShadingType 3" + entries + kRedToBlue + ">>"; };
-  ExpectShading({radial("/Coords[50 50 10 50 50 41]")}, {{50, 50, White}, {75, 50, kPurple}, {95, 50, White}});
+  auto radial = [](const std::string& entries) { return "<</ShadingType 3" + entries + RedToBlue + ">>"; };
+  ExpectShading({radial("/Coords[50 50 10 50 50 41]")}, {{50, 50, White}, {75, 50, Purple}, {95, 50, White}});
   ExpectShading({radial("/Coords[50 50 0 50 50 30]/Extend[true true]")}, {{50, 50, Red}, {95, 50, Blue}});
   // Circles side by side: the later one is on top, unless it is beyond the end.
   ExpectShading({radial("/Coords[20.5 50.5 10 80.5 50.5 10]")},
-                {{40, 50, kPurple}, {85, 50, {21, 0, 234}}, {50, 62, White}, {5, 50, White}});
+                {{40, 50, Purple}, {85, 50, {21, 0, 234}}, {50, 62, White}, {5, 50, White}});
   // One circle touches the other from within.
   ExpectShading({radial("/Coords[30.5 50.5 10 50.5 50.5 30]/Extend[true true]")},
-                {{60, 50, kPurple}, {30, 50, Red}, {95, 95, Blue}, {10, 50, White}});
+                {{60, 50, Purple}, {30, 50, Red}, {95, 95, Blue}, {10, 50, White}});
   // The cone ends at its tip.
   ExpectShading({radial("/Coords[40 50 5 80 50 15]/Extend[true false]")}, {{25, 50, Red}, {10, 50, White}});
 }
 
 TEST(ShadingColors, BackgroundShowsOnlyInPatterns) {
   const std::string background = "/Background[0 1 0]";
-  for (const std::string& shading : {"<</ShadingType 2/Coords[35 0 65 0]" + background + kRedToBlue + ">>",
-                                     MakeMesh(6, kSquare + kCorners, "/ColorSpace/DeviceRGB" + background)}) {
+  for (const std::string& shading : {"<</ShadingType 2/Coords[35 0 65 0]" + background + RedToBlue + ">>",
+                                     MakeMesh(6, Square + Corners, "/ColorSpace/DeviceRGB" + background)}) {
     const CPicture page =
         RenderContent("/Pattern cs /P scn 0 0 100 50 re f 0 50 100 50 re W n /S sh",
                       "/Shading<</S 6 0 R>>/Pattern<</P<</PatternType 2/Shading 6 0 R>>>>", {shading});
@@ -104,15 +104,15 @@ TEST(ShadingColors, PatchesContinueFromEachSide) {
       {{3, 35, 25, 35, 15, 35, 5, 45, 5, 55, 5, 65, 5, 65, 15, 65, 25}, {40, 34, {205, 0, 0}}},
   };
   for (const auto& c : cases)
-    ExpectShading({MakeMesh(6, kSquare + kCorners + c.patch + black)},
+    ExpectShading({MakeMesh(6, Square + Corners + c.patch + black)},
                   {{50, 50, {60, 64, 68}}, c.probe, {20, 50, White}});
 }
 
 TEST(ShadingColors, InnerPointsOfTensorPatchesMoveTheColors) {
-  ExpectShading({MakeMesh(7, kSquare + std::vector{45, 45, 45, 55, 55, 55, 55, 45} + kCorners)},
+  ExpectShading({MakeMesh(7, Square + std::vector{45, 45, 45, 55, 55, 55, 55, 45} + Corners)},
                 {{50, 50, {60, 64, 68}}});
   // All four are 8 further right, which moves the centre by 9/16 of that.
-  ExpectShading({MakeMesh(7, kSquare + std::vector{53, 45, 53, 55, 63, 55, 63, 45} + kCorners)},
+  ExpectShading({MakeMesh(7, Square + std::vector{53, 45, 53, 55, 63, 55, 63, 45} + Corners)},
                 {{54, 50, {62, 66, 66}}});
 }
 

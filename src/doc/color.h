@@ -9,7 +9,7 @@ namespace DOC {
 
 class CColor {
 public:
-  static constexpr int kMaxComponents = 32;
+  static constexpr int MaxComponents = 32;
 
   CColor() = default;
   CColor(std::initializer_list<double> components) {
@@ -21,12 +21,12 @@ public:
   // The number of meaningful components; 0 means that no colour is set.
   int GetCount() const { return m_count; }
   // The only way to change the count: anything outside 0..32 is brought into that range.
-  void SetCount(int count) { m_count = std::clamp(count, 0, kMaxComponents); }
+  void SetCount(int count) { m_count = std::clamp(count, 0, MaxComponents); }
   bool IsSet() const { return m_count > 0; }
   void Clear() { m_count = 0; }
   // Appends a component; a colour that is full stays as it is.
   void Add(double component) {
-    if (m_count < kMaxComponents) m_components[m_count++] = component;
+    if (m_count < MaxComponents) m_components[m_count++] = component;
   }
 
   // All 32 components are always there, also those beyond the count.
@@ -34,10 +34,10 @@ public:
   double* GetComponents() { return m_components; }
   // An index outside 0..31 reads as 0 and ignores writes.
   double operator[](int index) const {
-    return static_cast<unsigned>(index) < kMaxComponents ? m_components[index] : 0.0;
+    return static_cast<unsigned>(index) < MaxComponents ? m_components[index] : 0.0;
   }
   void Set(int index, double value) {
-    if (static_cast<unsigned>(index) < kMaxComponents) m_components[index] = value;
+    if (static_cast<unsigned>(index) < MaxComponents) m_components[index] = value;
   }
 
   // Equal counts and equal components; two unset colours are equal, a NaN component never is.
@@ -58,7 +58,7 @@ public:
   uint32_t GetCMYK() const;
 
 private:
-  double m_components[kMaxComponents] = {};
+  double m_components[MaxComponents] = {};
   int m_count = 0;
 };
 

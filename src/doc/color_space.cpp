@@ -8,16 +8,16 @@
 namespace DOC {
 namespace {
 
-constexpr unsigned kNotSupported = 0x8030FFFF;
+constexpr unsigned NotSupported = 0x8030FFFF;
 
 }  // namespace
 
 CColorSpace::~CColorSpace() = default;
 
-void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(kNotSupported); }
-void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(kNotSupported); }
-void CColorSpace::GetGamma(CColor&) const { BSE::Throw(kNotSupported); }
-void CColorSpace::GetMatrix(double*) const { BSE::Throw(kNotSupported); }
+void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(NotSupported); }
+void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(NotSupported); }
+void CColorSpace::GetGamma(CColor&) const { BSE::Throw(NotSupported); }
+void CColorSpace::GetMatrix(double*) const { BSE::Throw(NotSupported); }
 
 std::span<const double> CColorSpace::GetRanges() const {
   if (m_ranges.empty()) {
@@ -44,7 +44,7 @@ bool CColorSpace::GetColor(const unsigned char* samples, CColor& color) const {
 // are rounded, since they are mapped to the engine's bytes afterwards and would miss those by a whole unit.
 void CColorSpace::GetSamples(const double* color, unsigned char* samples) const {
   const auto ranges = GetRanges();
-  const double rounding = m_sampleFormat == kFormatLab ? 0.5 / 255 : 1e-9;
+  const double rounding = m_sampleFormat == FormatLab ? 0.5 / 255 : 1e-9;
   for (size_t i = 0; i < ranges.size() / 2; ++i) {
     const double min = ranges[2 * i], max = ranges[2 * i + 1];
     samples[i] = max > min ? ToByte((color[i] - min) / (max - min) + rounding) : 0;
@@ -52,7 +52,7 @@ void CColorSpace::GetSamples(const double* color, unsigned char* samples) const 
 }
 
 bool CColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
-  unsigned char samples[CColor::kMaxComponents], pixel[kMaxPixelSize];
+  unsigned char samples[CColor::MaxComponents], pixel[MaxPixelSize];
   GetSamples(color, samples);
   if (!ConvertSamples(samples, pixel, 1, format)) return false;
   for (int i = 0; i < GetComponentCount(format); ++i) result[i] = pixel[i] / 255.0;
@@ -63,15 +63,15 @@ const CColorTransform* CColorSpace::GetTransform(ESampleFormat target) {
   auto& transform = m_transforms[target];
   if (!transform && m_cms && m_profile)
     transform = m_cms->CreateTransform(m_profile.get(), m_cms->GetDefaultProfile(target), m_sampleFormat, target,
-                                       kRelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
+                                       RelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
   return transform.get();
 }
 
 bool CColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
   const CColorTransform* transform = GetTransform(format);
   if (!transform) return false;
-  return m_sampleFormat == kFormatLab ? TransformLab(*transform, source, target, count, format)
-                                      : transform->Transform(source, target, count);
+  return m_sampleFormat == FormatLab ? TransformLab(*transform, source, target, count, format)
+                                     : transform->Transform(source, target, count);
 }
 
 // Samples cover the space's own ranges, the engine's bytes always 0..100 and -128..127.
@@ -103,22 +103,22 @@ bool CColorSpace::CopySamples(const unsigned char* source, unsigned char* target
 }
 
 CDeviceGrayColorSpace::CDeviceGrayColorSpace(CCMS* cms) : CColorSpace(cms) {
-  if (cms) SetProfile(cms->CreateGrayProfile(), kFormatGray);
+  if (cms) SetProfile(cms->CreateGrayProfile(), FormatGray);
 }
 
 bool CDeviceGrayColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
   const double gray = ToUnit(color[0]);
-  std::fill_n(result, GetComponentCount(format), format == kFormatCMYK ? 0.0 : gray);
-  if (format == kFormatCMYK) result[3] = 1.0 - gray;
+  std::fill_n(result, GetComponentCount(format), format == FormatCMYK ? 0.0 : gray);
+  if (format == FormatCMYK) result[3] = 1.0 - gray;
   return true;
 }
 
 bool CDeviceGrayColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
                                            ESampleFormat format) {
-  if (format == kFormatGray) return CopySamples(source, target, count);
+  if (format == FormatGray) return CopySamples(source, target, count);
   if (IsRGB(format))
     GrayToRGB(source, target, format, count);
-  else if (format == kFormatCMYK)
+  else if (format == FormatCMYK)
     GrayToBlackInk(source, target, count);
   else
     return CColorSpace::ConvertSamples(source, target, count, format);
@@ -126,11 +126,11 @@ bool CDeviceGrayColorSpace::ConvertSamples(const unsigned char* source, unsigned
 }
 
 CDeviceRGBColorSpace::CDeviceRGBColorSpace(CCMS* cms) : CColorSpace(cms) {
-  if (cms) SetProfile(cms->CreateRGBProfile(), kFormatRGB);
+  if (cms) SetProfile(cms->CreateRGBProfile(), FormatRGB);
 }
 
 bool CDeviceRGBColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
-  if (format != kFormatRGB) return CColorSpace::ConvertColor(color, result, format);
+  if (format != FormatRGB) return CColorSpace::ConvertColor(color, result, format);
   std::transform(color, color + 3, result, ToUnit);
   return true;
 }
@@ -138,24 +138,24 @@ bool CDeviceRGBColorSpace::ConvertColor(const double* color, double* result, ESa
 bool CDeviceRGBColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
                                           ESampleFormat format) {
   if (!IsRGB(format)) return CColorSpace::ConvertSamples(source, target, count, format);
-  CopyPixels(source, kFormatRGB, target, format, count);
+  CopyPixels(source, FormatRGB, target, format, count);
   return true;
 }
 
 CDeviceCMYKColorSpace::CDeviceCMYKColorSpace(CCMS* cms) : CColorSpace(cms) {
-  if (cms) SetProfile(cms->CreateCMYKProfile(), kFormatCMYK);
+  if (cms) SetProfile(cms->CreateCMYKProfile(), FormatCMYK);
 }
 
 bool CDeviceCMYKColorSpace::ConvertColor(const double* color, double* result, ESampleFormat format) {
-  if (format != kFormatCMYK) return CColorSpace::ConvertColor(color, result, format);
+  if (format != FormatCMYK) return CColorSpace::ConvertColor(color, result, format);
   std::transform(color, color + 4, result, ToUnit);
   return true;
 }
 
 bool CDeviceCMYKColorSpace::ConvertSamples(const unsigned char* source, unsigned char* target, int count,
                                            ESampleFormat format) {
-  return format == kFormatCMYK ? CopySamples(source, target, count)
-                               : CColorSpace::ConvertSamples(source, target, count, format);
+  return format == FormatCMYK ? CopySamples(source, target, count)
+                              : CColorSpace::ConvertSamples(source, target, count, format);
 }
 
 CColorSpaceYCC::CColorSpaceYCC(CCMS* cms) : CColorSpace(cms) {
@@ -170,7 +170,7 @@ bool CColorSpaceYCC::ConvertSamples(const unsigned char* source, unsigned char* 
     const double y = source[0] / 255.0, cb = source[1] / 255.0 - 0.5, cr = source[2] / 255.0 - 0.5;
     const unsigned char rgb[] = {ToByte(y + 1.402 * cr), ToByte(y - 0.3441362862010222 * cb - 0.7141362862010222 * cr),
                                  ToByte(y + 1.772 * cb)};
-    CopyPixels(rgb, kFormatRGB, target, format, 1);
+    CopyPixels(rgb, FormatRGB, target, format, 1);
   }
   return true;
 }

@@ -21,18 +21,18 @@ template <class T>
 class IExtractor;
 
 enum EColorFamily : int {
-  kDeviceGray = 0,
-  kDeviceRGB = 1,
-  kDeviceCMYK = 2,
-  kCalGray = 3,
-  kCalRGB = 4,
-  kLab = 5,
-  kICCBased = 6,
-  kIndexed = 7,
-  kYCbCr = 8,
-  kPattern = 9,
-  kSeparation = 10,
-  kDeviceN = 11,
+  DeviceGray = 0,
+  DeviceRGB = 1,
+  DeviceCMYK = 2,
+  CalGray = 3,
+  CalRGB = 4,
+  Lab = 5,
+  ICCBased = 6,
+  Indexed = 7,
+  YCbCr = 8,
+  Pattern = 9,
+  Separation = 10,
+  DeviceN = 11,
 };
 
 class IColorSpace : virtual public IResource {
@@ -141,25 +141,25 @@ public:
   void GetSamples(const double* color, unsigned char* samples) const;
 
   // One colour: N values in; 3, 4 or 1 values out, each 0..1.
-  bool ToRGB(const double* color, double* rgb) { return ConvertColor(color, rgb, kFormatRGB); }
-  bool ToCMYK(const double* color, double* cmyk) { return ConvertColor(color, cmyk, kFormatCMYK); }
-  bool ToGray(const double* color, double* gray) { return ConvertColor(color, gray, kFormatGray); }
+  bool ToRGB(const double* color, double* rgb) { return ConvertColor(color, rgb, FormatRGB); }
+  bool ToCMYK(const double* color, double* cmyk) { return ConvertColor(color, cmyk, FormatCMYK); }
+  bool ToGray(const double* color, double* gray) { return ConvertColor(color, gray, FormatGray); }
   // The same for any of these three formats.
   virtual bool ConvertColor(const double* color, double* result, ESampleFormat format);
 
   // Rows of count pixels: N bytes in for each.
   bool SamplesToXYZ(const unsigned char* source, unsigned char* target, int count) {
-    return ConvertSamples(source, target, count, kFormatXYZ);
+    return ConvertSamples(source, target, count, FormatXYZ);
   }
-  // The format is kFormatRGB or kFormatBGRA.
+  // The format is FormatRGB or FormatBGRA.
   bool SamplesToRGB(const unsigned char* source, unsigned char* target, int count, ESampleFormat format) {
     return ConvertSamples(source, target, count, format);
   }
   bool SamplesToCMYK(const unsigned char* source, unsigned char* target, int count) {
-    return ConvertSamples(source, target, count, kFormatCMYK);
+    return ConvertSamples(source, target, count, FormatCMYK);
   }
   bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
-    return ConvertSamples(source, target, count, kFormatGray);
+    return ConvertSamples(source, target, count, FormatGray);
   }
   // The same for any of these five formats.
   virtual bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
@@ -184,13 +184,13 @@ protected:
 
   CCMS* m_cms;
   std::unique_ptr<CColorProfile> m_profile;
-  ESampleFormat m_sampleFormat = kFormatNone;  // layout of the space's own samples for the engine
+  ESampleFormat m_sampleFormat = FormatNone;  // layout of the space's own samples for the engine
 
 private:
   bool TransformLab(const CColorTransform& transform, const unsigned char* source, unsigned char* target, int count,
                     ESampleFormat format);
 
-  std::unique_ptr<CColorTransform> m_transforms[kFormatCount];
+  std::unique_ptr<CColorTransform> m_transforms[FormatCount];
   mutable std::vector<double> m_ranges;
   std::vector<unsigned char> m_labBytes;  // for each component and sample of a Lab space: the engine's byte
 };
@@ -198,8 +198,8 @@ private:
 class CDeviceGrayColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
 public:
   explicit CDeviceGrayColorSpace(CCMS* cms);
-  EColorFamily GetFamily() const override { return kDeviceGray; }
-  EColorFamily GetDeviceFamily() const override { return kDeviceGray; }
+  EColorFamily GetFamily() const override { return DeviceGray; }
+  EColorFamily GetDeviceFamily() const override { return DeviceGray; }
   const char* GetName() const override { return "DeviceGray"; }
   int GetNumberOfComponents() const override { return 1; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Gray"}, index); }
@@ -212,8 +212,8 @@ public:
 class CDeviceRGBColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
 public:
   explicit CDeviceRGBColorSpace(CCMS* cms);
-  EColorFamily GetFamily() const override { return kDeviceRGB; }
-  EColorFamily GetDeviceFamily() const override { return kDeviceRGB; }
+  EColorFamily GetFamily() const override { return DeviceRGB; }
+  EColorFamily GetDeviceFamily() const override { return DeviceRGB; }
   const char* GetName() const override { return "DeviceRGB"; }
   int GetNumberOfComponents() const override { return 3; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Red", "Green", "Blue"}, index); }
@@ -226,8 +226,8 @@ public:
 class CDeviceCMYKColorSpace : public virtual CColorSpace, public virtual IDeviceColorSpace {
 public:
   explicit CDeviceCMYKColorSpace(CCMS* cms);
-  EColorFamily GetFamily() const override { return kDeviceCMYK; }
-  EColorFamily GetDeviceFamily() const override { return kDeviceCMYK; }
+  EColorFamily GetFamily() const override { return DeviceCMYK; }
+  EColorFamily GetDeviceFamily() const override { return DeviceCMYK; }
   const char* GetName() const override { return "DeviceCMYK"; }
   int GetNumberOfComponents() const override { return 4; }
   const char* GetComponentName(int index) const override {
@@ -242,8 +242,8 @@ public:
 class CColorSpaceYCC : public virtual CColorSpace, public virtual IDeviceColorSpace {
 public:
   explicit CColorSpaceYCC(CCMS* cms);
-  EColorFamily GetFamily() const override { return kYCbCr; }
-  EColorFamily GetDeviceFamily() const override { return kYCbCr; }
+  EColorFamily GetFamily() const override { return YCbCr; }
+  EColorFamily GetDeviceFamily() const override { return YCbCr; }
   const char* GetName() const override { return "YCbCr"; }
   int GetNumberOfComponents() const override { return 3; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Y", "Cb", "Cr"}, index); }

@@ -55,23 +55,23 @@ std::vector<uint16_t> GetGlyphsOfCIDs(CFontProgram* program, bool symbolic) {
 
 CCIDFont::CCIDFont(CDocument* document, const PDF::CObjectPtr& dictionary)
     : CFont(document, dictionary),
-      m_DefaultWidth(GetNumber(dictionary["DW"], 1000)),
-      m_DefaultVy(GetNumber(dictionary["DW2"][0], 880)),
-      m_DefaultW1y(GetNumber(dictionary["DW2"][1], -1000)) {}
+      m_defaultWidth(GetNumber(dictionary["DW"], 1000)),
+      m_defaultVy(GetNumber(dictionary["DW2"][0], 880)),
+      m_defaultW1y(GetNumber(dictionary["DW2"][1], -1000)) {}
 
 const std::vector<CCIDFont::SRange<double>>& CCIDFont::GetWidthRanges() const {
-  if (!m_WidthRanges) m_WidthRanges = ReadRanges(*Get("W"), 1, ReadWidth);
-  return *m_WidthRanges;
+  if (!m_widthRanges) m_widthRanges = ReadRanges(*Get("W"), 1, ReadWidth);
+  return *m_widthRanges;
 }
 
 double CCIDFont::GetWidth(uint32_t cid) const {
   const auto* range = FindRange(GetWidthRanges(), cid);
-  return range ? range->value : m_DefaultWidth;
+  return range ? range->value : m_defaultWidth;
 }
 
 const double* CCIDFont::GetWidths(uint32_t count) const {
-  while (m_Widths.size() < count) m_Widths.push_back(GetWidth(m_Widths.size()));
-  return count ? m_Widths.data() : nullptr;
+  while (m_widths.size() < count) m_widths.push_back(GetWidth(m_widths.size()));
+  return count ? m_widths.data() : nullptr;
 }
 
 double CCIDFont::GetAverageWidth() const {
@@ -80,13 +80,13 @@ double CCIDFont::GetAverageWidth() const {
     sum += range.value * (range.last - range.first + 1);
     count += range.last - range.first + 1;
   }
-  return sum != 0 ? sum / count : m_DefaultWidth;
+  return sum != 0 ? sum / count : m_defaultWidth;
 }
 
 CVerticalMetrics CCIDFont::GetVerticalMetrics(uint32_t cid) const {
-  if (!m_VerticalRanges) m_VerticalRanges = ReadRanges(*Get("W2"), 3, ReadVerticalMetrics);
-  const auto* range = FindRange(*m_VerticalRanges, cid);
-  return range ? range->value : CVerticalMetrics{m_DefaultW1y, GetWidth(cid) / 2, m_DefaultVy};
+  if (!m_verticalRanges) m_verticalRanges = ReadRanges(*Get("W2"), 3, ReadVerticalMetrics);
+  const auto* range = FindRange(*m_verticalRanges, cid);
+  return range ? range->value : CVerticalMetrics{m_defaultW1y, GetWidth(cid) / 2, m_defaultVy};
 }
 
 std::vector<uint16_t> CCIDFont::ReadGlyphTable() const {

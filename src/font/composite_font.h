@@ -17,7 +17,7 @@ public:
   bool IsCIDFont() const override { return true; }
 
   double GetWidth(uint32_t cid) const override;
-  double GetSpaceWidth() const override { return m_DefaultWidth; }
+  double GetSpaceWidth() const override { return m_defaultWidth; }
   double GetAverageWidth() const override;
   const double* GetWidths() const override { return GetWidths(GetCodeCount()); }
   // The widths of the CIDs below `count`; they live until a call with a higher count.
@@ -41,10 +41,10 @@ protected:
 private:
   const std::vector<SRange<double>>& GetWidthRanges() const;
 
-  double m_DefaultWidth, m_DefaultVy, m_DefaultW1y;
-  mutable std::optional<std::vector<SRange<double>>> m_WidthRanges;  // both sorted and without overlaps
-  mutable std::optional<std::vector<SRange<CVerticalMetrics>>> m_VerticalRanges;
-  mutable std::vector<double> m_Widths;
+  double m_defaultWidth, m_defaultVy, m_defaultW1y;
+  mutable std::optional<std::vector<SRange<double>>> m_widthRanges;  // both sorted and without overlaps
+  mutable std::optional<std::vector<SRange<CVerticalMetrics>>> m_verticalRanges;
+  mutable std::vector<double> m_widths;
 };
 
 class CCIDType0Font : public CCIDFont {
@@ -91,7 +91,7 @@ protected:
   uint32_t CountCodes() const override;
 
 private:
-  mutable std::optional<BSE::CObjectPtr<CCIDFont>> m_Descendant;
+  mutable std::optional<BSE::CObjectPtr<CCIDFont>> m_descendant;
 };
 
 }  // namespace PDF

@@ -54,8 +54,8 @@ const char* CFont::GetName() const {
 }
 
 const BSE::CWString& CFont::GetUnicodeName() const {
-  if (!m_UnicodeName) m_UnicodeName = ReadUnicodeName();
-  return *m_UnicodeName;
+  if (!m_unicodeName) m_unicodeName = ReadUnicodeName();
+  return *m_unicodeName;
 }
 
 BSE::CWString CFont::ReadUnicodeName() const {
@@ -86,21 +86,21 @@ std::string CFont::GetPdfName() const {
 }
 
 const CEncoding* CFont::GetEncoding() const {
-  if (!m_Encoding) m_Encoding = ReadEncoding();
-  return m_Encoding.get();
+  if (!m_encoding) m_encoding = ReadEncoding();
+  return m_encoding.get();
 }
 
 std::unique_ptr<CEncoding> CFont::ReadEncoding() const { return nullptr; }
 
 const IToUnicode* CFont::GetToUnicode() const {
-  if (!m_ToUnicode) m_ToUnicode = CToUnicode::Create(Get("ToUnicode"), GetEncoding());
-  if (*m_ToUnicode) return m_ToUnicode->get();
+  if (!m_toUnicode) m_toUnicode = CToUnicode::Create(Get("ToUnicode"), GetEncoding());
+  if (*m_toUnicode) return m_toUnicode->get();
   return GetEncoding();
 }
 
 CToUnicode* CFont::CreateToUnicode() {
-  if (GetToUnicode() && !*m_ToUnicode) m_ToUnicode = std::make_unique<CToUnicode>(GetEncoding());
-  return m_ToUnicode->get();
+  if (GetToUnicode() && !*m_toUnicode) m_toUnicode = std::make_unique<CToUnicode>(GetEncoding());
+  return m_toUnicode->get();
 }
 
 double CFont::GetUsualWidth() const {
@@ -109,13 +109,13 @@ double CFont::GetUsualWidth() const {
 }
 
 CFontDescriptor* CFont::GetFontDescriptor() const {
-  if (!m_Descriptor) m_Descriptor.emplace(ReadFontDescriptor());
-  return *m_Descriptor;
+  if (!m_descriptor) m_descriptor.emplace(ReadFontDescriptor());
+  return *m_descriptor;
 }
 
 CFontDescriptor* CFont::ReadFontDescriptor() const {
   const PDF::CObjectPtr descriptor = Get("FontDescriptor");
-  return descriptor->IsDictionary() ? CFontDescriptor::Create(m_pDocument, this, descriptor) : nullptr;
+  return descriptor->IsDictionary() ? CFontDescriptor::Create(m_document, this, descriptor) : nullptr;
 }
 
 uint32_t CFont::GetDescriptorFlags() const {
@@ -135,8 +135,8 @@ CFontProgram* CFont::GetFontProgram() const {
 }
 
 bool CFont::IsSymbolic() const {
-  if (!m_Symbolic) m_Symbolic = ReadSymbolic();
-  return *m_Symbolic;
+  if (!m_symbolic) m_symbolic = ReadSymbolic();
+  return *m_symbolic;
 }
 
 bool CFont::ReadSymbolic() const {
@@ -161,11 +161,11 @@ bool CFont::IsSymbolicByName() const {
 }
 
 const std::vector<uint16_t>& CFont::GetGlyphTable() const {
-  if (!m_GlyphTable) {
-    m_GlyphTable = ReadGlyphTable();
-    if (m_GivenCodeCount && !m_GlyphTable->empty()) m_GlyphTable->resize(*m_GivenCodeCount, NoGlyph);
+  if (!m_glyphTable) {
+    m_glyphTable = ReadGlyphTable();
+    if (m_givenCodeCount && !m_glyphTable->empty()) m_glyphTable->resize(*m_givenCodeCount, NoGlyph);
   }
-  return *m_GlyphTable;
+  return *m_glyphTable;
 }
 
 const uint16_t* CFont::GetGlyphIndexTable() const {
@@ -173,19 +173,19 @@ const uint16_t* CFont::GetGlyphIndexTable() const {
   return table.empty() ? nullptr : table.data();
 }
 
-uint32_t CFont::GetCodeCount() const { return m_GivenCodeCount ? *m_GivenCodeCount : CountCodes(); }
+uint32_t CFont::GetCodeCount() const { return m_givenCodeCount ? *m_givenCodeCount : CountCodes(); }
 
 void CFont::SetCodeCount(uint32_t oldCount, uint32_t newCount) {
   if (newCount > oldCount) {
-    if (!m_UsageFlags.empty()) m_UsageFlags.resize(newCount);
-    m_GlyphTable.reset();
+    if (!m_usageFlags.empty()) m_usageFlags.resize(newCount);
+    m_glyphTable.reset();
   }
-  m_GivenCodeCount = newCount;
+  m_givenCodeCount = newCount;
 }
 
 std::vector<uint8_t>& CFont::GetUsageFlags() {
-  if (m_UsageFlags.empty()) m_UsageFlags.resize(std::max(GetCodeCount(), 1u));
-  return m_UsageFlags;
+  if (m_usageFlags.empty()) m_usageFlags.resize(std::max(GetCodeCount(), 1u));
+  return m_usageFlags;
 }
 
 }  // namespace PDF

@@ -116,14 +116,14 @@ private:
   bool IsTrueTypeSymbolic(uint32_t descriptorFlags) const;
   bool IsSymbolicByName() const;
 
-  mutable std::optional<BSE::CObjectPtr<CFontDescriptor>> m_Descriptor;
-  mutable std::unique_ptr<CEncoding> m_Encoding;
-  mutable std::optional<std::unique_ptr<CToUnicode>> m_ToUnicode;
-  mutable std::optional<std::vector<uint16_t>> m_GlyphTable;
-  mutable std::optional<BSE::CWString> m_UnicodeName;
-  mutable std::optional<bool> m_Symbolic;
-  std::optional<uint32_t> m_GivenCodeCount;
-  std::vector<uint8_t> m_UsageFlags;
+  mutable std::optional<BSE::CObjectPtr<CFontDescriptor>> m_descriptor;
+  mutable std::unique_ptr<CEncoding> m_encoding;
+  mutable std::optional<std::unique_ptr<CToUnicode>> m_toUnicode;
+  mutable std::optional<std::vector<uint16_t>> m_glyphTable;
+  mutable std::optional<BSE::CWString> m_unicodeName;
+  mutable std::optional<bool> m_symbolic;
+  std::optional<uint32_t> m_givenCodeCount;
+  std::vector<uint8_t> m_usageFlags;
 };
 
 // The name of a font without the six letters and "+" that mark a subset.

@@ -15,13 +15,13 @@ public:
   CFontBase& operator=(const CFontBase&) = delete;
 
   bool IsValid() const override { return true; }
-  CDocument* GetDocument() const { return m_pDocument; }
+  CDocument* GetDocument() const { return m_document; }
   const PDF::CObjectPtr& GetObject() const { return *this; }
 
 protected:
-  CFontBase(CDocument* document, const PDF::CObjectPtr& object) : CTypedObject(object), m_pDocument(document) {}
+  CFontBase(CDocument* document, const PDF::CObjectPtr& object) : CTypedObject(object), m_document(document) {}
 
-  CDocument* m_pDocument;
+  CDocument* m_document;
 };
 
 }  // namespace PDF

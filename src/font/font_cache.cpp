@@ -39,9 +39,9 @@ std::string CFontCache::MakeKey(const PDF::CObject& object) {
 }
 
 BSE::CObject* CFontCache::Find(EKind kind, const std::string& key) {
-  const auto found = m_Entries[kind].find(key);
-  if (found == m_Entries[kind].end()) return nullptr;
-  found->second.lastUse = ++m_nClock;
+  const auto found = m_entries[kind].find(key);
+  if (found == m_entries[kind].end()) return nullptr;
+  found->second.lastUse = ++m_clock;
   return found->second.object;
 }
 
@@ -53,7 +53,7 @@ void CFontCache::Trim(size_t count) {
 }
 
 void CFontCache::Trim(EKind kind, size_t count) {
-  auto& entries = m_Entries[kind];
+  auto& entries = m_entries[kind];
   std::vector<decltype(entries.begin())> byAge;
   for (auto entry = entries.begin(); entry != entries.end(); ++entry) byAge.push_back(entry);
   std::ranges::sort(byAge, {}, [](auto entry) { return entry->second.lastUse; });

@@ -26,14 +26,14 @@ public:
   T* FindOrMake(EKind kind, const std::string& key, Make make) {
     if (BSE::CObject* found = Find(kind, key)) return static_cast<T*>(found);
     T* made = make();
-    if (made) m_Entries[kind][key] = {made, ++m_nClock};
+    if (made) m_entries[kind][key] = {made, ++m_clock};
     return made;
   }
 
   // Drops fonts that nobody else holds until at most `count` are left, those unused for longest first. Call it only
   // between pages: fonts are handed out without a reference of their own.
   void Trim(size_t count);
-  size_t GetCount(EKind kind) const { return m_Entries[kind].size(); }
+  size_t GetCount(EKind kind) const { return m_entries[kind].size(); }
 
 private:
   struct SEntry {
@@ -44,8 +44,8 @@ private:
   BSE::CObject* Find(EKind kind, const std::string& key);
   void Trim(EKind kind, size_t count);
 
-  std::unordered_map<std::string, SEntry> m_Entries[KindCount];
-  uint64_t m_nClock = 0;
+  std::unordered_map<std::string, SEntry> m_entries[KindCount];
+  uint64_t m_clock = 0;
 };
 
 }  // namespace PDF

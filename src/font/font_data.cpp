@@ -18,14 +18,14 @@ constexpr size_t FirstBlock = 65536;  // when the stream doesn't know its length
 
 }  // namespace
 
-CFontData CFontData::Read(BSE::IStream* pStream, size_t limit) {
-  if (!BSE::IsValidStream(pStream) || !pStream->Rewind()) return {};
-  const int64_t length = pStream->GetLength();
+CFontData CFontData::Read(BSE::IStream* stream, size_t limit) {
+  if (!BSE::IsValidStream(stream) || !stream->Rewind()) return {};
+  const int64_t length = stream->GetLength();
   // One byte more tells a stream that is longer than it says.
   size_t capacity = std::min(length > 0 ? size_t(length) + 1 : FirstBlock, limit);
   std::shared_ptr<unsigned char[]> block(new unsigned char[capacity]);
   size_t size = 0;
-  while (const size_t count = pStream->Read(block.get() + size, capacity - size)) {
+  while (const size_t count = stream->Read(block.get() + size, capacity - size)) {
     size += count;
     if (size < capacity) continue;
     if (capacity == limit) break;

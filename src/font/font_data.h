@@ -24,7 +24,7 @@ public:
 
   // The whole stream from its start. Empty when it cannot be rewound or holds nothing; what arrived when reading stops
   // early. Streams longer than the limit are cut there.
-  static CFontData Read(BSE::IStream* pStream, size_t limit = size_t(128) << 20);
+  static CFontData Read(BSE::IStream* stream, size_t limit = size_t(128) << 20);
   // A file, of which only what is looked at is read. Empty when it cannot be opened or is no regular file.
   static CFontData Map(const char* path);
   static CFontData Copy(CBytes bytes);
@@ -43,7 +43,7 @@ private:
 
 // An array of at most N numbers, as the hinting values of a font have them. What exceeds the capacity is dropped.
 template <int N, class T = double>
-struct CNumbers {
+struct SNumbers {
   T values[N] = {};
   int count = 0;
 

@@ -31,14 +31,14 @@ CFontFile* CFontFile::Create(CDocument* document, const CFont* font, const PDF::
 }
 
 CFontProgram* CFontFile::GetProgram() {
-  if (!std::exchange(m_bLoaded, true))
-    m_Program = CFontProgram::Create(FONT::CFontData::Read(GetObject()->OnGetDecodedStream()), nullptr, true);
-  return m_Program.get();
+  if (!std::exchange(m_isLoaded, true))
+    m_program = CFontProgram::Create(FONT::CFontData::Read(GetObject()->OnGetDecodedStream()), nullptr, true);
+  return m_program.get();
 }
 
 void CFontFile::SetFontProgram(std::unique_ptr<CFontProgram> program) {
-  m_Program = std::move(program);
-  m_bLoaded = m_Program != nullptr;
+  m_program = std::move(program);
+  m_isLoaded = m_program != nullptr;
 }
 
 CFontDescriptor* CFontDescriptor::Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor) {
@@ -49,11 +49,11 @@ CFontDescriptor* CFontDescriptor::Create(CDocument* document, const CFont* font,
 BSE::CRect CFontDescriptor::GetFontBBox() const { return GetRect(Get("FontBBox")); }
 
 CFontFile* CFontDescriptor::GetFontFile(const CFont* font) {
-  if (!m_FontFile) {
+  if (!m_fontFile) {
     if (const PDF::CObjectPtr stream = GetFontFileStream(*this))
-      m_FontFile = CFontFile::Create(m_pDocument, font, stream);
+      m_fontFile = CFontFile::Create(m_document, font, stream);
   }
-  return m_FontFile;
+  return m_fontFile;
 }
 
 int CFontDescriptor::GetFontFileKind() const {

@@ -26,8 +26,8 @@ public:
 private:
   CFontFile(CDocument* document, const PDF::CObjectPtr& stream);
 
-  std::unique_ptr<CFontProgram> m_Program;
-  bool m_bLoaded = false;
+  std::unique_ptr<CFontProgram> m_program;
+  bool m_isLoaded = false;
 };
 
 class CFontDescriptor : public CFontBase {
@@ -64,7 +64,7 @@ public:
 
   // Null when no program is embedded.
   CFontFile* GetFontFile(const CFont* font);
-  void SetFontFile(CFontFile* file) { m_FontFile = file; }
+  void SetFontFile(CFontFile* file) { m_fontFile = file; }
   // 1, 2 or 3 for /FontFile, /FontFile2 and /FontFile3, whichever is found first; 0 for none.
   int GetFontFileKind() const;
   // The stream of that entry; null for none.
@@ -74,7 +74,7 @@ private:
   using CFontBase::CFontBase;
   double GetNumber(const char* key) const { return Get(key)->GetRealValue(); }
 
-  BSE::CObjectPtr<CFontFile> m_FontFile;
+  BSE::CObjectPtr<CFontFile> m_fontFile;
 };
 
 }  // namespace PDF

@@ -85,7 +85,7 @@ std::string FormatUnicodeRanges(const std::vector<uint16_t>& unicodes) {
     for (size_t start = 0; start < ranges.GetCount(); start += MaxBlockSize) {
       const CCodeRanges block(&ranges[start], std::min(MaxBlockSize, ranges.GetCount() - start));
       text += std::to_string(block.size()) + " beginbfrange\n";
-      for (const CCodeRange& range : block)
+      for (const SCodeRange& range : block)
         text += FormatCode(range.first) + ' ' + FormatCode(range.last) + ' ' + FormatCode(range.value) + '\n';
       text += "endbfrange\n";
     }
@@ -110,7 +110,7 @@ std::string FormatToUnicode(CFontProgram& program) {
 }  // namespace
 
 CObjectPtr CFontDictionaryWriter::WriteDictionary(const char* type) {
-  CObjectPtr dictionary = m_Document.GetFile()->CreateObject();
+  CObjectPtr dictionary = m_document.GetFile()->CreateObject();
   if (type) dictionary->AddEntry("Type", Name(type));
   return dictionary;
 }
@@ -125,11 +125,11 @@ CObjectPtr CFontDictionaryWriter::WriteFont(const char* subtype, const BSE::WCha
 CObjectPtr CFontDictionaryWriter::GetEncodingEntry(const char* name) {
   const std::string_view key = name;
   if (key == "WinAnsiEncoding" || key == "MacRomanEncoding") return Name(name);
-  if (CObject* written = m_Document.FindCached<CObject>(CDocument::CachedEncodings, key)) return written;
+  if (CObject* written = m_document.FindCached<CObject>(CDocument::CachedEncodings, key)) return written;
   CObjectPtr dictionary = WriteDictionary("Encoding");
   dictionary->AddEntry("Differences", MakeDifferences(*CSimpleEncoding::Create(name), GetWinAnsiEncoding()));
   dictionary->AddEntry("BaseEncoding", Name("WinAnsiEncoding"));
-  m_Document.Cache(CDocument::CachedEncodings, key, dictionary.Get());
+  m_document.Cache(CDocument::CachedEncodings, key, dictionary.Get());
   return dictionary;
 }
 
@@ -139,7 +139,7 @@ CObjectPtr CFontDictionaryWriter::WriteNamedFont(const BSE::WChar* name, const c
   return font;
 }
 
-void CFontDictionaryWriter::AddMetrics(const CFont& font, const CStandardFont& metrics) {
+void CFontDictionaryWriter::AddMetrics(const CFont& font, const SStandardFont& metrics) {
   const char* const* names = font.GetEncoding()->GetGlyphNames();
   int first = 1, last = CodeCount - 1;
   while (first < last && !*names[first]) ++first;

@@ -9,17 +9,17 @@ namespace PDF {
 class CDocument;
 class CFont;
 class CFontProgram;
-struct CStandardFont;
+struct SStandardFont;
 
 // Everything that is written becomes a new numbered object of the document.
 class CFontDictionaryWriter {
 public:
-  explicit CFontDictionaryWriter(CDocument& document) : m_Document(document) {}
+  explicit CFontDictionaryWriter(CDocument& document) : m_document(document) {}
 
   // A Type 1 font that is known by its name alone. The name of the encoding may be null.
   CObjectPtr WriteNamedFont(const BSE::WChar* name, const char* encoding);
   // Adds the widths and the descriptor to such a font.
-  void AddMetrics(const CFont& font, const CStandardFont& metrics);
+  void AddMetrics(const CFont& font, const SStandardFont& metrics);
 
   // Fonts with the metrics of a program: with one-byte codes, and with glyph numbers for codes (Identity-H).
   CObjectPtr WriteSimpleFont(CFontProgram& program, const char* encoding);
@@ -32,7 +32,7 @@ private:
   CObjectPtr WriteDescriptor(CFontProgram& program);
   CObjectPtr WriteToUnicode(CFontProgram& program);
 
-  CDocument& m_Document;
+  CDocument& m_document;
 };
 
 }  // namespace PDF

@@ -55,19 +55,19 @@ std::unique_ptr<CEncoding> CEncoding::CreateDefault(const CFont* font) {
 }
 
 bool CCustomEncoding::HasUnicode() const {
-  return std::ranges::any_of(m_Unicodes, [](BSE::WChar unicode) { return unicode != 0; });
+  return std::ranges::any_of(m_unicodes, [](BSE::WChar unicode) { return unicode != 0; });
 }
 
 void CCustomEncoding::SetName(unsigned char code, const char* name) {
-  m_OwnNames[code] = name ? name : "";
-  m_Names[code] = m_OwnNames[code].c_str();
-  m_Unicodes[code] = m_OwnNames[code].empty() ? 0 : InterpretGlyphName(name);
+  m_ownNames[code] = name ? name : "";
+  m_names[code] = m_ownNames[code].c_str();
+  m_unicodes[code] = m_ownNames[code].empty() ? 0 : InterpretGlyphName(name);
 }
 
 void CCustomEncoding::UseNamesOf(const CEncoding& other) {
   for (int code = 0; code < CodeCount; ++code) {
-    m_Names[code] = other.GetGlyphName(code);
-    other.GetUnicode(code, &m_Unicodes[code], 1);
+    m_names[code] = other.GetGlyphName(code);
+    other.GetUnicode(code, &m_unicodes[code], 1);
   }
 }
 
@@ -86,9 +86,9 @@ CIntrinsicEncoding::CIntrinsicEncoding(const CFont& font) {
   }
 }
 
-CDifferenceEncoding::CDifferenceEncoding(std::unique_ptr<CEncoding> base) : m_Base(std::move(base)) {
-  if (m_Base) UseNamesOf(*m_Base);
-  m_SecondChoice.set();
+CDifferenceEncoding::CDifferenceEncoding(std::unique_ptr<CEncoding> base) : m_base(std::move(base)) {
+  if (m_base) UseNamesOf(*m_base);
+  m_secondChoice.set();
 }
 
 CDifferenceEncoding::CDifferenceEncoding(const char* baseName)
@@ -100,13 +100,13 @@ CDifferenceEncoding::CDifferenceEncoding(const CObject& dictionary, const CFont*
   if (!font || !HasUnknownDifference() || !HasOwnGlyphs(*font)) return;
   // Where some names are made up, those that happen to be in the glyph list are too.
   for (int code = 0; code < CodeCount; ++code) {
-    if (!m_SecondChoice[code]) m_Unicodes[code] = 0;
+    if (!m_secondChoice[code]) m_unicodes[code] = 0;
   }
 }
 
 void CDifferenceEncoding::SetGlyphName(unsigned char code, const char* name) {
   SetName(code, name);
-  m_SecondChoice[code] = false;
+  m_secondChoice[code] = false;
 }
 
 void CDifferenceEncoding::ReadDifferences(const CObject& differences) {
@@ -124,7 +124,7 @@ void CDifferenceEncoding::ReadDifferences(const CObject& differences) {
 
 bool CDifferenceEncoding::HasUnknownDifference() const {
   for (int code = 0; code < CodeCount; ++code) {
-    if (!m_SecondChoice[code] && m_Unicodes[code] == 0 && FindGlyphName(m_Names[code]) < 0) return true;
+    if (!m_secondChoice[code] && m_unicodes[code] == 0 && FindGlyphName(m_names[code]) < 0) return true;
   }
   return false;
 }

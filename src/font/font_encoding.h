@@ -23,7 +23,7 @@ protected:
   void UseNamesOf(const CEncoding& other);
 
 private:
-  std::array<std::string, CodeCount> m_OwnNames;
+  std::array<std::string, CodeCount> m_ownNames;
 };
 
 class CIntrinsicEncoding : public CCustomEncoding {
@@ -42,14 +42,14 @@ public:
 
   void SetGlyphName(unsigned char code, const char* name);
   const char* GetName() const override { return "DifferenceEncoding"; }
-  const CEncoding* GetBase() const { return m_Base.get(); }  // may be null
+  const CEncoding* GetBase() const { return m_base.get(); }  // may be null
 
 private:
   explicit CDifferenceEncoding(std::unique_ptr<CEncoding> base);
   void ReadDifferences(const CObject& differences);
   bool HasUnknownDifference() const;
 
-  std::unique_ptr<CEncoding> m_Base;
+  std::unique_ptr<CEncoding> m_base;
 };
 
 }  // namespace PDF

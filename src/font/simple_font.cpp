@@ -40,11 +40,11 @@ std::vector<uint16_t> CSimpleFont::ReadGlyphTable() const {
 }
 
 const double* CSimpleFont::GetWidths() const {
-  if (!m_Widths) {
+  if (!m_widths) {
     const PDF::CObjectPtr array = Get("Widths");
-    m_Widths = array->IsArray() ? ReadWidths(*array) : GetStandardWidths();
+    m_widths = array->IsArray() ? ReadWidths(*array) : GetStandardWidths();
   }
-  return m_Widths->data();
+  return m_widths->data();
 }
 
 CSimpleFont::CWidths CSimpleFont::ReadWidths(const PDF::CObject& array) const {
@@ -61,7 +61,7 @@ CSimpleFont::CWidths CSimpleFont::ReadWidths(const PDF::CObject& array) const {
 
 CSimpleFont::CWidths CSimpleFont::GetStandardWidths() const {
   const int standard = CStandardFontTable::Find(GetUnicodeName());
-  const CStandardFont& metrics = standard >= 0 ? CStandardFontTable::Get(standard) : GetStandardMetrics();
+  const SStandardFont& metrics = standard >= 0 ? CStandardFontTable::Get(standard) : GetStandardMetrics();
   const int missingWidth = standard >= 0 ? *metrics.FindWidth("space") : 0;
   const char* const* names = GetEncoding()->GetGlyphNames();
   // The two symbol fonts are often given an encoding of letters; their substitutes then go by the code, and so do
@@ -77,7 +77,7 @@ CSimpleFont::CWidths CSimpleFont::GetStandardWidths() const {
   return widths;
 }
 
-const CStandardFont& CSimpleFont::GetStandardMetrics() const {
+const SStandardFont& CSimpleFont::GetStandardMetrics() const {
   const BSE::CString name = BSE::WideToUtf8(GetUnicodeName().GetView());
   const uint32_t descriptorFlags = GetDescriptorFlags();
   const bool bold = ContainsAny(name, {"Semibold", "Demibold", "Bold", "Extrabold", "Ultrabold", "Heavy", "Black"});

@@ -7,7 +7,7 @@
 
 namespace PDF {
 
-struct CStandardFont;
+struct SStandardFont;
 
 class CSimpleFont : public CFont {
 public:
@@ -21,7 +21,7 @@ public:
   // From /Widths, else from the metrics of a standard font.
   const double* GetWidths() const override;
   // The standard font whose metrics come closest, by name and flags.
-  const CStandardFont& GetStandardMetrics() const;
+  const SStandardFont& GetStandardMetrics() const;
 
 protected:
   std::unique_ptr<CEncoding> ReadEncoding() const override;
@@ -37,7 +37,7 @@ private:
   double GetSpaceGlyphWidth() const;
   double GetLastResortWidth() const;
 
-  mutable std::optional<CWidths> m_Widths;
+  mutable std::optional<CWidths> m_widths;
 };
 
 class CType1Font : public CSimpleFont {

@@ -18,7 +18,7 @@ constexpr uint32_t Italic = CFontDescriptor::Italic, Symbolic = CFontDescriptor:
 constexpr char Latin[] = "StandardEncoding";
 
 // clang-format off
-constexpr CStandardFont Fonts[CStandardFontTable::Count] = {
+constexpr SStandardFont Fonts[CStandardFontTable::Count] = {
     {"Courier", Latin, CourierWidths, 400, Mono, {-23, -250, 715, 805}, 0, 629, -157, 562, 51},
     {"Courier-Bold", Latin, CourierWidths, 700, Mono, {-113, -250, 749, 801}, 0, 629, -157, 562, 106},
     {"Courier-BoldOblique", Latin, CourierWidths, 700, Mono | Italic, {-57, -250, 869, 801}, -12, 629, -157, 562, 106},
@@ -119,13 +119,13 @@ constexpr SAlias Aliases[] = {{u"Arial", Helvetica},
 
 }  // namespace
 
-std::optional<int> CStandardFont::FindWidth(const char* glyphName) const {
+std::optional<int> SStandardFont::FindWidth(const char* glyphName) const {
   const int glyph = FindGlyphName(glyphName);
   const auto found = std::ranges::lower_bound(widths, glyph, {}, &SGlyphWidth::glyph);
   return found != widths.end() && found->glyph == glyph ? std::optional<int>(found->width) : std::nullopt;
 }
 
-const CStandardFont& CStandardFontTable::Get(int index) { return Fonts[index]; }
+const SStandardFont& CStandardFontTable::Get(int index) { return Fonts[index]; }
 
 int CStandardFontTable::Find(const BSE::WChar* name) {
   if (!name) return -1;

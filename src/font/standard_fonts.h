@@ -31,7 +31,7 @@ struct SGlyphWidth {
   uint16_t glyph;  // position in the glyph list
 };
 
-struct CStandardFont {
+struct SStandardFont {
   const char* name;
   const char* encoding;                 // name of the built-in one
   std::span<const SGlyphWidth> widths;  // sorted by glyph
@@ -45,7 +45,7 @@ struct CStandardFont {
 class CStandardFontTable {
 public:
   static constexpr int Count = 14;
-  static const CStandardFont& Get(int index);
+  static const SStandardFont& Get(int index);
   // The font that a name stands for (letter case counts), or -1.
   static int Find(const BSE::WChar* name);
   // Another member of the family of Courier, Helvetica or TimesRoman; the two symbol fonts have none.

@@ -24,11 +24,11 @@ BSE::CWString Decode(std::string_view bytes, const CEncoding& encoding) {
 }  // namespace
 
 CCIDFont* CType0Font::GetDescendant() const {
-  if (!m_Descendant) {
+  if (!m_descendant) {
     const PDF::CObjectPtr fonts = Get("DescendantFonts");
-    m_Descendant.emplace(dynamic_cast<CCIDFont*>(Create(m_pDocument, fonts->IsArray() ? fonts[0] : fonts)));
+    m_descendant.emplace(dynamic_cast<CCIDFont*>(Create(m_document, fonts->IsArray() ? fonts[0] : fonts)));
   }
-  return *m_Descendant;
+  return *m_descendant;
 }
 
 CFont::EType CType0Font::GetFontType() const { return GetDescendant() ? GetDescendant()->GetFontType() : CIDType0; }

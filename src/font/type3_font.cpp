@@ -7,7 +7,7 @@
 namespace PDF {
 
 CType3Font::CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary)
-    : CSimpleFont(document, dictionary), m_FontMatrix(GetMatrix(dictionary["FontMatrix"])) {}
+    : CSimpleFont(document, dictionary), m_fontMatrix(GetMatrix(dictionary["FontMatrix"])) {}
 
 bool CType3Font::GetFontBBox(BSE::CRect& box) const {
   box = GetRect(Get("FontBBox"));
@@ -17,13 +17,13 @@ bool CType3Font::GetFontBBox(BSE::CRect& box) const {
 CStreamPtr CType3Font::GetCharProc(const char* glyphName) const {
   constexpr size_t MaxKeptSize = 16384;
   if (!glyphName) return nullptr;
-  if (const auto kept = m_CharProcs.find(glyphName); kept != m_CharProcs.end()) return kept->second->Duplicate();
+  if (const auto kept = m_charProcs.find(glyphName); kept != m_charProcs.end()) return kept->second->Duplicate();
   const PDF::CObjectPtr procedure = Get("CharProcs")[glyphName];
   if (!procedure->IsStream()) return nullptr;
   const FONT::CFontData content = FONT::CFontData::Read(procedure->OnGetDecodedStream(), MaxKeptSize);
   if (content.GetSize() == MaxKeptSize) return procedure->OnGetDecodedStream();
   const CStreamPtr kept = BSE::MakeObject<BSE::CMemoryStream>(content.GetData(), content.GetSize());
-  return m_CharProcs.emplace(glyphName, kept).first->second->Duplicate();
+  return m_charProcs.emplace(glyphName, kept).first->second->Duplicate();
 }
 
 }  // namespace PDF

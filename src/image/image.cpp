@@ -96,7 +96,7 @@ std::vector<double> CImage::GetDefaultDecode() {
   constexpr int MaxBits = 16;
   const CColorSpace* space = GetColorSpace();
   if (!space) return {0, 1};
-  if (space->GetFamily() == DOC::kIndexed) return {0, (1 << std::clamp(GetBitsPerComponent(), 1, MaxBits)) - 1.0};
+  if (space->GetFamily() == DOC::Indexed) return {0, (1 << std::clamp(GetBitsPerComponent(), 1, MaxBits)) - 1.0};
   const std::span<const double> ranges = space->GetRanges();
   return {ranges.begin(), ranges.end()};
 }
@@ -137,7 +137,7 @@ void CImage::AllowReduction(int leastWidth, int leastHeight) {
   constexpr int LargestDivisor = 32;
   if (m_samples || GetImageMask()) return;
   m_decoded = TakeDecodedStream();
-  if (const CColorSpace* space = GetColorSpace(); !space || space->GetFamily() == DOC::kIndexed) return;
+  if (const CColorSpace* space = GetColorSpace(); !space || space->GetFamily() == DOC::Indexed) return;
   const auto reduce = [&](auto* decoder) {
     if (!decoder || !decoder->IsValid()) return;
     for (int divisor = LargestDivisor; divisor > 1; divisor /= 2) {

@@ -56,7 +56,7 @@ struct SSegment {
 enum EFrameField { FramePrecision = 0, FrameHeight = 1, FrameWidth = 3, FrameComponentCount = 5, FrameComponents = 6 };
 
 inline constexpr size_t QuantizationValues = 64;  // of one table
-inline constexpr size_t HuffmanLengths = 16;  // a table begins with the number of codes of each length
+inline constexpr size_t HuffmanLengths = 16;      // a table begins with the number of codes of each length
 
 class CSegmentReader {
 public:

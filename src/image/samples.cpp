@@ -22,7 +22,8 @@ void LayOnWhite(const unsigned char* row, size_t pixels, int colors, unsigned ch
 bool CanHoldImage(int64_t dataSize, int64_t expansion, int64_t imageSize) {
   constexpr int64_t Harmless = int64_t(64) << 20;
   constexpr int64_t MostOfUnknownData = int64_t(4) << 30;
-  const int64_t most = dataSize < 0 ? MostOfUnknownData : BSE::CheckedMultiply({dataSize, expansion}).value_or(INT64_MAX);
+  const int64_t most =
+      dataSize < 0 ? MostOfUnknownData : BSE::CheckedMultiply({dataSize, expansion}).value_or(INT64_MAX);
   return imageSize <= std::max(Harmless, most);
 }
 

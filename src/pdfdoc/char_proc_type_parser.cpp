@@ -12,8 +12,8 @@ bool CCharProcTypeParser::DetermineType(bool& colored, double& width, BSE::CRect
   // The rest of the procedure doesn't matter once the answer is known.
   while (!IsKnown(strict)) {
     int result = ReadOperands();
-    if (result == PDF::kTokenInvalid) return false;
-    if (result == PDF::kTokenEnd) break;
+    if (result == PDF::TokenInvalid) return false;
+    if (result == PDF::TokenEnd) break;
   }
   if (!m_hasMetrics) return false;
   colored = m_isColored && (!strict || m_usesColors);
@@ -25,37 +25,37 @@ bool CCharProcTypeParser::DetermineType(bool& colored, double& width, BSE::CRect
 // The data must not be read as operators.
 void CCharProcTypeParser::SkipInlineImage() {
   PDF::CInlineImageReader reader(m_scanner, m_document, nullptr);
-  reader.Read(PDF::CInlineImageReader::kAsWritten);
+  reader.Read(PDF::CInlineImageReader::AsWritten);
   m_usesColors |= !PDF::CImage(reader.GetImage()).GetImageMask();
 }
 
 int CCharProcTypeParser::ProcessOperator(int op) {
   switch (PDF::GetOperatorClass(op)) {
-    case PDF::kType3Glyph: {
+    case PDF::Type3Glyph: {
       double values[6];
       const int count = PDF::GetMetricsCount(op);
       if (!GetNumbers(values, count)) {
-        Report(PDF::kWrongOperandCount);
+        Report(PDF::WrongOperandCount);
         return -1;
       }
       m_hasMetrics = true;
-      m_isColored = op == PDF::kOp_d0;
+      m_isColored = op == PDF::Op_d0;
       m_width = values[0];
       if (!m_isColored) m_box = BSE::CRect(values[2], values[3], values[4], values[5]);
       return count;
     }
-    case PDF::kColorOperator:
-    case PDF::kShadingOperator:
-    case PDF::kXObject:
+    case PDF::ColorOperator:
+    case PDF::ShadingOperator:
+    case PDF::XObject:
       m_usesColors = true;
       break;
-    case PDF::kInlineImage:
-      if (op == PDF::kOpBI) SkipInlineImage();
+    case PDF::InlineImage:
+      if (op == PDF::OpBI) SkipInlineImage();
       break;
     default:
       break;
   }
-  return kAllOperands;
+  return AllOperands;
 }
 
 }  // namespace PDFDOC

@@ -15,7 +15,7 @@ int CContentStreamParser::SetExtGState(const char* name) {
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
     const PDF::EStateKey key = PDF::FindStateKey(dictionary->GetKey(i));
     const PDF::CObjectPtr& value = values[static_cast<int>(key)] = dictionary->GetValue(i);
-    if (key == Font && !SetExtGStateFont(value)) return FailWithName(PDF::kUnknownFont, name);
+    if (key == Font && !SetExtGStateFont(value)) return FailWithName(PDF::UnknownFont, name);
     SetParameter(key, value);
   }
 
@@ -68,7 +68,7 @@ void CContentStreamParser::SetDashParameter(const PDF::CObjectPtr& value) {
 }
 
 void CContentStreamParser::ReportUnlessDefault(const PDF::CObjectPtr& value, const char* feature) {
-  if (value && !PDF::EqualsName(value, "Default")) Report(PDF::kFeatureNotImplemented, "feature", feature);
+  if (value && !PDF::EqualsName(value, "Default")) Report(PDF::FeatureNotImplemented, "feature", feature);
 }
 
 bool CContentStreamParser::SetExtGStateFont(const PDF::CObjectPtr& value) {

@@ -10,7 +10,7 @@
 namespace PDFDOC {
 
 bool CContentStreamParser::IsHidden(const PDF::CObjectPtr& layer) const {
-  return layer && !(m_options & kAllOptionalContent) && !m_document->IsContentVisible(layer);
+  return layer && !(m_options & AllOptionalContent) && !m_document->IsContentVisible(layer);
 }
 
 int CContentStreamParser::PaintXObject(const char* name) {
@@ -18,13 +18,13 @@ int CContentStreamParser::PaintXObject(const char* name) {
   const PDF::CObjectPtr object = m_resources.GetXObject(name);
   if (IsHidden(object["OC"])) return 1;
   if (PDF::EqualsName(object["Subtype"], "Form")) {
-    if (object->IsLocked()) return FailWithName(PDF::kFormContainsItself, name);
+    if (object->IsLocked()) return FailWithName(PDF::FormContainsItself, name);
     PaintForm(object);
   } else if (PDF::EqualsName(object["Subtype"], "Image")) {
     PDF::CImage image(object);
     PaintImage(image, false);
   } else {
-    return FailWithName(PDF::kUnknownXObject, name);
+    return FailWithName(PDF::UnknownXObject, name);
   }
   return 1;
 }
@@ -57,13 +57,13 @@ void CContentStreamParser::PaintImage(PDF::CImage& image, bool inlineImage) {
 int CContentStreamParser::PaintInlineImage() {
   using CReader = PDF::CInlineImageReader;
   CReader reader(m_scanner, m_document, &m_resources);
-  const CReader::EResult result = reader.Read(CReader::kToPaint);
-  if (result != CReader::kUnreadable && IsVisible()) {
+  const CReader::EResult result = reader.Read(CReader::ToPaint);
+  if (result != CReader::Unreadable && IsVisible()) {
     ReportIfShort(reader);
     PDF::CImage image(reader.GetImage());
     if (reader.GetActualSize() > 0) PaintImage(image, true);
   }
-  return result == CReader::kDone ? 0 : Fail(PDF::kWrongOperandCount);
+  return result == CReader::Done ? 0 : Fail(PDF::WrongOperandCount);
 }
 
 int CContentStreamParser::PaintShading(const char* name) {
@@ -74,22 +74,22 @@ int CContentStreamParser::PaintShading(const char* name) {
 }
 
 int CContentStreamParser::MarkContent(int op) {
-  if (op == PDF::kOpEMC) {
+  if (op == PDF::OpEMC) {
     m_marks.End();
     return 0;
   }
-  if (GetOperandCount() < 1) return Fail(PDF::kWrongOperandCount);
-  const bool hasProperties = op == PDF::kOpBDC || op == PDF::kOpDP;
+  if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
+  const bool hasProperties = op == PDF::OpBDC || op == PDF::OpDP;
   const PDF::COperand& properties = GetOperand(1);
   int64_t tagDepth = 1;
   if (hasProperties) {
-    if (properties.kind != PDF::kTokenDictionaryEnd && !properties.IsName()) return Fail(PDF::kDictionaryExpected);
+    if (properties.kind != PDF::TokenDictionaryEnd && !properties.IsName()) return Fail(PDF::DictionaryExpected);
     tagDepth += properties.IsName() ? 1 : properties.integer;
-    if (tagDepth > GetOperandCount()) return Fail(PDF::kWrongOperandCount);
+    if (tagDepth > GetOperandCount()) return Fail(PDF::WrongOperandCount);
   }
   const PDF::COperand& tag = GetOperand(static_cast<int>(tagDepth));
-  if (!tag.IsName()) return Fail(PDF::kNameExpected);
-  if (op == PDF::kOpBMC || op == PDF::kOpBDC)
+  if (!tag.IsName()) return Fail(PDF::NameExpected);
+  if (op == PDF::OpBMC || op == PDF::OpBDC)
     m_marks.Begin(hasProperties && properties.IsName() && tag.GetText() == "OC" &&
                   IsHidden(m_resources.GetProperties(properties.text)));
   return hasProperties ? 2 : 1;

@@ -10,18 +10,18 @@ namespace PDFDOC {
 namespace {
 
 // More levels are a fault of the content, but are kept so that the page comes out right; the deepest are only counted.
-constexpr size_t kAllowedLevels = 99, kSavedLevels = 2048;
-constexpr int kMaxVertices = 8'000'000;  // of one path; more are left out
+constexpr size_t AllowedLevels = 99, SavedLevels = 2048;
+constexpr int MaxVertices = 8'000'000;  // of one path; more are left out
 
 }  // namespace
 
 void CContentStreamParser::SaveState() {
   const size_t level = m_depth++;
-  if (level == kAllowedLevels) {
+  if (level == AllowedLevels) {
     BSE::Trace("E", "doc pdf", "ERROR: Graphics state stack overflow");
-    Report(PDF::kStateStackOverflow);
+    Report(PDF::StateStackOverflow);
   }
-  if (level >= kSavedLevels) return;
+  if (level >= SavedLevels) return;
   if (level == m_saved.size())
     m_saved.push_back(std::make_unique<CGraphicsState>(m_state));
   else
@@ -32,8 +32,8 @@ void CContentStreamParser::SaveState() {
 void CContentStreamParser::RestoreState() {
   if (m_depth == 0) {
     BSE::Trace("E", "doc pdf", "ERROR: Graphics stack underflow");
-    Report(PDF::kStateStackUnderflow);
-  } else if (--m_depth < kSavedLevels) {
+    Report(PDF::StateStackUnderflow);
+  } else if (--m_depth < SavedLevels) {
     m_state.Restore(*m_saved[m_depth]);
     m_painter->RestoreGraphicsState();
   }
@@ -41,7 +41,7 @@ void CContentStreamParser::RestoreState() {
 
 int CContentStreamParser::SetMatrix() {
   double v[6];
-  if (!GetNumbers(v, 6)) return Fail(PDF::kWrongOperandCount);
+  if (!GetNumbers(v, 6)) return Fail(PDF::WrongOperandCount);
   if (const BSE::CMatrix matrix{v[0], v[1], v[2], v[3], v[4], v[5]}; matrix != BSE::CMatrix()) {
     m_state.ConcatSoftMaskMatrix(matrix);
     m_painter->ConcatMatrix(matrix);
@@ -52,16 +52,16 @@ int CContentStreamParser::SetMatrix() {
 int CContentStreamParser::SetLineParameter(int op) {
   const double value = GetOperand(1).real;
   const int64_t style = GetOperand(1).GetInteger();
-  const bool isStyle = op == PDF::kOpJ || op == PDF::kOp_j;
-  if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::kOp_i && value > PDF::kMaxFlatness))
+  const bool isStyle = op == PDF::OpJ || op == PDF::Op_j;
+  if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::Op_i && value > PDF::MaxFlatness))
     return FailWithValue(value);
-  if (op == PDF::kOp_w)
+  if (op == PDF::Op_w)
     m_state.SetLineWidth(value);
-  else if (op == PDF::kOpM)
+  else if (op == PDF::OpM)
     m_state.SetMiterLimit(value);
-  else if (op == PDF::kOpJ)
+  else if (op == PDF::OpJ)
     m_state.SetLineCap(static_cast<int>(style));
-  else if (op == PDF::kOp_j)
+  else if (op == PDF::Op_j)
     m_state.SetLineJoin(static_cast<int>(style));
   else
     m_state.SetFlatness(value);
@@ -75,7 +75,7 @@ int CContentStreamParser::SetDash() {
     return 1;
   }
   const auto array = GetArray(2);
-  if (!array) return Fail(PDF::kArrayExpected);
+  if (!array) return Fail(PDF::ArrayExpected);
   double* dash = m_state.SetDash(static_cast<int>(array->size()), phase);
   for (const PDF::COperand& element : *array) *dash++ = element.real;
   return 2;
@@ -87,15 +87,15 @@ int CContentStreamParser::SetRenderingIntent(const char* name) {
 }
 
 int CContentStreamParser::ConstructPath(int op) {
-  if (m_path.IsEmpty() && op != PDF::kOp_m && op != PDF::kOp_re) {
-    if (op == PDF::kOp_h) return 0;
-    Report(PDF::kMissingPathStart);
+  if (m_path.IsEmpty() && op != PDF::Op_m && op != PDF::Op_re) {
+    if (op == PDF::Op_h) return 0;
+    Report(PDF::MissingPathStart);
     m_pen.MoveToOrigin(m_path);
   }
-  double values[PDF::CPathPen::kMaxOperands];
+  double values[PDF::CPathPen::MaxOperands];
   const int count = PDF::CPathPen::GetOperandCount(op);
-  if (!GetNumbers(values, count)) return Fail(PDF::kWrongOperandCount);
-  if (m_path.GetVertexCount() < kMaxVertices) m_pen.Draw(op, values, m_path);
+  if (!GetNumbers(values, count)) return Fail(PDF::WrongOperandCount);
+  if (m_path.GetVertexCount() < MaxVertices) m_pen.Draw(op, values, m_path);
   return count;
 }
 
@@ -118,11 +118,11 @@ double CContentStreamParser::GetSmoothness(const CPaintParameters& fill, const C
 // A hidden path is not painted, but still clips.
 int CContentStreamParser::PaintPath(int op) {
   using namespace PDF;
-  const bool both = op == kOpB || op == kOpBStar || op == kOp_b || op == kOp_bStar;
-  const bool fill = IsVisible() && (both || op == kOp_f || op == kOpF || op == kOp_fStar);
-  const bool stroke = IsVisible() && (both || op == kOpS || op == kOp_s);
-  const bool evenOdd = op == kOp_fStar || op == kOpBStar || op == kOp_bStar;
-  if (op == kOp_s || op == kOp_b || op == kOp_bStar) m_path.ClosePath();
+  const bool both = op == OpB || op == OpBStar || op == Op_b || op == Op_bStar;
+  const bool fill = IsVisible() && (both || op == Op_f || op == OpF || op == Op_fStar);
+  const bool stroke = IsVisible() && (both || op == OpS || op == Op_s);
+  const bool evenOdd = op == Op_fStar || op == OpBStar || op == Op_bStar;
+  if (op == Op_s || op == Op_b || op == Op_bStar) m_path.ClosePath();
   const CPaintParameters &fillPaint = GetPaint(false, fill), &strokePaint = GetPaint(true, stroke);
   m_painter->PaintPath(m_resources, m_path, fillPaint, evenOdd, strokePaint, m_state.GetFlatness(),
                        GetSmoothness(fillPaint, strokePaint), GetLine(stroke), m_clip, m_evenOddClip,
@@ -135,28 +135,28 @@ int CContentStreamParser::PaintPath(int op) {
 int CContentStreamParser::SetColor(int op) {
   using namespace PDF;
   switch (op) {
-    case kOpCS:
-    case kOp_cs:
-      return SetColorSpace(op == kOpCS);
-    case kOpG:
-    case kOp_g:
-      return SetDeviceColor(op == kOpG, DOC::kDeviceGray, 1);
-    case kOpRG:
-    case kOp_rg:
-      return SetDeviceColor(op == kOpRG, DOC::kDeviceRGB, 3);
-    case kOpK:
-    case kOp_k:
-      return SetDeviceColor(op == kOpK, DOC::kDeviceCMYK, 4);
+    case OpCS:
+    case Op_cs:
+      return SetColorSpace(op == OpCS);
+    case OpG:
+    case Op_g:
+      return SetDeviceColor(op == OpG, DOC::DeviceGray, 1);
+    case OpRG:
+    case Op_rg:
+      return SetDeviceColor(op == OpRG, DOC::DeviceRGB, 3);
+    case OpK:
+    case Op_k:
+      return SetDeviceColor(op == OpK, DOC::DeviceCMYK, 4);
     default:
-      return SetColorInSpace(op == kOpSC || op == kOpSCN, op == kOpSCN || op == kOp_scn);
+      return SetColorInSpace(op == OpSC || op == OpSCN, op == OpSCN || op == Op_scn);
   }
 }
 
 int CContentStreamParser::SetColorSpace(bool stroke) {
   const char* name = GetNameOperand();
-  if (!name) return Fail(GetOperandCount() ? PDF::kNameExpected : PDF::kWrongOperandCount);
+  if (!name) return Fail(GetOperandCount() ? PDF::NameExpected : PDF::WrongOperandCount);
   PDF::CColorSpace* space = m_resources.GetColorSpace(m_document, name);
-  if (!space) return FailWithName(PDF::kUnknownColorSpace, name);
+  if (!space) return FailWithName(PDF::UnknownColorSpace, name);
   if (stroke)
     m_state.SetStrokeColorSpace(space);
   else
@@ -166,29 +166,29 @@ int CContentStreamParser::SetColorSpace(bool stroke) {
 
 int CContentStreamParser::SetDeviceColor(bool stroke, int kind, int count) {
   double components[4];
-  if (!GetNumbers(components, count)) return Fail(PDF::kWrongOperandCount);
+  if (!GetNumbers(components, count)) return Fail(PDF::WrongOperandCount);
   m_state.SetColor(stroke, m_document->GetStandardColorSpace(kind), components, count);
   return count;
 }
 
 int CContentStreamParser::SetColorInSpace(bool stroke, bool patterns) {
-  if (GetOperandCount() == 0) return Fail(PDF::kWrongOperandCount);
+  if (GetOperandCount() == 0) return Fail(PDF::WrongOperandCount);
   PDF::CObjectPtr pattern;
   const char* name = patterns ? GetNameOperand() : nullptr;
   if (name) {
     pattern = m_resources.GetPattern(name);
-    if (!pattern && !stroke) return FailWithName(PDF::kUnknownPattern, name);
+    if (!pattern && !stroke) return FailWithName(PDF::UnknownPattern, name);
   }
   const bool onlyName = name && !PDF::IsUncoloredPattern(pattern);
   DOC::CColor* color =
       stroke ? m_state.SetStrokePattern(std::move(pattern)) : m_state.SetFillPattern(std::move(pattern));
-  if (!color) return Fail(PDF::kWrongOperandCount);
+  if (!color) return Fail(PDF::WrongOperandCount);
   if (onlyName) {
     color->Clear();
     return 1;
   }
   const int count = color->GetCount(), skip = name ? 1 : 0;
-  if (GetOperandCount() < count + skip) return Fail(PDF::kWrongOperandCount);
+  if (GetOperandCount() < count + skip) return Fail(PDF::WrongOperandCount);
   for (int i = 0; i < count; ++i) color->Set(i, GetOperand(count - i + skip).real);
   return count + skip;
 }

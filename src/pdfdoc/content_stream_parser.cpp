@@ -10,8 +10,8 @@
 namespace PDFDOC {
 namespace {
 
-constexpr std::clock_t kSlice = 2 * CLOCKS_PER_SEC;
-constexpr int kOperatorsBetweenClocks = 64;
+constexpr std::clock_t Slice = 2 * CLOCKS_PER_SEC;
+constexpr int OperatorsBetweenClocks = 64;
 
 }  // namespace
 
@@ -22,7 +22,7 @@ CContentStreamParser::CContentStreamParser(PDF::CDocument* document, BSE::IStrea
       m_start(initial ? *initial : CGraphicsState(document)),
       m_colored(colored) {
   m_start.ConcatSoftMaskMatrix(matrix);
-  m_uncoloredPaint.colorSpace = document->GetStandardColorSpace(DOC::kDeviceGray);
+  m_uncoloredPaint.colorSpace = document->GetStandardColorSpace(DOC::DeviceGray);
   m_uncoloredPaint.color = GetInitialColor(m_uncoloredPaint.colorSpace);
 }
 
@@ -35,8 +35,8 @@ bool CContentStreamParser::ParseContent(IGraphicsOperators& painter, unsigned op
   if (m_scanner.IsAtEnd()) return true;
   for (;;) {
     const int result = ReadOperands();
-    if (result == PDF::kTokenEnd) return true;
-    if (result == PDF::kTokenInvalid) return false;
+    if (result == PDF::TokenEnd) return true;
+    if (result == PDF::TokenInvalid) return false;
   }
 }
 
@@ -49,11 +49,11 @@ bool CContentStreamParser::BeginParseContent(IGraphicsOperators& painter, unsign
 
 bool CContentStreamParser::ContinueParseContent() {
   const PDF::CNestedRun run;
-  const std::clock_t deadline = std::clock() + kSlice;
+  const std::clock_t deadline = std::clock() + Slice;
   for (int operators = 1; run; ++operators) {
     const int result = ReadOperands();
-    if (result == PDF::kTokenEnd || result == PDF::kTokenInvalid) break;
-    if (operators % kOperatorsBetweenClocks == 0 && std::clock() > deadline) return false;
+    if (result == PDF::TokenEnd || result == PDF::TokenInvalid) break;
+    if (operators % OperatorsBetweenClocks == 0 && std::clock() > deadline) return false;
   }
   return true;
 }
@@ -75,20 +75,20 @@ void CContentStreamParser::Reset() {
 int CContentStreamParser::ReadOperands() {
   if (!m_ending) {
     int result = CContentParserBase::ReadOperands();
-    if (result != PDF::kTokenEnd) return result;
+    if (result != PDF::TokenEnd) return result;
     m_ending = true;
   }
   if (m_inText) {
-    Report(PDF::kMissingEndText);
+    Report(PDF::MissingEndText);
     EndText();
-    return PDF::kOpET;
+    return PDF::OpET;
   }
   if (m_depth > 0) {
     RestoreState();
-    return PDF::kOpQ;
+    return PDF::OpQ;
   }
   m_painter->EndContent(m_state);
-  return PDF::kTokenEnd;
+  return PDF::TokenEnd;
 }
 
 int CContentStreamParser::Fail(PDF::EContentError code) {
@@ -102,7 +102,7 @@ int CContentStreamParser::FailWithName(PDF::EContentError code, const char* name
 }
 
 int CContentStreamParser::FailWithValue(double value) {
-  Report(PDF::kValueOutOfRange, "value", value);
+  Report(PDF::ValueOutOfRange, "value", value);
   return -1;
 }
 
@@ -112,72 +112,72 @@ const char* CContentStreamParser::GetNameOperand() const {
 
 int CContentStreamParser::CallWithName(int (CContentStreamParser::*operation)(const char* name)) {
   if (const char* name = GetNameOperand()) return (this->*operation)(name);
-  return Fail(GetOperandCount() > 0 ? PDF::kNameExpected : PDF::kWrongOperandCount);
+  return Fail(GetOperandCount() > 0 ? PDF::NameExpected : PDF::WrongOperandCount);
 }
 
 // Text objects are closed before what may not stand in one, and opened before what needs one.
 int CContentStreamParser::ProcessOperator(int op) {
   using namespace PDF;
   switch (GetOperatorClass(op)) {
-    case kPathConstruction:
+    case PathConstruction:
       return ConstructPath(op);
-    case kGeneralState:
+    case GeneralState:
       return SetGeneralState(op);
-    case kSpecialState:
+    case SpecialState:
       EndText();
-      if (op == kOp_cm) return SetMatrix();
-      op == kOp_q ? SaveState() : RestoreState();
+      if (op == Op_cm) return SetMatrix();
+      op == Op_q ? SaveState() : RestoreState();
       return 0;
-    case kPathPainting:
+    case PathPainting:
       EndText();
       return PaintPath(op);
-    case kClipping:
+    case Clipping:
       m_clip = true;
-      m_evenOddClip = op == kOpWStar;
+      m_evenOddClip = op == OpWStar;
       return 0;
-    case kColorOperator:
+    case ColorOperator:
       return SetColor(op);
-    case kTextObject:
+    case TextObject:
       return DelimitText(op);
-    case kTextState:
-      return op == kOpTf ? SetFont() : SetTextParameter(op);
-    case kTextPositioning:
+    case TextState:
+      return op == OpTf ? SetFont() : SetTextParameter(op);
+    case TextPositioning:
       BeginText();
       return MoveText(op);
-    case kTextShowing:
+    case TextShowing:
       BeginText();
       return ShowText(op);
-    case kType3Glyph:
-      return GetOperandCount() < GetMetricsCount(op) ? Fail(kWrongOperandCount) : GetMetricsCount(op);
-    case kShadingOperator:
+    case Type3Glyph:
+      return GetOperandCount() < GetMetricsCount(op) ? Fail(WrongOperandCount) : GetMetricsCount(op);
+    case ShadingOperator:
       EndText();
       return CallWithName(&CContentStreamParser::PaintShading);
-    case kInlineImage:
+    case InlineImage:
       EndText();
-      return op == kOpBI ? PaintInlineImage() : Fail(kInvalidOperator);
-    case kXObject:
+      return op == OpBI ? PaintInlineImage() : Fail(InvalidOperator);
+    case XObject:
       EndText();
       return CallWithName(&CContentStreamParser::PaintXObject);
-    case kMarkedContent:
+    case MarkedContent:
       return MarkContent(op);
     default:
-      m_compatibility = op == kOpBX && !m_document->GetVersion().IsPdfA();
+      m_compatibility = op == OpBX && !m_document->GetVersion().IsPdfA();
       return 0;
   }
 }
 
 int CContentStreamParser::SetGeneralState(int op) {
   switch (op) {
-    case PDF::kOp_gs:
+    case PDF::Op_gs:
       return CallWithName(&CContentStreamParser::SetExtGState);
-    case PDF::kOp_ri:
+    case PDF::Op_ri:
       return CallWithName(&CContentStreamParser::SetRenderingIntent);
-    case PDF::kOpI:
-    case PDF::kOp_rl:
-      return Fail(PDF::kInvalidOperator);
+    case PDF::OpI:
+    case PDF::Op_rl:
+      return Fail(PDF::InvalidOperator);
     default:
-      if (GetOperandCount() < 1) return Fail(PDF::kWrongOperandCount);
-      return op == PDF::kOp_d ? SetDash() : SetLineParameter(op);
+      if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
+      return op == PDF::Op_d ? SetDash() : SetLineParameter(op);
   }
 }
 

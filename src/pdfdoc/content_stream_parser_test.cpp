@@ -85,18 +85,18 @@ protected:
     return painter.calls.str();
   }
 
-  struct CCase {
+  struct SCase {
     std::string content, calls;
     CCodes errors = {};
   };
-  void Check(std::initializer_list<CCase> cases) {
-    for (const CCase& c : cases) {
+  void Check(std::initializer_list<SCase> cases) {
+    for (const SCase& c : cases) {
       EXPECT_EQ(Run(c.content), c.calls) << c.content.substr(0, 200);
       EXPECT_EQ(page.errors.codes, c.errors) << c.content.substr(0, 200);
     }
   }
 
-  CTestPage page{
+  STestPage page{
       "/Properties<</Off 6 0 R>>/XObject<</Form 7 0 R/Group 8 0 R/Hidden 9 0 R>>"
       "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
       "/V<</Type/Font/Subtype/Type0/Encoding/Identity-V/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/X>>]>>>>"
@@ -105,9 +105,9 @@ protected:
       "/Pattern<</Colored<</PatternType 1/PaintType 1>>/Stencil<</PatternType 1/PaintType 2>>>>"
       "/ExtGState<</A<</TR2/Identity/TR<</FunctionType 2>>/op false/OP true/D[[3 2.5]1]/BM[/X/Multiply]/LC 7/LJ 2"
       "/OPM 2/ca 0.5>>/B<</OP true/HT<<>>/LW 3>>/None<</SMask/None>>/Mask<</SMask<<>>>>/Font<</Font[/F9 12]>>>>",
-      {kLayer, MakeStream("", "/Subtype/Form"), MakeStream("", "/Subtype/Form/Group<<>>"),
+      {Layer, MakeStream("", "/Subtype/Form"), MakeStream("", "/Subtype/Form/Group<<>>"),
        MakeStream("", "/Subtype/Form/OC 6 0 R")},
-      kLayerOff};
+      LayerOff};
   CRecorder painter;
 };
 
@@ -115,7 +115,7 @@ TEST_F(Interpreter, BuildsAndPaintsPaths) {
   Check({{"", ""},
          {"1 2 m 3 4 5 6 v 7 8 9 9 y S", "path(1,2;1,2;3,4;5,6;7,8;9,9;9,9;) stroke:0 end"},
          {"1 1 m 5 1 l h 2 2 3 3 v n", "path(1,1;5,1;1,1;1,1;2,2;3,3;) end"},
-         {"h 1 1 l W* B* n", "path(0,0;1,1;) fill*:0 stroke:0 clip* path() end", {kMissingPathStart}},
+         {"h 1 1 l W* B* n", "path(0,0;1,1;) fill*:0 stroke:0 clip* path() end", {MissingPathStart}},
          {"1 0 0 1 0 0 cm 2 0 0 2 0 0 cm", "cm end"}});
 }
 
@@ -129,24 +129,24 @@ TEST_F(Interpreter, KeepsColorsWithTheState) {
 }
 
 TEST_F(Interpreter, ClosesWhatTheContentLeavesOpen) {
-  Check({{"q q BT", "q q BT ET Q Q end", {kMissingEndText}},
-         {"Q ET EMC f", "path() fill:0 end", {kStateStackUnderflow}},
+  Check({{"q q BT", "q q BT ET Q Q end", {MissingEndText}},
+         {"Q ET EMC f", "path() fill:0 end", {StateStackUnderflow}},
          {"/F 10 Tf (a) Tj f (b) Tj ET", "BT text(0,0)f ET path() fill:0 BT text(6,0)f ET end"},
          {Repeat("q ", 150) + "1 g Q f",
           Repeat("q ", 150) + "Q path() fill:0 " + Repeat("Q ", 149) + "end",
-          {kStateStackOverflow}},
-         {Repeat("7 1 w ", 30000) + "f", "path() fill:0 end", {kWrongOperandCount}}});
+          {StateStackOverflow}},
+         {Repeat("7 1 w ", 30000) + "f", "path() fill:0 end", {WrongOperandCount}}});
 }
 
 TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
   const std::pair<const char*, unsigned> cases[] = {
-      {"1 m", kWrongOperandCount},      {"3 J", kValueOutOfRange},         {"-1 w", kValueOutOfRange},
-      {"8 Tr", kValueOutOfRange},       {"1 2 d", kArrayExpected},         {"1 Do", kNameExpected},
-      {"/X Do", kUnknownXObject},       {"/X cs", kUnknownColorSpace},     {"/Pattern cs /X scn", kUnknownPattern},
-      {"/Font gs", kUnknownFont},       {"/T 1 BDC", kDictionaryExpected}, {"rl", kInvalidOperator},
-      {"BI /W 1 f", kWrongOperandCount}};
+      {"1 m", WrongOperandCount},      {"3 J", ValueOutOfRange},         {"-1 w", ValueOutOfRange},
+      {"8 Tr", ValueOutOfRange},       {"1 2 d", ArrayExpected},         {"1 Do", NameExpected},
+      {"/X Do", UnknownXObject},       {"/X cs", UnknownColorSpace},     {"/Pattern cs /X scn", UnknownPattern},
+      {"/Font gs", UnknownFont},       {"/T 1 BDC", DictionaryExpected}, {"rl", InvalidOperator},
+      {"BI /W 1 f", WrongOperandCount}};
   for (const auto& [content, error] : cases) Check({{"q "s + content + " f", "q ", {error}}});
-  Check({{"q BX nonsense f", "q Q end", {kInvalidOperator}}, {Repeat("1 ", 20480) + "w", "end", {kOperandStackFault}}});
+  Check({{"q BX nonsense f", "q Q end", {InvalidOperator}}, {Repeat("1 ", 20480) + "w", "end", {OperandStackFault}}});
 }
 
 TEST_F(Interpreter, MovesTheTextPosition) {
@@ -163,7 +163,7 @@ TEST_F(Interpreter, HidesLayersAtAnyDepth) {
                              "W f /Form Do /S sh BI /W 2/H 1/BPC 8/CS/G ID (( EI EMC ";
   Check({{hidden + "/Form Do /Group Do /Hidden Do", "path() clip form group end"},
          {"BT /F 10 Tf /OC /Off BDC (a) Tj EMC (b) Tj ET", "BT text(6,0)f ET end"}});
-  EXPECT_EQ(Run(hidden + "/Hidden Do", true, CContentStreamParser::kAllOptionalContent),
+  EXPECT_EQ(Run(hidden + "/Hidden Do", true, CContentStreamParser::AllOptionalContent),
             "path() fill:0 clip form shading image((() form end");
 }
 
@@ -172,13 +172,13 @@ TEST_F(Interpreter, AppliesParameterDictionaries) {
   const PDFDOC::CGraphicsState& state = painter.last;
   EXPECT_FALSE(state.GetRendering().transferFunctions[0]);
   EXPECT_FALSE(state.GetRendering().softMask);
-  EXPECT_EQ(state.GetRendering().blendMode, kMultiply);
+  EXPECT_EQ(state.GetRendering().blendMode, Multiply);
   EXPECT_EQ(state.GetRendering().overprintMode, 0);
   EXPECT_TRUE(state.GetStroke().overprint && !state.GetFill().overprint);
   EXPECT_EQ(state.GetFillAlpha(), 0.5);
   EXPECT_THAT(state.GetLine(), testing::FieldsAre(1, 1, 2, 10, testing::ElementsAre(3, 2.5), 1, false));
 
-  Check({{"/B gs", "end", {kFeatureNotImplemented}}});
+  Check({{"/B gs", "end", {FeatureNotImplemented}}});
   EXPECT_TRUE(state.GetFill().overprint);
   EXPECT_EQ(state.GetLine().width, 3);
 }
@@ -201,9 +201,9 @@ TEST_F(Interpreter, FindsTheEndOfInlineImages) {
          {image("/AHx", "61 20 45 49 20 62>"), painted},
          {image("[/A85/Fl]", BSE::Encode(flate, ascii85)), painted},
          {image("/RL", "\5" + samples + "\x80"), painted},
-         {image("/AHx", "61>"), "image(a\0\0\0\0\0) shading end"s, {kShortImageData}},
-         {head + " ID ab EI /S sh", "image(ab\0\0\0\0) shading end"s, {kShortImageData}},
-         {head + " ID abcdef /S sh", "image(abcdef) ", {kWrongOperandCount}}});
+         {image("/AHx", "61>"), "image(a\0\0\0\0\0) shading end"s, {ShortImageData}},
+         {head + " ID ab EI /S sh", "image(ab\0\0\0\0) shading end"s, {ShortImageData}},
+         {head + " ID abcdef /S sh", "image(abcdef) ", {WrongOperandCount}}});
   EXPECT_EQ(Run(Repeat(image("/Fl", flate) + "\n", 3000)), Repeat("image(a EI b) shading ", 3000) + "end");
 }
 
@@ -213,9 +213,8 @@ TEST_F(Interpreter, NotesWhatTheContentInherits) {
   CContentStreamParser(&page.document, BSE::MakeStream("q 1 w 0 G S Q"), page.resources, &start)
       .ParseContent(painter, 0);
   using State = PDFDOC::CGraphicsState;
-  EXPECT_EQ(
-      painter.last.GetUsedMask() & (State::kLineWidth | State::kLineCap | State::kStrokeColor | State::kFillColor),
-      State::kLineCap);
+  EXPECT_EQ(painter.last.GetUsedMask() & (State::LineWidth | State::LineCap | State::StrokeColor | State::FillColor),
+            State::LineCap);
 }
 
 TEST_F(Interpreter, TellsTheTypeOfGlyphProcedures) {

@@ -12,16 +12,15 @@ namespace PDFDOC {
 namespace {
 
 // Of a text rendering mode: the lower two bits say what is painted, the third whether the text clips.
-constexpr int kFillMode = 0, kStrokeMode = 1, kFillAndStrokeMode = 2, kInvisibleMode = 3, kPaintingBits = 3,
-              kClipBit = 4;
-constexpr int kVersion2 = 0x2000;
+constexpr int FillMode = 0, StrokeMode = 1, FillAndStrokeMode = 2, InvisibleMode = 3, PaintingBits = 3, ClipBit = 4;
+constexpr int Version2 = 0x2000;
 
 }  // namespace
 
 // A stray "ET" does nothing.
 int CContentStreamParser::DelimitText(int op) {
-  if (op == PDF::kOpBT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
-  op == PDF::kOpBT ? BeginText() : EndText();
+  if (op == PDF::OpBT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
+  op == PDF::OpBT ? BeginText() : EndText();
   return 0;
 }
 
@@ -34,22 +33,22 @@ void CContentStreamParser::EndText() {
 }
 
 int CContentStreamParser::SetTextParameter(int op) {
-  if (GetOperandCount() < 1) return Fail(PDF::kWrongOperandCount);
+  if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
   const double value = GetOperand(1).real;
   switch (op) {
-    case PDF::kOpTc:
+    case PDF::OpTc:
       m_state.SetCharSpacing(value);
       break;
-    case PDF::kOpTw:
+    case PDF::OpTw:
       m_state.SetWordSpacing(value);
       break;
-    case PDF::kOpTz:
+    case PDF::OpTz:
       m_state.SetHorizontalScaling(value / 100);
       break;
-    case PDF::kOpTL:
+    case PDF::OpTL:
       m_state.SetLeading(value);
       break;
-    case PDF::kOpTs:
+    case PDF::OpTs:
       m_state.SetTextRise(value);
       break;
     default: {
@@ -62,9 +61,9 @@ int CContentStreamParser::SetTextParameter(int op) {
 }
 
 int CContentStreamParser::SetFont() {
-  if (GetOperandCount() < 2) return Fail(PDF::kWrongOperandCount);
+  if (GetOperandCount() < 2) return Fail(PDF::WrongOperandCount);
   const PDF::COperand& name = GetOperand(2);
-  if (!name.IsName()) return Fail(PDF::kNameExpected);
+  if (!name.IsName()) return Fail(PDF::NameExpected);
   PDF::CFont* font = m_resources.GetFont(m_document, name.text);
   if (!font && name.length > 0)
     if (PDF::CObjectPtr entry = m_document->GetCatalog()["AcroForm"]["DR"]["Font"][name.text])
@@ -80,17 +79,17 @@ void CContentStreamParser::MoveLine(double x, double y) {
 }
 
 int CContentStreamParser::MoveText(int op) {
-  if (op == PDF::kOpTStar) {
+  if (op == PDF::OpTStar) {
     MoveLine(0, -m_state.GetLeading());
     return 0;
   }
-  const int count = op == PDF::kOpTm ? 6 : 2;
+  const int count = op == PDF::OpTm ? 6 : 2;
   double v[6];
-  if (!GetNumbers(v, count)) return Fail(PDF::kWrongOperandCount);
-  if (op == PDF::kOpTm) {
+  if (!GetNumbers(v, count)) return Fail(PDF::WrongOperandCount);
+  if (op == PDF::OpTm) {
     m_textMatrix = m_textLineMatrix = {v[0], v[1], v[2], v[3], v[4], v[5]};
   } else {
-    if (op == PDF::kOpTD) m_state.SetLeading(-v[1]);
+    if (op == PDF::OpTD) m_state.SetLeading(-v[1]);
     MoveLine(v[0], v[1]);
   }
   return count;
@@ -98,22 +97,22 @@ int CContentStreamParser::MoveText(int op) {
 
 int CContentStreamParser::ShowText(int op) {
   const int count = GetOperandCount();
-  if (count < (op == PDF::kOpNextLineShowSpaced ? 3 : 1)) return Fail(PDF::kWrongOperandCount);
+  if (count < (op == PDF::OpNextLineShowSpaced ? 3 : 1)) return Fail(PDF::WrongOperandCount);
   const PDF::COperand& top = GetOperand(1);
-  if (op == PDF::kOpTJ) {
+  if (op == PDF::OpTJ) {
     const auto elements = GetArray(1);
-    if (!elements) return Fail(PDF::kArrayExpected);
+    if (!elements) return Fail(PDF::ArrayExpected);
     if (!elements->empty()) Show(elements->data(), static_cast<int>(elements->size()));
     return 1;
   }
-  if (!top.IsString()) return Fail(PDF::kStringExpected);
-  if (op == PDF::kOpNextLineShowSpaced) {
+  if (!top.IsString()) return Fail(PDF::StringExpected);
+  if (op == PDF::OpNextLineShowSpaced) {
     m_state.SetWordSpacing(GetOperand(3).real);
     m_state.SetCharSpacing(GetOperand(2).real);
   }
-  if (op != PDF::kOpTj) MoveLine(0, -m_state.GetLeading());
+  if (op != PDF::OpTj) MoveLine(0, -m_state.GetLeading());
   Show(&top, 1);
-  return op == PDF::kOpNextLineShowSpaced ? 3 : 1;
+  return op == PDF::OpNextLineShowSpaced ? 3 : 1;
 }
 
 // Hidden text takes its room too: what follows it stands where it does when the layer is shown.
@@ -127,18 +126,18 @@ void CContentStreamParser::Show(const PDF::COperand* elements, int count) {
 
 void CContentStreamParser::PaintText(const PDF::COperand* elements, int count) {
   const CTextParameters& text = m_state.GetText();
-  const int mode = m_state.GetRenderMode(), painting = mode & kPaintingBits;
+  const int mode = m_state.GetRenderMode(), painting = mode & PaintingBits;
   const bool type3 = text.font->GetFontType() == PDF::CFont::Type3;
-  bool fill = painting == kFillMode || painting == kFillAndStrokeMode;
-  bool stroke = painting == kStrokeMode || painting == kFillAndStrokeMode;
-  bool clip = mode & kClipBit;
+  bool fill = painting == FillMode || painting == FillAndStrokeMode;
+  bool stroke = painting == StrokeMode || painting == FillAndStrokeMode;
+  bool clip = mode & ClipBit;
   if (type3) {
     // Glyph procedures paint as they like; only invisible text stays away.
-    fill = painting != kInvisibleMode || (clip && m_document->GetVersion().GetCode() < kVersion2);
+    fill = painting != InvisibleMode || (clip && m_document->GetVersion().GetCode() < Version2);
     stroke = clip = false;
   }
   const CGraphicsState* state = &m_state;
-  if (!(m_options & kFreshTextState)) {
+  if (!(m_options & FreshTextState)) {
     m_state.MarkAllUsed();
   } else if (type3) {
     if (!m_freshState) m_freshState = std::make_unique<CGraphicsState>(m_document);

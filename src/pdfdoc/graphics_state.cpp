@@ -29,15 +29,15 @@ DOC::CColor GetInitialColor(const PDF::CColorSpace* space) {
   DOC::CColor color;
   if (!space) return color;
   const DOC::CColorSpace* basic = space;
-  if (space->GetFamily() == DOC::kPattern) basic = space->GetBaseColorSpace();
+  if (space->GetFamily() == DOC::Pattern) basic = space->GetBaseColorSpace();
   if (!basic) return color;
   color.SetCount(basic->GetNumberOfComponents());
   switch (basic->GetFamily()) {
-    case DOC::kDeviceCMYK:
+    case DOC::DeviceCMYK:
       color.Set(3, 1.0);
       break;
-    case DOC::kSeparation:
-    case DOC::kDeviceN:
+    case DOC::Separation:
+    case DOC::DeviceN:
       std::fill_n(color.GetComponents(), color.GetCount(), 1.0);
       break;
     default:
@@ -48,25 +48,25 @@ DOC::CColor GetInitialColor(const PDF::CColorSpace* space) {
 
 void CGraphicsState::Reset(PDF::CDocument* document, uint32_t groups) {
   CGraphicsState defaults;
-  SetSpace(defaults.m_fill, document ? document->GetStandardColorSpace(DOC::kDeviceGray) : nullptr);
+  SetSpace(defaults.m_fill, document ? document->GetStandardColorSpace(DOC::DeviceGray) : nullptr);
   defaults.m_stroke = defaults.m_fill;
-  if (!(groups & kFillColorSpace)) SetSpace(defaults.m_fill, m_fill.colorSpace);
-  if (!(groups & kStrokeColorSpace)) SetSpace(defaults.m_stroke, m_stroke.colorSpace);
+  if (!(groups & FillColorSpace)) SetSpace(defaults.m_fill, m_fill.colorSpace);
+  if (!(groups & StrokeColorSpace)) SetSpace(defaults.m_stroke, m_stroke.colorSpace);
   defaults.Set(groups);
   MergeFrom(defaults);
 }
 
 void CGraphicsState::SetRenderingIntent(const char* name) {
-  Set(kIntent);
+  Set(Intent);
   const int intent = PDF::FindRenderingIntent(name);
   if (intent < 0) BSE::Trace("E", "cnv graphics state", "Invalid rendering intent '%s'", name ? name : "(null)");
-  m_rendering.intent = intent < 0 ? DOC::kRelativeColorimetric : static_cast<DOC::ERenderingIntent>(intent);
+  m_rendering.intent = intent < 0 ? DOC::RelativeColorimetric : static_cast<DOC::ERenderingIntent>(intent);
 }
 
 bool CGraphicsState::SetBlendMode(const char* name) {
   const int mode = PDF::FindBlendMode(name);
   if (mode < 0) BSE::Trace("E", "cnv graphics state", "Invalid blend mode '%s'", name ? name : "(null)");
-  SetBlendMode(mode < 0 ? kNormal : static_cast<EBlendMode>(mode));
+  SetBlendMode(mode < 0 ? Normal : static_cast<EBlendMode>(mode));
   return mode >= 0;
 }
 
@@ -75,13 +75,13 @@ void CGraphicsState::SetBlendMode(const PDF::CObjectPtr& object) {
     SetBlendMode(object->GetName());
     return;
   }
-  SetBlendMode(kNormal);
+  SetBlendMode(Normal);
   for (int i = 0; i < object->GetSize(); ++i)
     if (SetBlendMode(object[i]->GetName())) return;
 }
 
 void CGraphicsState::SetOverprintMode(int mode) {
-  Set(kOverprintMode);
+  Set(OverprintMode);
   if (mode == 0 || mode == 1)
     m_rendering.overprintMode = mode;
   else
@@ -89,7 +89,7 @@ void CGraphicsState::SetOverprintMode(int mode) {
 }
 
 void CGraphicsState::SetSoftMask(PDF::CObjectPtr softMask) {
-  Set(kSoftMask);
+  Set(SoftMask);
   m_rendering.softMask = std::move(softMask);
   m_rendering.softMaskMatrix = BSE::CMatrix();
 }
@@ -99,32 +99,32 @@ void CGraphicsState::ConcatSoftMaskMatrix(const BSE::CMatrix& matrix) {
 }
 
 void CGraphicsState::SetTransferFunctions(std::array<PDF::CObjectPtr, 4> functions) {
-  Set(kTransfer);
+  Set(Transfer);
   m_rendering.transferFunctions = std::move(functions);
 }
 
 void CGraphicsState::SetFillColorSpace(PDF::CColorSpace* space) {
-  Set(kFillColorSpace | kFillColor);
+  Set(FillColorSpace | FillColor);
   SetSpace(m_fill, space);
 }
 
 void CGraphicsState::SetStrokeColorSpace(PDF::CColorSpace* space) {
-  Set(kStrokeColorSpace | kStrokeColor);
+  Set(StrokeColorSpace | StrokeColor);
   SetSpace(m_stroke, space);
 }
 
 DOC::CColor* CGraphicsState::SetFillPattern(PDF::CObjectPtr pattern) {
-  Set(kFillColor);
+  Set(FillColor);
   return SetPattern(m_fill, std::move(pattern));
 }
 
 DOC::CColor* CGraphicsState::SetStrokePattern(PDF::CObjectPtr pattern) {
-  Set(kStrokeColor);
+  Set(StrokeColor);
   return SetPattern(m_stroke, std::move(pattern));
 }
 
 void CGraphicsState::SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count) {
-  Set(stroke ? kStrokeColorSpace | kStrokeColor : kFillColorSpace | kFillColor);
+  Set(stroke ? StrokeColorSpace | StrokeColor : FillColorSpace | FillColor);
   CPaintParameters& paint = stroke ? m_stroke : m_fill;
   paint.colorSpace = space;
   if (paint.pattern) paint.pattern = nullptr;
@@ -133,7 +133,7 @@ void CGraphicsState::SetColor(bool stroke, PDF::CColorSpace* space, const double
 }
 
 double* CGraphicsState::SetDash(int count, double phase) {
-  Set(kDash);
+  Set(Dash);
   m_line.dashPhase = phase;
   if (count < 0) return nullptr;
   m_line.dash.assign(count, 0.0);
@@ -146,41 +146,41 @@ void CGraphicsState::MergeFrom(const CGraphicsState& other) {
     if (groups & group) mine = theirs;
   };
   Set(groups);
-  take(kFlatness, m_flatness, other.m_flatness);
-  take(kSmoothness, m_smoothness, other.m_smoothness);
-  take(kIntent, m_rendering.intent, other.m_rendering.intent);
-  take(kBlendMode, m_rendering.blendMode, other.m_rendering.blendMode);
-  take(kOverprintMode, m_rendering.overprintMode, other.m_rendering.overprintMode);
-  take(kAlphaIsShape, m_rendering.alphaIsShape, other.m_rendering.alphaIsShape);
-  take(kSoftMask, m_rendering.softMask, other.m_rendering.softMask);
-  take(kSoftMask, m_rendering.softMaskMatrix, other.m_rendering.softMaskMatrix);
-  take(kTransfer, m_rendering.transferFunctions, other.m_rendering.transferFunctions);
-  take(kFillColorSpace, m_fill.colorSpace, other.m_fill.colorSpace);
-  take(kFillColor, m_fill.color, other.m_fill.color);
-  take(kFillColor, m_fill.pattern, other.m_fill.pattern);
-  take(kFillAlpha, m_fill.alpha, other.m_fill.alpha);
-  take(kFillOverprint, m_fill.overprint, other.m_fill.overprint);
-  take(kStrokeColorSpace, m_stroke.colorSpace, other.m_stroke.colorSpace);
-  take(kStrokeColor, m_stroke.color, other.m_stroke.color);
-  take(kStrokeColor, m_stroke.pattern, other.m_stroke.pattern);
-  take(kStrokeAlpha, m_stroke.alpha, other.m_stroke.alpha);
-  take(kStrokeOverprint, m_stroke.overprint, other.m_stroke.overprint);
-  take(kLineWidth, m_line.width, other.m_line.width);
-  take(kLineCap, m_line.cap, other.m_line.cap);
-  take(kLineJoin, m_line.join, other.m_line.join);
-  take(kMiterLimit, m_line.miterLimit, other.m_line.miterLimit);
-  take(kDash, m_line.dash, other.m_line.dash);
-  take(kDash, m_line.dashPhase, other.m_line.dashPhase);
-  take(kStrokeAdjustment, m_line.strokeAdjustment, other.m_line.strokeAdjustment);
-  take(kCharSpacing, m_text.charSpacing, other.m_text.charSpacing);
-  take(kWordSpacing, m_text.wordSpacing, other.m_text.wordSpacing);
-  take(kHorizontalScaling, m_text.horizontalScaling, other.m_text.horizontalScaling);
-  take(kLeading, m_leading, other.m_leading);
-  take(kFont, m_text.font, other.m_text.font);
-  take(kFontSize, m_text.fontSize, other.m_text.fontSize);
-  take(kRenderMode, m_renderMode, other.m_renderMode);
-  take(kTextRise, m_text.rise, other.m_text.rise);
-  take(kTextKnockout, m_textKnockout, other.m_textKnockout);
+  take(Flatness, m_flatness, other.m_flatness);
+  take(Smoothness, m_smoothness, other.m_smoothness);
+  take(Intent, m_rendering.intent, other.m_rendering.intent);
+  take(BlendMode, m_rendering.blendMode, other.m_rendering.blendMode);
+  take(OverprintMode, m_rendering.overprintMode, other.m_rendering.overprintMode);
+  take(AlphaIsShape, m_rendering.alphaIsShape, other.m_rendering.alphaIsShape);
+  take(SoftMask, m_rendering.softMask, other.m_rendering.softMask);
+  take(SoftMask, m_rendering.softMaskMatrix, other.m_rendering.softMaskMatrix);
+  take(Transfer, m_rendering.transferFunctions, other.m_rendering.transferFunctions);
+  take(FillColorSpace, m_fill.colorSpace, other.m_fill.colorSpace);
+  take(FillColor, m_fill.color, other.m_fill.color);
+  take(FillColor, m_fill.pattern, other.m_fill.pattern);
+  take(FillAlpha, m_fill.alpha, other.m_fill.alpha);
+  take(FillOverprint, m_fill.overprint, other.m_fill.overprint);
+  take(StrokeColorSpace, m_stroke.colorSpace, other.m_stroke.colorSpace);
+  take(StrokeColor, m_stroke.color, other.m_stroke.color);
+  take(StrokeColor, m_stroke.pattern, other.m_stroke.pattern);
+  take(StrokeAlpha, m_stroke.alpha, other.m_stroke.alpha);
+  take(StrokeOverprint, m_stroke.overprint, other.m_stroke.overprint);
+  take(LineWidth, m_line.width, other.m_line.width);
+  take(LineCap, m_line.cap, other.m_line.cap);
+  take(LineJoin, m_line.join, other.m_line.join);
+  take(MiterLimit, m_line.miterLimit, other.m_line.miterLimit);
+  take(Dash, m_line.dash, other.m_line.dash);
+  take(Dash, m_line.dashPhase, other.m_line.dashPhase);
+  take(StrokeAdjustment, m_line.strokeAdjustment, other.m_line.strokeAdjustment);
+  take(CharSpacing, m_text.charSpacing, other.m_text.charSpacing);
+  take(WordSpacing, m_text.wordSpacing, other.m_text.wordSpacing);
+  take(HorizontalScaling, m_text.horizontalScaling, other.m_text.horizontalScaling);
+  take(Leading, m_leading, other.m_leading);
+  take(Font, m_text.font, other.m_text.font);
+  take(FontSize, m_text.fontSize, other.m_text.fontSize);
+  take(RenderMode, m_renderMode, other.m_renderMode);
+  take(TextRise, m_text.rise, other.m_text.rise);
+  take(TextKnockout, m_textKnockout, other.m_textKnockout);
 }
 
 }  // namespace PDFDOC

@@ -23,29 +23,29 @@ class CFont;
 namespace PDFDOC {
 
 enum EBlendMode : int {
-  kNormal,
-  kMultiply,
-  kScreen,
-  kOverlay,
-  kDarken,
-  kLighten,
-  kColorDodge,
-  kColorBurn,
-  kHardLight,
-  kSoftLight,
-  kDifference,
-  kExclusion,
-  kHue,
-  kSaturationBlend,
-  kColorBlend,
-  kLuminosity,
+  Normal,
+  Multiply,
+  Screen,
+  Overlay,
+  Darken,
+  Lighten,
+  ColorDodge,
+  ColorBurn,
+  HardLight,
+  SoftLight,
+  Difference,
+  Exclusion,
+  Hue,
+  SaturationBlend,
+  ColorBlend,
+  Luminosity,
 };
 
 struct CRenderingParameters {
-  DOC::ERenderingIntent intent = DOC::kRelativeColorimetric;
+  DOC::ERenderingIntent intent = DOC::RelativeColorimetric;
   std::array<PDF::CObjectPtr, 4> transferFunctions;  // all null: identity
   int overprintMode = 0;
-  EBlendMode blendMode = kNormal;
+  EBlendMode blendMode = Normal;
   bool alphaIsShape = false;
   PDF::CObjectPtr softMask;     // the soft-mask dictionary, or null
   BSE::CMatrix softMaskMatrix;  // from the mask's user space to the present one's parent
@@ -83,86 +83,86 @@ class CGraphicsState {
 public:
   // The groups in which parameters are set and read.
   enum EGroup : uint32_t {
-    kFlatness = 1u << 0,
-    kIntent = 1u << 1,
-    kBlendMode = 1u << 2,
-    kSmoothness = 1u << 3,
-    kFillColorSpace = 1u << 5,
-    kFillColor = 1u << 6,
-    kFillAlpha = 1u << 7,
-    kFillOverprint = 1u << 8,
-    kStrokeColorSpace = 1u << 9,
-    kStrokeColor = 1u << 10,
-    kStrokeAlpha = 1u << 11,
-    kStrokeOverprint = 1u << 12,
-    kLineWidth = 1u << 13,
-    kLineCap = 1u << 14,
-    kLineJoin = 1u << 15,
-    kMiterLimit = 1u << 16,
-    kDash = 1u << 17,
-    kStrokeAdjustment = 1u << 18,
-    kCharSpacing = 1u << 19,
-    kWordSpacing = 1u << 20,
-    kHorizontalScaling = 1u << 21,
-    kLeading = 1u << 22,
-    kFont = 1u << 23,
-    kFontSize = 1u << 24,
-    kRenderMode = 1u << 25,
-    kTextRise = 1u << 26,
-    kTextKnockout = 1u << 27,
-    kOverprintMode = 1u << 28,
-    kAlphaIsShape = 1u << 29,
-    kSoftMask = 1u << 30,
-    kTransfer = 1u << 31,
-    kAll = ~0u,
+    Flatness = 1u << 0,
+    Intent = 1u << 1,
+    BlendMode = 1u << 2,
+    Smoothness = 1u << 3,
+    FillColorSpace = 1u << 5,
+    FillColor = 1u << 6,
+    FillAlpha = 1u << 7,
+    FillOverprint = 1u << 8,
+    StrokeColorSpace = 1u << 9,
+    StrokeColor = 1u << 10,
+    StrokeAlpha = 1u << 11,
+    StrokeOverprint = 1u << 12,
+    LineWidth = 1u << 13,
+    LineCap = 1u << 14,
+    LineJoin = 1u << 15,
+    MiterLimit = 1u << 16,
+    Dash = 1u << 17,
+    StrokeAdjustment = 1u << 18,
+    CharSpacing = 1u << 19,
+    WordSpacing = 1u << 20,
+    HorizontalScaling = 1u << 21,
+    Leading = 1u << 22,
+    Font = 1u << 23,
+    FontSize = 1u << 24,
+    RenderMode = 1u << 25,
+    TextRise = 1u << 26,
+    TextKnockout = 1u << 27,
+    OverprintMode = 1u << 28,
+    AlphaIsShape = 1u << 29,
+    SoftMask = 1u << 30,
+    Transfer = 1u << 31,
+    All = ~0u,
   };
 
   // A record with default values and no colour spaces, and one with the document's defaults (black in DeviceGray).
   CGraphicsState() = default;
-  explicit CGraphicsState(PDF::CDocument* document) { Reset(document, kAll); }
+  explicit CGraphicsState(PDF::CDocument* document) { Reset(document, All); }
 
   // Puts the groups of the mask back to their defaults; they count as set.
   void Reset(PDF::CDocument* document, uint32_t groups);
 
   // Reading. Each getter notes the groups it stands for as used unless the content has set them.
-  double GetFlatness() const { return Use(kFlatness), m_flatness; }
-  double GetSmoothness() const { return Use(kSmoothness), m_smoothness; }  // -1: not set
+  double GetFlatness() const { return Use(Flatness), m_flatness; }
+  double GetSmoothness() const { return Use(Smoothness), m_smoothness; }  // -1: not set
   const CRenderingParameters& GetRendering() const {
-    return Use(kIntent | kBlendMode | kOverprintMode | kAlphaIsShape | kSoftMask | kTransfer), m_rendering;
+    return Use(Intent | BlendMode | OverprintMode | AlphaIsShape | SoftMask | Transfer), m_rendering;
   }
   const CPaintParameters& GetFill() const {
-    return Use(kFillColorSpace | kFillColor | kFillAlpha | kFillOverprint), m_fill;
+    return Use(FillColorSpace | FillColor | FillAlpha | FillOverprint), m_fill;
   }
   const CPaintParameters& GetStroke() const {
-    return Use(kStrokeColorSpace | kStrokeColor | kStrokeAlpha | kStrokeOverprint), m_stroke;
+    return Use(StrokeColorSpace | StrokeColor | StrokeAlpha | StrokeOverprint), m_stroke;
   }
-  double GetFillAlpha() const { return Use(kFillAlpha), m_fill.alpha; }
-  bool GetFillOverprint() const { return Use(kFillOverprint), m_fill.overprint; }
+  double GetFillAlpha() const { return Use(FillAlpha), m_fill.alpha; }
+  bool GetFillOverprint() const { return Use(FillOverprint), m_fill.overprint; }
   const CLineParameters& GetLine() const {
-    return Use(kLineWidth | kLineCap | kLineJoin | kMiterLimit | kDash | kStrokeAdjustment), m_line;
+    return Use(LineWidth | LineCap | LineJoin | MiterLimit | Dash | StrokeAdjustment), m_line;
   }
   // A font is set and its size is not 0.
-  bool HasUsableFont() const { return Use(kFont | kFontSize), m_text.font && m_text.fontSize != 0.0; }
+  bool HasUsableFont() const { return Use(Font | FontSize), m_text.font && m_text.fontSize != 0.0; }
   const CTextParameters& GetText() const {
-    return Use(kCharSpacing | kWordSpacing | kHorizontalScaling | kFont | kFontSize | kTextRise), m_text;
+    return Use(CharSpacing | WordSpacing | HorizontalScaling | Font | FontSize | TextRise), m_text;
   }
-  bool GetTextKnockout() const { return Use(kTextKnockout), m_textKnockout; }
-  double GetLeading() const { return Use(kLeading), m_leading; }
-  int GetRenderMode() const { return Use(kRenderMode), m_renderMode; }
-  const CGraphicsState& MarkAllUsed() const { return Use(kAll), *this; }
+  bool GetTextKnockout() const { return Use(TextKnockout), m_textKnockout; }
+  double GetLeading() const { return Use(Leading), m_leading; }
+  int GetRenderMode() const { return Use(RenderMode), m_renderMode; }
+  const CGraphicsState& MarkAllUsed() const { return Use(All), *this; }
 
   // Writing.
-  void SetFlatness(double flatness) { Set(kFlatness), m_flatness = flatness; }
-  void SetSmoothness(double smoothness) { Set(kSmoothness), m_smoothness = smoothness; }
+  void SetFlatness(double flatness) { Set(Flatness), m_flatness = flatness; }
+  void SetSmoothness(double smoothness) { Set(Smoothness), m_smoothness = smoothness; }
   // By PDF name. An unknown intent leaves RelativeColorimetric; an unknown blend mode leaves Normal and answers false.
   void SetRenderingIntent(const char* name);
   bool SetBlendMode(const char* name);
   // A name, or an array of names of which the first known one holds.
   void SetBlendMode(const PDF::CObjectPtr& object);
-  void SetBlendMode(EBlendMode mode) { Set(kBlendMode), m_rendering.blendMode = mode; }
+  void SetBlendMode(EBlendMode mode) { Set(BlendMode), m_rendering.blendMode = mode; }
   // 0 or 1; anything else keeps the present mode.
   void SetOverprintMode(int mode);
-  void SetAlphaIsShape(bool on) { Set(kAlphaIsShape), m_rendering.alphaIsShape = on; }
+  void SetAlphaIsShape(bool on) { Set(AlphaIsShape), m_rendering.alphaIsShape = on; }
   // Also makes the soft-mask matrix the identity.
   void SetSoftMask(PDF::CObjectPtr softMask);
   void ConcatSoftMaskMatrix(const BSE::CMatrix& matrix);
@@ -177,27 +177,27 @@ public:
   DOC::CColor* SetStrokePattern(PDF::CObjectPtr pattern);
   // Colour space and colour in one step, without a pattern.
   void SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count);
-  void SetFillAlpha(double alpha) { Set(kFillAlpha), m_fill.alpha = alpha; }
-  void SetStrokeAlpha(double alpha) { Set(kStrokeAlpha), m_stroke.alpha = alpha; }
-  void SetFillOverprint(bool on) { Set(kFillOverprint), m_fill.overprint = on; }
-  void SetStrokeOverprint(bool on) { Set(kStrokeOverprint), m_stroke.overprint = on; }
+  void SetFillAlpha(double alpha) { Set(FillAlpha), m_fill.alpha = alpha; }
+  void SetStrokeAlpha(double alpha) { Set(StrokeAlpha), m_stroke.alpha = alpha; }
+  void SetFillOverprint(bool on) { Set(FillOverprint), m_fill.overprint = on; }
+  void SetStrokeOverprint(bool on) { Set(StrokeOverprint), m_stroke.overprint = on; }
 
-  void SetLineWidth(double width) { Set(kLineWidth), m_line.width = width; }
-  void SetLineCap(int cap) { Set(kLineCap), m_line.cap = cap; }
-  void SetLineJoin(int join) { Set(kLineJoin), m_line.join = join; }
-  void SetMiterLimit(double limit) { Set(kMiterLimit), m_line.miterLimit = limit; }
+  void SetLineWidth(double width) { Set(LineWidth), m_line.width = width; }
+  void SetLineCap(int cap) { Set(LineCap), m_line.cap = cap; }
+  void SetLineJoin(int join) { Set(LineJoin), m_line.join = join; }
+  void SetMiterLimit(double limit) { Set(MiterLimit), m_line.miterLimit = limit; }
   // Gives room for count values to fill in. A count of -1 changes the phase only and gives null.
   double* SetDash(int count, double phase);
-  void SetStrokeAdjustment(bool on) { Set(kStrokeAdjustment), m_line.strokeAdjustment = on; }
+  void SetStrokeAdjustment(bool on) { Set(StrokeAdjustment), m_line.strokeAdjustment = on; }
 
-  void SetCharSpacing(double spacing) { Set(kCharSpacing), m_text.charSpacing = spacing; }
-  void SetWordSpacing(double spacing) { Set(kWordSpacing), m_text.wordSpacing = spacing; }
-  void SetHorizontalScaling(double fraction) { Set(kHorizontalScaling), m_text.horizontalScaling = fraction; }
-  void SetLeading(double leading) { Set(kLeading), m_leading = leading; }
-  void SetFont(PDF::CFont* font, double size) { Set(kFont | kFontSize), m_text.font = font, m_text.fontSize = size; }
-  void SetRenderMode(int mode) { Set(kRenderMode), m_renderMode = mode; }
-  void SetTextRise(double rise) { Set(kTextRise), m_text.rise = rise; }
-  void SetTextKnockout(bool on) { Set(kTextKnockout), m_textKnockout = on; }
+  void SetCharSpacing(double spacing) { Set(CharSpacing), m_text.charSpacing = spacing; }
+  void SetWordSpacing(double spacing) { Set(WordSpacing), m_text.wordSpacing = spacing; }
+  void SetHorizontalScaling(double fraction) { Set(HorizontalScaling), m_text.horizontalScaling = fraction; }
+  void SetLeading(double leading) { Set(Leading), m_leading = leading; }
+  void SetFont(PDF::CFont* font, double size) { Set(Font | FontSize), m_text.font = font, m_text.fontSize = size; }
+  void SetRenderMode(int mode) { Set(RenderMode), m_renderMode = mode; }
+  void SetTextRise(double rise) { Set(TextRise), m_text.rise = rise; }
+  void SetTextKnockout(bool on) { Set(TextKnockout), m_textKnockout = on; }
 
   uint32_t GetSetMask() const { return m_set; }
   uint32_t GetUsedMask() const { return m_used; }

@@ -11,11 +11,11 @@
 namespace DOC {
 namespace {
 
-constexpr uint32_t kOpaque = 0xFF000000;  // in a BGRA pixel
-constexpr size_t kMaxEngineName = 39;
+constexpr uint32_t Opaque = 0xFF000000;  // in a BGRA pixel
+constexpr size_t MaxEngineName = 39;
 
 // Up to 16 lines "r, g, b". False only when there is no such file.
-bool ReadInks(const char* path, CNeugebauerTable& inks) {
+bool ReadInks(const char* path, SNeugebauerTable& inks) {
   std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path, "r"), std::fclose);
   if (!file) return false;
   char line[160];
@@ -41,9 +41,9 @@ bool ReadInks(const char* path, CNeugebauerTable& inks) {
 void CopyPixels(const unsigned char* source, ESampleFormat from, unsigned char* target, ESampleFormat to, int count) {
   if (from == to) {
     if (source != target) std::memmove(target, source, size_t(count) * GetPixelSize(from));
-  } else if (to == kFormatBGRA) {
+  } else if (to == FormatBGRA) {
     for (; count > 0; --count, source += 3, target += 4) {
-      const uint32_t pixel = source[2] | source[1] << 8 | source[0] << 16 | kOpaque;
+      const uint32_t pixel = source[2] | source[1] << 8 | source[0] << 16 | Opaque;
       std::memcpy(target, &pixel, 4);
     }
   } else {
@@ -55,12 +55,12 @@ void CopyPixels(const unsigned char* source, ESampleFormat from, unsigned char* 
 }
 
 void GrayToRGB(const unsigned char* source, unsigned char* target, ESampleFormat to, int count) {
-  if (to == kFormatRGB) {
+  if (to == FormatRGB) {
     for (; count > 0; --count, target += 3) target[0] = target[1] = target[2] = *source++;
     return;
   }
   for (; count > 0; --count, target += 4) {
-    const uint32_t pixel = *source++ * 0x010101u | kOpaque;
+    const uint32_t pixel = *source++ * 0x010101u | Opaque;
     std::memcpy(target, &pixel, 4);
   }
 }
@@ -80,14 +80,14 @@ std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePat
     return lcms->IsValid() ? std::move(lcms) : nullptr;
   };
   if (engine && *engine) {
-    std::string name(engine, strnlen(engine, kMaxEngineName));
+    std::string name(engine, strnlen(engine, MaxEngineName));
     for (char& c : name)
       if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     if (name == "lcms" || name == "msicm")
       if (auto lcms = createLcms()) return lcms;
-    CNeugebauerTable inks;
+    SNeugebauerTable inks;
     if (ReadInks(engine, inks)) return std::make_unique<CDefaultCMS>(inks);
-    if (name == "neugebauer") return std::make_unique<CDefaultCMS>(kOffsetInks);
+    if (name == "neugebauer") return std::make_unique<CDefaultCMS>(OffsetInks);
     if (name == "none") return std::make_unique<CDefaultCMS>();
   }
   if (auto lcms = createLcms()) return lcms;
@@ -96,14 +96,14 @@ std::unique_ptr<CCMS> CCMS::Create(const char* engine, const char* rgbProfilePat
 
 const CColorProfile* CCMS::GetDefaultProfile(ESampleFormat format) const {
   switch (format) {
-    case kFormatGray:
+    case FormatGray:
       return m_gray.get();
-    case kFormatRGB:
-    case kFormatBGRA:
+    case FormatRGB:
+    case FormatBGRA:
       return m_rgb.get();
-    case kFormatCMYK:
+    case FormatCMYK:
       return m_cmyk.get();
-    case kFormatXYZ:
+    case FormatXYZ:
       return m_xyz.get();
     default:
       return nullptr;
@@ -112,22 +112,21 @@ const CColorProfile* CCMS::GetDefaultProfile(ESampleFormat format) const {
 
 const CColorTransform* CCMS::GetTransform(std::unique_ptr<CColorTransform>& cached, const CColorProfile* source,
                                           const CColorProfile* target, ESampleFormat from, ESampleFormat to) {
-  if (!cached)
-    cached = CreateTransform(source, target, from, to, kRelativeColorimetric, m_blackPointCompensation, true);
+  if (!cached) cached = CreateTransform(source, target, from, to, RelativeColorimetric, m_blackPointCompensation, true);
   return cached.get();
 }
 
 const CColorTransform* CCMS::GetRGBToCMYKTransform() {
-  return GetTransform(m_rgbToCmyk, m_rgb.get(), m_cmyk.get(), kFormatRGB, kFormatCMYK);
+  return GetTransform(m_rgbToCmyk, m_rgb.get(), m_cmyk.get(), FormatRGB, FormatCMYK);
 }
 const CColorTransform* CCMS::GetCMYKToRGBTransform() {
-  return GetTransform(m_cmykToRgb, m_cmyk.get(), m_rgb.get(), kFormatCMYK, kFormatRGB);
+  return GetTransform(m_cmykToRgb, m_cmyk.get(), m_rgb.get(), FormatCMYK, FormatRGB);
 }
 const CColorTransform* CCMS::GetBGRAToCMYKTransform() {
-  return GetTransform(m_bgraToCmyk, m_rgb.get(), m_cmyk.get(), kFormatBGRA, kFormatCMYK);
+  return GetTransform(m_bgraToCmyk, m_rgb.get(), m_cmyk.get(), FormatBGRA, FormatCMYK);
 }
 const CColorTransform* CCMS::GetCMYKToBGRATransform() {
-  return GetTransform(m_cmykToBgra, m_cmyk.get(), m_rgb.get(), kFormatCMYK, kFormatBGRA);
+  return GetTransform(m_cmykToBgra, m_cmyk.get(), m_rgb.get(), FormatCMYK, FormatBGRA);
 }
 
 void CCMS::SetBlackPointCompensation(bool on) {

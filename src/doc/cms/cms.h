@@ -13,26 +13,26 @@ namespace DOC {
 
 // Pixel layouts that a transform reads or writes.
 enum ESampleFormat : int {
-  kFormatNone = 0,
-  kFormatGray = 1,     // 1 byte
-  kFormatRGB = 2,      // R G B
-  kFormatBGRA = 3,     // B G R A; A is written as 255
-  kFormatCMYK = 4,     // C M Y K, 255 is full ink
-  kFormatLab = 5,      // L * 255 / 100, a + 128, b + 128
-  kFormatXYZ = 6,      // three 16-bit values in host order; the scale is the engine's
-  kFormatProfile = 7,  // whatever the profile's own layout is
+  FormatNone = 0,
+  FormatGray = 1,     // 1 byte
+  FormatRGB = 2,      // R G B
+  FormatBGRA = 3,     // B G R A; A is written as 255
+  FormatCMYK = 4,     // C M Y K, 255 is full ink
+  FormatLab = 5,      // L * 255 / 100, a + 128, b + 128
+  FormatXYZ = 6,      // three 16-bit values in host order; the scale is the engine's
+  FormatProfile = 7,  // whatever the profile's own layout is
 };
-constexpr int kFormatCount = 8;
-constexpr int kMaxPixelSize = 6;
+constexpr int FormatCount = 8;
+constexpr int MaxPixelSize = 6;
 
-constexpr bool IsRGB(ESampleFormat format) { return format == kFormatRGB || format == kFormatBGRA; }
+constexpr bool IsRGB(ESampleFormat format) { return format == FormatRGB || format == FormatBGRA; }
 // Alpha is no component.
 constexpr int GetComponentCount(ESampleFormat format) {
-  return format <= kFormatGray ? 1 : format == kFormatCMYK ? 4 : 3;
+  return format <= FormatGray ? 1 : format == FormatCMYK ? 4 : 3;
 }
 // In bytes.
 constexpr int GetPixelSize(ESampleFormat format) {
-  return format == kFormatXYZ ? 6 : format == kFormatBGRA ? 4 : GetComponentCount(format);
+  return format == FormatXYZ ? 6 : format == FormatBGRA ? 4 : GetComponentCount(format);
 }
 
 // Copies a row between equal formats, or between RGB and BGRA.
@@ -43,30 +43,30 @@ void GrayToBlackInk(const unsigned char* source, unsigned char* target, int coun
 
 // What a profile describes.
 enum EProfileKind : int {
-  kProfileOther = 0,
-  kProfileGray = 1,
-  kProfileRGB = 2,
-  kProfileCMYK = 3,
-  kProfileXYZ = 4,
-  kProfileLab = 5,
+  ProfileOther = 0,
+  ProfileGray = 1,
+  ProfileRGB = 2,
+  ProfileCMYK = 3,
+  ProfileXYZ = 4,
+  ProfileLab = 5,
 };
 
 // The natural layout of a kind's pixels.
 constexpr ESampleFormat GetSampleFormat(EProfileKind kind) {
-  constexpr ESampleFormat formats[] = {kFormatNone, kFormatGray, kFormatRGB, kFormatCMYK, kFormatXYZ, kFormatLab};
+  constexpr ESampleFormat formats[] = {FormatNone, FormatGray, FormatRGB, FormatCMYK, FormatXYZ, FormatLab};
   return formats[kind];
 }
 
 enum ERenderingIntent : int {
-  kAbsoluteColorimetric = 0,
-  kRelativeColorimetric = 1,
-  kSaturation = 2,
-  kPerceptual = 3,
+  AbsoluteColorimetric = 0,
+  RelativeColorimetric = 1,
+  Saturation = 2,
+  Perceptual = 3,
 };
 
 // RGB (0..1) of the 16 corners of the CMYK cube, in the order: none, C, M, Y, K, CM, CY, CK, MY, MK, YK, CMY, CMK, CYK,
 // MYK, CMYK. A table whose first value is 0 counts as none.
-struct CNeugebauerTable {
+struct SNeugebauerTable {
   double rows[16][3] = {};
   bool IsSet() const { return rows[0][0] != 0.0; }
 };
@@ -112,7 +112,7 @@ public:
   // The matrix is in the order of the PDF entry: XA YA ZA XB YB ZB XC YC ZC.
   virtual std::unique_ptr<CColorProfile> CreateCalRGBProfile(const double whitePoint[3], const double matrix[9],
                                                              const double gamma[3]) = 0;
-  virtual std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) = 0;
+  virtual std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) = 0;
   virtual std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) = 0;
   // Null when the engine has no ICC support or the data are no valid profile.
   virtual std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) = 0;

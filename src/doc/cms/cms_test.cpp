@@ -20,14 +20,14 @@ using CBytes = std::vector<int>;
 
 CBytes Convert(CCMS& cms, const CColorProfile* from, const CColorProfile* to, ESampleFormat source,
                ESampleFormat target, std::vector<unsigned char> pixel) {
-  auto transform = cms.CreateTransform(from, to, source, target, kRelativeColorimetric, true, true);
+  auto transform = cms.CreateTransform(from, to, source, target, RelativeColorimetric, true, true);
   if (!transform) return {};
   unsigned char result[8] = {};
   transform->Transform(pixel.data(), result, 1);
-  const int size = target == kFormatGray                          ? 1
-                   : target == kFormatXYZ                         ? 6
-                   : target == kFormatRGB || target == kFormatLab ? 3
-                                                                  : 4;
+  const int size = target == FormatGray                         ? 1
+                   : target == FormatXYZ                        ? 6
+                   : target == FormatRGB || target == FormatLab ? 3
+                                                                : 4;
   return CBytes(result, result + size);
 }
 
@@ -38,20 +38,20 @@ TEST(DefaultCMS, ConvertsPlainColorsExactly) {
     std::vector<unsigned char> pixel;
     CBytes expected;
   } cases[] = {
-      {kFormatRGB, kFormatGray, {255, 255, 255}, {255}},
-      {kFormatRGB, kFormatCMYK, {0, 0, 0}, {255, 255, 255, 255}},
-      {kFormatRGB, kFormatCMYK, {255, 0, 0}, {0, 255, 255, 0}},
-      {kFormatBGRA, kFormatCMYK, {0, 0, 255, 9}, {0, 255, 255, 0}},
-      {kFormatCMYK, kFormatRGB, {0, 0, 0, 255}, {0, 0, 0}},
-      {kFormatCMYK, kFormatRGB, {255, 0, 0, 0}, {0, 255, 255}},
-      {kFormatCMYK, kFormatBGRA, {0, 0, 255, 0}, {0, 255, 255, 255}},
-      {kFormatGray, kFormatCMYK, {100}, {0, 0, 0, 155}},
+      {FormatRGB, FormatGray, {255, 255, 255}, {255}},
+      {FormatRGB, FormatCMYK, {0, 0, 0}, {255, 255, 255, 255}},
+      {FormatRGB, FormatCMYK, {255, 0, 0}, {0, 255, 255, 0}},
+      {FormatBGRA, FormatCMYK, {0, 0, 255, 9}, {0, 255, 255, 0}},
+      {FormatCMYK, FormatRGB, {0, 0, 0, 255}, {0, 0, 0}},
+      {FormatCMYK, FormatRGB, {255, 0, 0, 0}, {0, 255, 255}},
+      {FormatCMYK, FormatBGRA, {0, 0, 255, 0}, {0, 255, 255, 255}},
+      {FormatGray, FormatCMYK, {100}, {0, 0, 0, 155}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(Convert(*cms, cms->GetDefaultProfile(c.from), cms->GetDefaultProfile(c.to), c.from, c.to, c.pixel),
               c.expected);
-  EXPECT_EQ(cms->CreateTransform(cms->GetGrayProfile(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB,
-                                 kRelativeColorimetric, true, true),
+  EXPECT_EQ(cms->CreateTransform(cms->GetGrayProfile(), cms->GetRGBProfile(), FormatRGB, FormatRGB,
+                                 RelativeColorimetric, true, true),
             nullptr);
 }
 
@@ -59,8 +59,8 @@ TEST(DefaultCMS, WhiteInXYZIsD50) {
   auto cms = CCMS::Create("none", nullptr, nullptr);
   unsigned char white[3] = {255, 255, 255};
   uint16_t xyz[3];
-  auto transform = cms->CreateTransform(cms->GetRGBProfile(), cms->GetXYZProfile(), kFormatRGB, kFormatXYZ,
-                                        kRelativeColorimetric, true, true);
+  auto transform = cms->CreateTransform(cms->GetRGBProfile(), cms->GetXYZProfile(), FormatRGB, FormatXYZ,
+                                        RelativeColorimetric, true, true);
   ASSERT_TRUE(transform->Transform(white, reinterpret_cast<unsigned char*>(xyz), 1));
   EXPECT_NEAR(xyz[0], 0.9642 * 65535, 5);
   EXPECT_NEAR(xyz[1], 65535, 5);
@@ -79,7 +79,7 @@ TEST(CMSFactory, ChoosesTheEngineByNameOrFile) {
       {"none", {0, 255, 255}}, {"NeuGebauer", {0, 174, 239}}, {path.c_str(), {127, 63, 0}}, {"MsICM", {}}, {"", {}}};
   for (const auto& c : cases) {
     auto cms = CCMS::Create(c.name, nullptr, nullptr);
-    CBytes cyan = Convert(*cms, cms->GetCMYKProfile(), cms->GetRGBProfile(), kFormatCMYK, kFormatRGB, {255, 0, 0, 0});
+    CBytes cyan = Convert(*cms, cms->GetCMYKProfile(), cms->GetRGBProfile(), FormatCMYK, FormatRGB, {255, 0, 0, 0});
     EXPECT_EQ(dynamic_cast<Clcms*>(cms.get()) != nullptr, c.cyan.empty()) << c.name;
     if (c.cyan.empty()) continue;
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(cyan[i], c.cyan[i], 1) << c.name;
@@ -99,7 +99,7 @@ TEST(Lcms, BuiltInCMYKLooksLikeInkOnPaper) {
                {{0, 0, 255, 0}, {255, 242, 0}, 12},  {{255, 255, 255, 255}, {0, 0, 0}, 6},
                {{0, 0, 0, 128}, {146, 146, 147}, 10}};
   for (const auto& c : cases) {
-    CBytes rgb = Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, c.inks);
+    CBytes rgb = Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), FormatCMYK, FormatRGB, c.inks);
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(rgb[i], c.rgb[i], c.tolerance) << testing::PrintToString(c.inks) << i;
   }
 }
@@ -112,7 +112,7 @@ std::pair<double, int> CompareWithExact(Clcms& cms, const CColorProfile* from, E
   std::ranges::generate(row, std::minstd_rand(1));
   for (bool optimise : {false, true}) {
     results[optimise].resize(count * GetPixelSize(target));
-    cms.CreateTransform(from, cms.GetDefaultProfile(target), source, target, kRelativeColorimetric, true, optimise)
+    cms.CreateTransform(from, cms.GetDefaultProfile(target), source, target, RelativeColorimetric, true, optimise)
         ->Transform(row.data(), results[optimise].data(), count);
   }
   int sum = 0, largest = 0;
@@ -133,16 +133,16 @@ TEST(Lcms, FastTransformsAgreeWithExactOnes) {
     const CColorProfile* from;
     ESampleFormat source, target;
     int largest;  // a grid can't follow the bend at the border of the gamut
-  } cases[] = {{rgb.get(), kFormatRGB, kFormatRGB, 1},
-               {rgb.get(), kFormatBGRA, kFormatRGB, 1},
-               {rgb.get(), kFormatRGB, kFormatBGRA, 1},
-               {cms.GetRGBProfile(), kFormatRGB, kFormatBGRA, 0},
-               {lab.get(), kFormatLab, kFormatRGB, 1},
-               {gray.get(), kFormatGray, kFormatBGRA, 1},
-               {cms.GetRGBProfile(), kFormatRGB, kFormatGray, 2},
-               {cms.GetRGBProfile(), kFormatBGRA, kFormatCMYK, 8},
-               {cms.GetCMYKProfile(), kFormatCMYK, kFormatGray, 3},
-               {cms.GetCMYKProfile(), kFormatCMYK, kFormatBGRA, 20}};
+  } cases[] = {{rgb.get(), FormatRGB, FormatRGB, 1},
+               {rgb.get(), FormatBGRA, FormatRGB, 1},
+               {rgb.get(), FormatRGB, FormatBGRA, 1},
+               {cms.GetRGBProfile(), FormatRGB, FormatBGRA, 0},
+               {lab.get(), FormatLab, FormatRGB, 1},
+               {gray.get(), FormatGray, FormatBGRA, 1},
+               {cms.GetRGBProfile(), FormatRGB, FormatGray, 2},
+               {cms.GetRGBProfile(), FormatBGRA, FormatCMYK, 8},
+               {cms.GetCMYKProfile(), FormatCMYK, FormatGray, 3},
+               {cms.GetCMYKProfile(), FormatCMYK, FormatBGRA, 20}};
   for (const auto& c : cases) {
     const auto [mean, largest] = CompareWithExact(cms, c.from, c.source, c.target);
     EXPECT_LT(mean, 0.5) << c.source << " to " << c.target;
@@ -152,8 +152,8 @@ TEST(Lcms, FastTransformsAgreeWithExactOnes) {
 
 TEST(Lcms, ANeugebauerProfilePrintsItsTable) {
   Clcms cms(nullptr, nullptr);
-  const auto profile = cms.CreateCMYKNeugebauerProfile(kOffsetInks);
-  const CBytes red = Convert(cms, profile.get(), cms.GetRGBProfile(), kFormatCMYK, kFormatRGB, {0, 255, 255, 0});
+  const auto profile = cms.CreateCMYKNeugebauerProfile(OffsetInks);
+  const CBytes red = Convert(cms, profile.get(), cms.GetRGBProfile(), FormatCMYK, FormatRGB, {0, 255, 255, 0});
   ASSERT_EQ(red.size(), 3u);
   EXPECT_TRUE(red[0] > 220 && red[1] < 60 && red[2] < 60);
 }
@@ -184,12 +184,12 @@ TEST(CMS, CalibratedProfilesAgreeBetweenEngines) {
   for (const char* engine : {"none", "lcms"}) {
     auto cms = CCMS::Create(engine, nullptr, nullptr);
     auto rgb = cms->CreateCalRGBProfile(white, matrix, gamma);
-    CBytes result = Convert(*cms, rgb.get(), cms->GetRGBProfile(), kFormatRGB, kFormatRGB, {200, 100, 50});
+    CBytes result = Convert(*cms, rgb.get(), cms->GetRGBProfile(), FormatRGB, FormatRGB, {200, 100, 50});
     EXPECT_NEAR(result[0], 200, 3) << engine;
     EXPECT_NEAR(result[1], 100, 3) << engine;
     EXPECT_NEAR(result[2], 50, 5) << engine;
     auto lab = cms->CreateLabProfile(white);
-    result = Convert(*cms, lab.get(), cms->GetRGBProfile(), kFormatLab, kFormatRGB, {136, 178, 128});
+    result = Convert(*cms, lab.get(), cms->GetRGBProfile(), FormatLab, FormatRGB, {136, 178, 128});
     EXPECT_NEAR(result[0], 203, 3) << engine;
     EXPECT_NEAR(result[1], 90, 4) << engine;
     EXPECT_NEAR(result[2], 127, 4) << engine;
@@ -206,7 +206,7 @@ TEST(DeviceColorSpaces, ConvertWithoutTheEngineWhereTheyCan) {
   EXPECT_EQ(clamped[1], 0.0);
   EXPECT_FALSE(rgb->ToCMYK(color, cmyk));  // needs an engine
   unsigned char byte = 64, pixel[4];
-  EXPECT_TRUE(gray->SamplesToRGB(&byte, pixel, 1, kFormatBGRA));
+  EXPECT_TRUE(gray->SamplesToRGB(&byte, pixel, 1, FormatBGRA));
   EXPECT_EQ(CBytes(pixel, pixel + 4), CBytes({64, 64, 64, 255}));
   EXPECT_EQ(rgb->GetComponentName(3), nullptr);
 }

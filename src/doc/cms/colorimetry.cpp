@@ -7,7 +7,7 @@
 
 namespace DOC {
 
-const CNeugebauerTable kOffsetInks = {{
+const SNeugebauerTable OffsetInks = {{
     {1.0f, 1.0f, 1.0f},                 // paper
     {0.0f, 0.682353f, 0.937255f},       // C
     {0.925490f, 0.0f, 0.549020f},       // M
@@ -29,16 +29,16 @@ const CNeugebauerTable kOffsetInks = {{
 namespace {
 
 // Which inks are full in each row of a Neugebauer table: C 1, M 2, Y 4, K 8.
-constexpr int kRowInks[16] = {0, 1, 2, 4, 8, 3, 5, 9, 6, 10, 12, 7, 11, 13, 14, 15};
+constexpr int RowInks[16] = {0, 1, 2, 4, 8, 3, 5, 9, 6, 10, 12, 7, 11, 13, 14, 15};
 
-constexpr CMatrix3 kIdentity = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-constexpr CMatrix3 kBradford = {0.8951, 0.2664, -0.1614, -0.7502, 1.7135, 0.0367, 0.0389, -0.0685, 1.0296};
+constexpr CMatrix3 Identity = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+constexpr CMatrix3 Bradford = {0.8951, 0.2664, -0.1614, -0.7502, 1.7135, 0.0367, 0.0389, -0.0685, 1.0296};
 
 double GetLabRoot(double value) {
-  return value >= kLabKnee * kLabKnee * kLabKnee ? std::cbrt(value) : kLabSlope * value + kLabOffset;
+  return value >= LabKnee * LabKnee * LabKnee ? std::cbrt(value) : LabSlope * value + LabOffset;
 }
 
-double GetLabCube(double root) { return root >= kLabKnee ? root * root * root : (root - kLabOffset) / kLabSlope; }
+double GetLabCube(double root) { return root >= LabKnee ? root * root * root : (root - LabOffset) / LabSlope; }
 
 }  // namespace
 
@@ -71,14 +71,14 @@ std::optional<CMatrix3> Invert(const CMatrix3& m) {
 }
 
 CMatrix3 GetAdaptation(const CTriple& from, const CTriple& to) {
-  if (from == to) return kIdentity;
-  const CTriple coneFrom = Multiply(kBradford, from), coneTo = Multiply(kBradford, to);
+  if (from == to) return Identity;
+  const CTriple coneFrom = Multiply(Bradford, from), coneTo = Multiply(Bradford, to);
   CMatrix3 scale = {};
   for (int i = 0; i < 3; ++i) {
-    if (coneFrom[i] == 0.0) return kIdentity;
+    if (coneFrom[i] == 0.0) return Identity;
     scale[4 * i] = coneTo[i] / coneFrom[i];
   }
-  return Multiply(*Invert(kBradford), Multiply(scale, kBradford));
+  return Multiply(*Invert(Bradford), Multiply(scale, Bradford));
 }
 
 double DecodeSRGB(double value) { return value < 0.03928 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4); }
@@ -86,11 +86,11 @@ double DecodeSRGB(double value) { return value < 0.03928 ? value / 12.92 : std::
 double EncodeSRGB(double value) { return value <= 0.00304 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055; }
 
 CTriple SRGBToXYZ(const CTriple& rgb) {
-  return Multiply(kSRGBToXYZ, CTriple{DecodeSRGB(rgb[0]), DecodeSRGB(rgb[1]), DecodeSRGB(rgb[2])});
+  return Multiply(LinearSRGBToXYZ, CTriple{DecodeSRGB(rgb[0]), DecodeSRGB(rgb[1]), DecodeSRGB(rgb[2])});
 }
 
 CTriple XYZToSRGB(const CTriple& xyz) {
-  CTriple rgb = Multiply(kXYZToSRGB, xyz);
+  CTriple rgb = Multiply(XYZToLinearSRGB, xyz);
   for (double& value : rgb) value = EncodeSRGB(ToUnit(value));
   return rgb;
 }
@@ -106,7 +106,7 @@ CTriple LabToXYZ(const CTriple& lab, const CTriple& white) {
   return {white[0] * GetLabCube(y + lab[1] / 500), white[1] * GetLabCube(y), white[2] * GetLabCube(y - lab[2] / 200)};
 }
 
-CTriple MixInks(const CNeugebauerTable& table, const CInks& inks) {
+CTriple MixInks(const SNeugebauerTable& table, const CInks& inks) {
   double weights[16] = {1.0};  // by the inks that are full
   for (int ink = 0; ink < 4; ++ink)
     for (int others = 0; others < 1 << ink; ++others) {
@@ -115,7 +115,7 @@ CTriple MixInks(const CNeugebauerTable& table, const CInks& inks) {
     }
   CTriple rgb = {};
   for (int row = 0; row < 16; ++row)
-    for (int i = 0; i < 3; ++i) rgb[i] += weights[kRowInks[row]] * table.rows[row][i];
+    for (int i = 0; i < 3; ++i) rgb[i] += weights[RowInks[row]] * table.rows[row][i];
   return {ToUnit(rgb[0]), ToUnit(rgb[1]), ToUnit(rgb[2])};
 }
 

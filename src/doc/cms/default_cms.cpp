@@ -9,16 +9,16 @@
 namespace DOC {
 namespace {
 
-constexpr CTriple kXYZWhite = {0.9642, 1.0, 0.8251};
+constexpr CTriple XYZWhite = {0.9642, 1.0, 0.8251};
 
 CInks ReadPixel(const unsigned char* bytes, ESampleFormat format) {
   CInks pixel = {};
   switch (format) {
-    case kFormatBGRA:
+    case FormatBGRA:
       return {bytes[2] / 255.0, bytes[1] / 255.0, bytes[0] / 255.0};
-    case kFormatLab:
+    case FormatLab:
       return {bytes[0] * 100 / 255.0, bytes[1] - 128.0, bytes[2] - 128.0};
-    case kFormatXYZ:
+    case FormatXYZ:
       uint16_t xyz[3];
       std::memcpy(xyz, bytes, sizeof xyz);
       return {xyz[0] / 65535.0, xyz[1] / 65535.0, xyz[2] / 65535.0};
@@ -31,16 +31,16 @@ CInks ReadPixel(const unsigned char* bytes, ESampleFormat format) {
 void WritePixel(const CInks& pixel, ESampleFormat format, unsigned char* bytes) {
   auto truncate = [](double value) { return static_cast<unsigned char>(value > 0 ? std::min(value, 255.0) : 0); };
   switch (format) {
-    case kFormatBGRA:
+    case FormatBGRA:
       for (int i = 0; i < 3; ++i) bytes[2 - i] = ToByte(pixel[i]);
       bytes[3] = 255;
       break;
-    case kFormatLab:
+    case FormatLab:
       bytes[0] = truncate(pixel[0] * 255 / 100);
       bytes[1] = truncate(pixel[1] + 128);
       bytes[2] = truncate(pixel[2] + 128);
       break;
-    case kFormatXYZ:
+    case FormatXYZ:
       uint16_t xyz[3];
       for (int i = 0; i < 3; ++i) xyz[i] = static_cast<uint16_t>(ToUnit(pixel[i]) * 65535);
       std::memcpy(bytes, xyz, sizeof xyz);
@@ -52,17 +52,17 @@ void WritePixel(const CInks& pixel, ESampleFormat format, unsigned char* bytes) 
 
 CInks Widen(const CTriple& values) { return {values[0], values[1], values[2]}; }
 
-struct CPlainRGB {
+struct SPlainRGB {
   int r, g, b;
 };
 
-CPlainRGB ReadPlain(const unsigned char* bytes, ESampleFormat format) {
+SPlainRGB ReadPlain(const unsigned char* bytes, ESampleFormat format) {
   switch (format) {
-    case kFormatGray:
+    case FormatGray:
       return {bytes[0], bytes[0], bytes[0]};
-    case kFormatRGB:
+    case FormatRGB:
       return {bytes[0], bytes[1], bytes[2]};
-    case kFormatBGRA:
+    case FormatBGRA:
       return {bytes[2], bytes[1], bytes[0]};
     default:
       const int white = 255 - bytes[3];
@@ -70,15 +70,15 @@ CPlainRGB ReadPlain(const unsigned char* bytes, ESampleFormat format) {
   }
 }
 
-void WritePlain(CPlainRGB color, ESampleFormat format, unsigned char* bytes) {
+void WritePlain(SPlainRGB color, ESampleFormat format, unsigned char* bytes) {
   switch (format) {
-    case kFormatGray:
+    case FormatGray:
       bytes[0] = (306 * color.r + 601 * color.g + 116 * color.b + 512) >> 10;
       break;
-    case kFormatRGB:
+    case FormatRGB:
       bytes[0] = color.r, bytes[1] = color.g, bytes[2] = color.b;
       break;
-    case kFormatBGRA:
+    case FormatBGRA:
       bytes[0] = color.b, bytes[1] = color.g, bytes[2] = color.r, bytes[3] = 255;
       break;
     default:
@@ -102,20 +102,20 @@ bool CDefaultProfile::HasColorsOf(const CDefaultProfile& other) const {
 CTriple CDefaultProfile::ToXYZ(const CInks& pixel) const {
   const CTriple values = {pixel[0], pixel[1], pixel[2]};
   switch (m_kind) {
-    case kProfileGray: {
+    case ProfileGray: {
       const double light = m_calibrated ? std::pow(pixel[0], m_gamma[0]) : DecodeSRGB(pixel[0]);
       return {m_whitePoint[0] * light, m_whitePoint[1] * light, m_whitePoint[2] * light};
     }
-    case kProfileRGB:
+    case ProfileRGB:
       if (!m_calibrated) return SRGBToXYZ(values);
       return Multiply(m_matrix, CTriple{std::pow(pixel[0], m_gamma[0]), std::pow(pixel[1], m_gamma[1]),
                                         std::pow(pixel[2], m_gamma[2])});
-    case kProfileCMYK: {
+    case ProfileCMYK: {
       if (m_calibrated) return SRGBToXYZ(MixInks(m_inks, pixel));
       const double white = 1 - pixel[3];
       return SRGBToXYZ({(1 - pixel[0]) * white, (1 - pixel[1]) * white, (1 - pixel[2]) * white});
     }
-    case kProfileLab:
+    case ProfileLab:
       return LabToXYZ(values, m_whitePoint);
     default:
       return values;
@@ -124,17 +124,17 @@ CTriple CDefaultProfile::ToXYZ(const CInks& pixel) const {
 
 CInks CDefaultProfile::FromXYZ(const CTriple& xyz) const {
   switch (m_kind) {
-    case kProfileGray:
+    case ProfileGray:
       return {m_calibrated ? std::pow(ToUnit(xyz[1]), 1 / m_gamma[0]) : EncodeSRGB(ToUnit(xyz[1]))};
-    case kProfileRGB: {
+    case ProfileRGB: {
       if (!m_calibrated) return Widen(XYZToSRGB(xyz));
-      CTriple rgb = Multiply(kXYZToSRGB, xyz);
+      CTriple rgb = Multiply(XYZToLinearSRGB, xyz);
       for (int i = 0; i < 3; ++i) rgb[i] = std::pow(ToUnit(rgb[i]), 1 / m_gamma[i]);
       return Widen(rgb);
     }
-    case kProfileCMYK:
+    case ProfileCMYK:
       return SeparateBlack(XYZToSRGB(xyz));
-    case kProfileLab:
+    case ProfileLab:
       return Widen(XYZToLab(xyz, m_whitePoint));
     default:
       return Widen(xyz);
@@ -152,7 +152,7 @@ CDefaultTransform::CDefaultTransform(const CDefaultProfile& source, const CDefau
 
 bool CDefaultTransform::IsValid() const {
   auto fits = [](const CDefaultProfile& profile, ESampleFormat format) {
-    return format == profile.GetColorFormat() || (profile.m_kind == kProfileRGB && format == kFormatBGRA);
+    return format == profile.GetColorFormat() || (profile.m_kind == ProfileRGB && format == FormatBGRA);
   };
   return fits(m_source, m_from) && fits(m_target, m_to);
 }
@@ -163,7 +163,7 @@ bool CDefaultTransform::Transform(const unsigned char* source, unsigned char* ta
     CopyPixels(source, m_from, target, m_to, count);
   else if (m_source.m_calibrated || m_target.m_calibrated)
     TransformCalibrated(source, target, count);
-  else if (m_from == kFormatGray && m_to == kFormatCMYK)
+  else if (m_from == FormatGray && m_to == FormatCMYK)
     GrayToBlackInk(source, target, count);
   else
     for (const int from = GetPixelSize(m_from), to = GetPixelSize(m_to); count > 0;
@@ -174,8 +174,8 @@ bool CDefaultTransform::Transform(const unsigned char* source, unsigned char* ta
 
 void CDefaultTransform::TransformCalibrated(const unsigned char* source, unsigned char* target, int count) const {
   const int from = GetPixelSize(m_from), to = GetPixelSize(m_to);
-  const bool inksGiveResult = m_source.m_inks.IsSet() && m_target.m_kind == kProfileRGB && !m_target.m_calibrated;
-  unsigned char last[kMaxPixelSize], result[kMaxPixelSize];
+  const bool inksGiveResult = m_source.m_inks.IsSet() && m_target.m_kind == ProfileRGB && !m_target.m_calibrated;
+  unsigned char last[MaxPixelSize], result[MaxPixelSize];
   for (int i = 0; i < count; ++i, source += from, target += to) {
     if (i == 0 || std::memcmp(source, last, from) != 0) {
       std::memcpy(last, source, from);
@@ -188,7 +188,7 @@ void CDefaultTransform::TransformCalibrated(const unsigned char* source, unsigne
   }
 }
 
-CDefaultCMS::CDefaultCMS(const CNeugebauerTable& inks) : m_inks(inks) {
+CDefaultCMS::CDefaultCMS(const SNeugebauerTable& inks) : m_inks(inks) {
   m_gray = CreateGrayProfile();
   m_rgb = CreateRGBProfile();
   m_cmyk = CreateCMYKProfile();
@@ -196,43 +196,41 @@ CDefaultCMS::CDefaultCMS(const CNeugebauerTable& inks) : m_inks(inks) {
 }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateGrayProfile() {
-  return std::make_unique<CDefaultProfile>(kProfileGray);
+  return std::make_unique<CDefaultProfile>(ProfileGray);
 }
 
-std::unique_ptr<CColorProfile> CDefaultCMS::CreateRGBProfile() {
-  return std::make_unique<CDefaultProfile>(kProfileRGB);
-}
+std::unique_ptr<CColorProfile> CDefaultCMS::CreateRGBProfile() { return std::make_unique<CDefaultProfile>(ProfileRGB); }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateCMYKProfile() {
-  return m_inks.IsSet() ? CreateCMYKNeugebauerProfile(m_inks) : std::make_unique<CDefaultProfile>(kProfileCMYK);
+  return m_inks.IsSet() ? CreateCMYKNeugebauerProfile(m_inks) : std::make_unique<CDefaultProfile>(ProfileCMYK);
 }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateXYZProfile() {
-  return std::make_unique<CDefaultProfile>(kProfileXYZ, kXYZWhite.data());
+  return std::make_unique<CDefaultProfile>(ProfileXYZ, XYZWhite.data());
 }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateCalGrayProfile(const double whitePoint[3], double gamma) {
-  auto profile = std::make_unique<CDefaultProfile>(kProfileGray, whitePoint);
+  auto profile = std::make_unique<CDefaultProfile>(ProfileGray, whitePoint);
   profile->m_gamma.fill(gamma);
   return profile;
 }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateCalRGBProfile(const double whitePoint[3], const double matrix[9],
                                                                 const double gamma[3]) {
-  auto profile = std::make_unique<CDefaultProfile>(kProfileRGB, whitePoint);
+  auto profile = std::make_unique<CDefaultProfile>(ProfileRGB, whitePoint);
   profile->m_gamma = {gamma[0], gamma[1], gamma[2]};
   for (int i = 0; i < 9; ++i) profile->m_matrix[i % 3 * 3 + i / 3] = matrix[i];
   return profile;
 }
 
-std::unique_ptr<CColorProfile> CDefaultCMS::CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) {
-  auto profile = std::make_unique<CDefaultProfile>(kProfileCMYK, kD65.data());
+std::unique_ptr<CColorProfile> CDefaultCMS::CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) {
+  auto profile = std::make_unique<CDefaultProfile>(ProfileCMYK, D65.data());
   profile->m_inks = table;
   return profile;
 }
 
 std::unique_ptr<CColorProfile> CDefaultCMS::CreateLabProfile(const double whitePoint[3]) {
-  return std::make_unique<CDefaultProfile>(kProfileLab, whitePoint);
+  return std::make_unique<CDefaultProfile>(ProfileLab, whitePoint);
 }
 
 std::unique_ptr<CColorTransform> CDefaultCMS::CreateTransform(const CColorProfile* source, const CColorProfile* target,
@@ -241,8 +239,8 @@ std::unique_ptr<CColorTransform> CDefaultCMS::CreateTransform(const CColorProfil
   auto from = dynamic_cast<const CDefaultProfile*>(source);
   auto to = dynamic_cast<const CDefaultProfile*>(target);
   if (!from || !to) return nullptr;
-  if (sourceFormat == kFormatProfile) sourceFormat = from->GetColorFormat();
-  if (targetFormat == kFormatProfile) targetFormat = to->GetColorFormat();
+  if (sourceFormat == FormatProfile) sourceFormat = from->GetColorFormat();
+  if (targetFormat == FormatProfile) targetFormat = to->GetColorFormat();
   auto transform = std::make_unique<CDefaultTransform>(*from, *to, sourceFormat, targetFormat);
   return transform->IsValid() ? std::move(transform) : nullptr;
 }

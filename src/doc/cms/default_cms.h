@@ -32,10 +32,10 @@ private:
 
   EProfileKind m_kind;
   bool m_calibrated = false;
-  CTriple m_whitePoint = kD65;
+  CTriple m_whitePoint = D65;
   CTriple m_gamma = {2.2, 2.2, 2.2};
-  CMatrix3 m_matrix = kSRGBToXYZ;
-  CNeugebauerTable m_inks;
+  CMatrix3 m_matrix = LinearSRGBToXYZ;
+  SNeugebauerTable m_inks;
 };
 
 class CDefaultTransform : public CColorTransform {
@@ -57,7 +57,7 @@ private:
 
 class CDefaultCMS : public CCMS {
 public:
-  explicit CDefaultCMS(const CNeugebauerTable& inks = {});
+  explicit CDefaultCMS(const SNeugebauerTable& inks = {});
 
   bool IsValid() const override { return true; }
   std::unique_ptr<CColorProfile> CreateGrayProfile() override;
@@ -67,7 +67,7 @@ public:
   std::unique_ptr<CColorProfile> CreateCalGrayProfile(const double whitePoint[3], double gamma) override;
   std::unique_ptr<CColorProfile> CreateCalRGBProfile(const double whitePoint[3], const double matrix[9],
                                                      const double gamma[3]) override;
-  std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) override;
+  std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) override;
   std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) override;
   std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) override { return nullptr; }
   std::unique_ptr<CColorTransform> CreateTransform(const CColorProfile* source, const CColorProfile* target,
@@ -76,7 +76,7 @@ public:
                                                    bool optimise) override;
 
 private:
-  CNeugebauerTable m_inks;
+  SNeugebauerTable m_inks;
 };
 
 }  // namespace DOC

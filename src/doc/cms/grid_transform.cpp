@@ -8,8 +8,8 @@
 namespace DOC {
 namespace {
 
-constexpr uint32_t kWhole = 1 << 15;  // what the shares of a pixel's nodes add up to
-constexpr int kShareShift = 16;       // of the share within a key
+constexpr uint32_t Whole = 1 << 15;  // what the shares of a pixel's nodes add up to
+constexpr int ShareShift = 16;       // of the share within a key
 
 // One component has a node for every byte, and is exact.
 uint32_t GetPointsOnAxis(int inputs) { return inputs == 1 ? 256 : inputs == 3 ? 33 : 17; }
@@ -50,8 +50,8 @@ CGridTransform::CGridTransform(ESampleFormat source, ESampleFormat target, CExac
     m_strides[axis] = nodes;
     for (uint32_t byte = 0; byte < 256; ++byte) {
       const uint32_t place = byte * (m_points - 1), below = std::min(place / 255, m_points - 2);
-      const uint32_t share = ((place - below * 255) * kWhole + 127) / 255;
-      m_positions[axis][byte] = {below * nodes, share << kShareShift | nodes};
+      const uint32_t share = ((place - below * 255) * Whole + 127) / 255;
+      m_positions[axis][byte] = {below * nodes, share << ShareShift | nodes};
     }
     nodes *= m_points;
   }
@@ -60,13 +60,13 @@ CGridTransform::CGridTransform(ESampleFormat source, ESampleFormat target, CExac
 }
 
 void CGridTransform::FillNode(uint32_t node) const {
-  uint16_t source[kMaxComponents] = {}, target[kMaxComponents] = {};
+  uint16_t source[MaxComponents] = {}, target[MaxComponents] = {};
   for (int axis = 0; axis < m_inputs; ++axis)
     source[axis] = static_cast<uint16_t>((node / m_strides[axis] % m_points * 65535 + m_points / 2) / (m_points - 1));
   m_exact(source, target);
-  if (m_target == kFormatBGRA) target[3] = 65535;
-  for (int i = 0; i < kMaxComponents; ++i) m_nodes[node].components[i] = static_cast<uint16_t>(target[i] * 256 / 257);
-  m_known[node] = kNode;
+  if (m_target == FormatBGRA) target[3] = 65535;
+  for (int i = 0; i < MaxComponents; ++i) m_nodes[node].components[i] = static_cast<uint16_t>(target[i] * 256 / 257);
+  m_known[node] = Node;
 }
 
 void CGridTransform::FillCell(uint32_t node) const {
@@ -74,9 +74,9 @@ void CGridTransform::FillCell(uint32_t node) const {
     uint32_t neighbour = node;
     for (int axis = 0; axis < m_inputs; ++axis)
       if (corner >> axis & 1) neighbour += m_strides[axis];
-    if (m_known[neighbour] == kNothing) FillNode(neighbour);
+    if (m_known[neighbour] == Nothing) FillNode(neighbour);
   }
-  m_known[node] = kCell;
+  m_known[node] = Cell;
 }
 
 // Walks from the lowest to the highest corner of the cell, along the axis with the largest share first. The corners on
@@ -85,20 +85,20 @@ template <int Inputs>
 inline uint32_t CGridTransform::Interpolate(const unsigned char* pixel) const {
   uint32_t node = 0, keys[Inputs];
   for (int axis = 0; axis < Inputs; ++axis) {
-    const CPosition& position = m_positions[axis][pixel[axis]];
+    const SPosition& position = m_positions[axis][pixel[axis]];
     node += position.offset;
     keys[axis] = position.key;
   }
-  if (m_known[node] != kCell) [[unlikely]]
+  if (m_known[node] != Cell) [[unlikely]]
     FillCell(node);
   SortDescending(keys);
 
   __m128i sum = _mm_set1_epi16(64 + Inputs / 2);  // rounds, and makes up for what the products lose
-  uint32_t rest = kWhole;
+  uint32_t rest = Whole;
   for (uint32_t key : keys) {
-    const uint32_t share = key >> kShareShift;
+    const uint32_t share = key >> ShareShift;
     sum = _mm_add_epi16(sum, Weigh(&m_nodes[node], rest - share));
-    node += key & ((1 << kShareShift) - 1);
+    node += key & ((1 << ShareShift) - 1);
     rest = share;
   }
   sum = _mm_srli_epi16(_mm_add_epi16(sum, Weigh(&m_nodes[node], rest)), 7);
@@ -137,7 +137,7 @@ bool CGridTransform::Transform(const unsigned char* source, unsigned char* targe
     ConvertFrom<1, 1>(source, target, count);
   else if (m_inputs == 4)
     ConvertFrom<4, 4>(source, target, count);
-  else if (m_source == kFormatBGRA)
+  else if (m_source == FormatBGRA)
     ConvertFrom<3, 4>(source, target, count);
   else
     ConvertFrom<3, 3>(source, target, count);

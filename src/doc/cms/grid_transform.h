@@ -24,17 +24,17 @@ public:
   bool Transform(const unsigned char* source, unsigned char* target, int count) const override;
 
 private:
-  static constexpr int kMaxComponents = 4;
+  static constexpr int MaxComponents = 4;
 
   // Each component is its byte times 256.
   struct CNode {
-    uint16_t components[kMaxComponents];
+    uint16_t components[MaxComponents];
   };
-  enum EKnown : unsigned char { kNothing, kNode, kCell };  // the cell of a node lies above it on every axis
+  enum EKnown : unsigned char { Nothing, Node, Cell };  // the cell of a node lies above it on every axis
 
   // Where a byte falls on an axis: the offset of the node below it, and a key that holds the share of the next node
   // above the offset of that one from it. Sorted keys give the order in which to walk the axes.
-  struct CPosition {
+  struct SPosition {
     uint32_t offset, key;
   };
 
@@ -51,8 +51,8 @@ private:
   CExact m_exact;
   int m_inputs;
   uint32_t m_points;  // on each axis
-  uint32_t m_strides[kMaxComponents];
-  CPosition m_positions[kMaxComponents][256];
+  uint32_t m_strides[MaxComponents];
+  SPosition m_positions[MaxComponents][256];
   std::unique_ptr<CNode[]> m_nodes;
   std::unique_ptr<EKnown[]> m_known;
 };

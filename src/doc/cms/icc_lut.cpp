@@ -9,15 +9,15 @@ namespace DOC {
 namespace {
 
 // What tools/make_cmyk_profile prints: 3 grid points for each ink, 7 for each Lab component.
-constexpr uint16_t kBuiltInToLab[] = {
+constexpr uint16_t BuiltInToLab[] = {
 #include "doc/cms/cmyk_to_lab_table.inc"
 };
-constexpr uint16_t kBuiltInToInks[] = {
+constexpr uint16_t BuiltInToInks[] = {
 #include "doc/cms/lab_to_cmyk_table.inc"
 };
-static_assert(std::size(kBuiltInToLab) == 81 * 3 && std::size(kBuiltInToInks) == 343 * 4);
+static_assert(std::size(BuiltInToLab) == 81 * 3 && std::size(BuiltInToInks) == 343 * 4);
 
-constexpr CTriple kEqualEnergy = {1, 1, 1};
+constexpr CTriple EqualEnergy = {1, 1, 1};
 
 class CLut {
 public:
@@ -67,13 +67,13 @@ std::string Wrap(int inputs, int outputs, int grid, const uint16_t* values, size
 
 }  // namespace
 
-std::string CreateInksToLab(const CNeugebauerTable& inks, int grid) {
+std::string CreateInksToLab(const SNeugebauerTable& inks, int grid) {
   CLut lut(4, 3, grid);
   const int points = grid * grid * grid * grid;
   for (int point = 0; point < points; ++point) {
     CInks cmyk;
     for (int ink = 3, rest = point; ink >= 0; --ink, rest /= grid) cmyk[ink] = double(rest % grid) / (grid - 1);
-    const CTriple lab = XYZToLab(SRGBToXYZ(MixInks(inks, cmyk)), kEqualEnergy);
+    const CTriple lab = XYZToLab(SRGBToXYZ(MixInks(inks, cmyk)), EqualEnergy);
     lut.Put16(static_cast<int>(lab[0]) * 65535 / 100);
     lut.Put16((static_cast<int>(lab[1]) + 128) * 257);
     lut.Put16((static_cast<int>(lab[2]) + 128) * 257);
@@ -87,13 +87,13 @@ std::string CreateLabToInks(int grid) {
     for (int j = 0; j < grid; ++j)
       for (int k = 0; k < grid; ++k) {
         const CTriple lab = {100.0 * i / (grid - 1), 255.0 * j / (grid - 1) - 128, 255.0 * k / (grid - 1) - 128};
-        for (double ink : SeparateBlack(XYZToSRGB(LabToXYZ(lab, kEqualEnergy))))
+        for (double ink : SeparateBlack(XYZToSRGB(LabToXYZ(lab, EqualEnergy))))
           lut.Put16(static_cast<unsigned>(ink * 65535));
       }
   return lut.Finish();
 }
 
-std::string GetBuiltInCMYKToLab() { return Wrap(4, 3, 3, kBuiltInToLab, std::size(kBuiltInToLab)); }
-std::string GetBuiltInLabToCMYK() { return Wrap(3, 4, 7, kBuiltInToInks, std::size(kBuiltInToInks)); }
+std::string GetBuiltInCMYKToLab() { return Wrap(4, 3, 3, BuiltInToLab, std::size(BuiltInToLab)); }
+std::string GetBuiltInLabToCMYK() { return Wrap(3, 4, 7, BuiltInToInks, std::size(BuiltInToInks)); }
 
 }  // namespace DOC

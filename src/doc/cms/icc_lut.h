@@ -8,7 +8,7 @@
 namespace DOC {
 
 // The Lab colours of ink mixtures after a Neugebauer table, on a grid with `grid` points for each ink.
-std::string CreateInksToLab(const CNeugebauerTable& inks, int grid);
+std::string CreateInksToLab(const SNeugebauerTable& inks, int grid);
 // The way back by the plain formula, with as much black as possible.
 std::string CreateLabToInks(int grid);
 

@@ -15,17 +15,17 @@ namespace {
 using CHandle = std::shared_ptr<void>;  // a cmsHTRANSFORM
 
 // How Little CMS calls a sample format, as it is and with 16 bits for each component and no alpha.
-struct CPixelTypes {
+struct SPixelTypes {
   cmsUInt32Number own, wide;
 };
-constexpr CPixelTypes kPixelTypes[kFormatProfile] = {
+constexpr SPixelTypes PixelTypes[FormatProfile] = {
     {TYPE_GRAY_8, TYPE_GRAY_16}, {TYPE_GRAY_8, TYPE_GRAY_16}, {TYPE_RGB_8, TYPE_RGB_16}, {TYPE_BGRA_8, TYPE_BGR_16},
     {TYPE_CMYK_8, TYPE_CMYK_16}, {TYPE_Lab_8, TYPE_Lab_16},   {TYPE_XYZ_16, TYPE_XYZ_16}};
 
-constexpr cmsUInt32Number kIntents[] = {INTENT_ABSOLUTE_COLORIMETRIC, INTENT_RELATIVE_COLORIMETRIC, INTENT_SATURATION,
-                                        INTENT_PERCEPTUAL};
+constexpr cmsUInt32Number Intents[] = {INTENT_ABSOLUTE_COLORIMETRIC, INTENT_RELATIVE_COLORIMETRIC, INTENT_SATURATION,
+                                       INTENT_PERCEPTUAL};
 
-struct CRequest {
+struct SRequest {
   const ClcmsProfile &source, &target;
   ESampleFormat sourceFormat, targetFormat;
   ERenderingIntent intent;
@@ -63,34 +63,34 @@ private:
 };
 
 // Little CMS is never asked to optimise: it would convert a whole grid first, which takes 30 ms.
-CHandle Link(const CRequest& request, cmsUInt32Number CPixelTypes::*type) {
+CHandle Link(const SRequest& request, cmsUInt32Number SPixelTypes::*type) {
   cmsHPROFILE source = request.source.GetHandle(), target = request.target.GetHandle();
   if (!source || !target) return nullptr;
   cmsHTRANSFORM transform = cmsCreateTransformTHR(
-      cmsGetProfileContextID(source), source, kPixelTypes[request.sourceFormat].*type, target,
-      kPixelTypes[request.targetFormat].*type, kIntents[request.intent],
+      cmsGetProfileContextID(source), source, PixelTypes[request.sourceFormat].*type, target,
+      PixelTypes[request.targetFormat].*type, Intents[request.intent],
       cmsFLAGS_NOOPTIMIZE | (request.blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0));
   return transform ? CHandle(transform, cmsDeleteTransform) : nullptr;
 }
 
-std::unique_ptr<CColorTransform> CreateExact(const CRequest& request) {
-  CHandle handle = Link(request, &CPixelTypes::own);
-  return handle ? std::make_unique<ClcmsTransform>(std::move(handle), request.targetFormat == kFormatBGRA) : nullptr;
+std::unique_ptr<CColorTransform> CreateExact(const SRequest& request) {
+  CHandle handle = Link(request, &SPixelTypes::own);
+  return handle ? std::make_unique<ClcmsTransform>(std::move(handle), request.targetFormat == FormatBGRA) : nullptr;
 }
 
 // What each component is for white; nothing for Lab, where they differ.
 std::optional<uint16_t> GetWhite(ESampleFormat format) {
-  if (format == kFormatLab) return std::nullopt;
-  return format == kFormatCMYK ? 0 : 65535;
+  if (format == FormatLab) return std::nullopt;
+  return format == FormatCMYK ? 0 : 65535;
 }
 
 // Paper must stay pure white even where the tables of a profile miss it a little.
-std::unique_ptr<CColorTransform> CreateGrid(const CRequest& request) {
-  const CHandle handle = Link(request, &CPixelTypes::wide);
+std::unique_ptr<CColorTransform> CreateGrid(const SRequest& request) {
+  const CHandle handle = Link(request, &SPixelTypes::wide);
   if (!handle) return nullptr;
   const int inputs = GetComponentCount(request.sourceFormat), outputs = GetComponentCount(request.targetFormat);
   const auto sourceWhite = GetWhite(request.sourceFormat), targetWhite = GetWhite(request.targetFormat);
-  const bool keepsWhite = sourceWhite && targetWhite && request.intent != kAbsoluteColorimetric;
+  const bool keepsWhite = sourceWhite && targetWhite && request.intent != AbsoluteColorimetric;
   auto convert = [=](const uint16_t* source, uint16_t* target) {
     cmsDoTransform(handle.get(), source, target, 1);
     if (!keepsWhite || std::count(source, source + inputs, *sourceWhite) != inputs) return;
@@ -101,19 +101,19 @@ std::unique_ptr<CColorTransform> CreateGrid(const CRequest& request) {
 }
 
 // Null when the profiles are not that simple. Their black is black, so there is no black point to compensate.
-std::unique_ptr<CColorTransform> CreateMatrix(const CRequest& request) {
-  const bool fromLab = request.sourceFormat == kFormatLab && request.source.IsPlainLab();
-  if (request.intent == kAbsoluteColorimetric || !IsRGB(request.targetFormat)) return nullptr;
+std::unique_ptr<CColorTransform> CreateMatrix(const SRequest& request) {
+  const bool fromLab = request.sourceFormat == FormatLab && request.source.IsPlainLab();
+  if (request.intent == AbsoluteColorimetric || !IsRGB(request.targetFormat)) return nullptr;
   if (!fromLab && !(IsRGB(request.sourceFormat) && request.source.GetMatrixProfile())) return nullptr;
-  const CMatrixProfile* target = request.target.GetMatrixProfile();
+  const SMatrixProfile* target = request.target.GetMatrixProfile();
   if (!target) return nullptr;
   auto transform = std::make_unique<CMatrixTransform>(request.source.GetMatrixProfile(), *target, request.sourceFormat,
                                                       request.targetFormat);
   return transform->IsValid() ? std::move(transform) : nullptr;
 }
 
-std::unique_ptr<CColorTransform> CreateFast(const CRequest& request) {
-  if (request.sourceFormat == kFormatXYZ || request.targetFormat == kFormatXYZ) return CreateExact(request);
+std::unique_ptr<CColorTransform> CreateFast(const SRequest& request) {
+  if (request.sourceFormat == FormatXYZ || request.targetFormat == FormatXYZ) return CreateExact(request);
   if (auto transform = CreateMatrix(request)) return transform;
   return CreateGrid(request);
 }
@@ -146,7 +146,7 @@ std::unique_ptr<CColorProfile> Clcms::CreateCalRGBProfile(const double whitePoin
   return Copy(ClcmsProfile::CreateCalRGB(whitePoint, matrix, gamma));
 }
 
-std::unique_ptr<CColorProfile> Clcms::CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) {
+std::unique_ptr<CColorProfile> Clcms::CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) {
   return Copy(ClcmsProfile::CreateNeugebauer(table));
 }
 
@@ -169,12 +169,12 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
                                                         bool optimise) {
   auto from = dynamic_cast<const ClcmsProfile*>(source), to = dynamic_cast<const ClcmsProfile*>(target);
   if (!from || !to) return nullptr;
-  if (sourceFormat == kFormatProfile) sourceFormat = from->GetColorFormat();
-  if (targetFormat == kFormatProfile) targetFormat = to->GetColorFormat();
+  if (sourceFormat == FormatProfile) sourceFormat = from->GetColorFormat();
+  if (targetFormat == FormatProfile) targetFormat = to->GetColorFormat();
   const auto [entry, isNew] = m_transforms.try_emplace(
       {from->GetIdentity(), to->GetIdentity(), sourceFormat, targetFormat, intent, blackPointCompensation, optimise});
   if (isNew) {
-    const CRequest request = {*from, *to, sourceFormat, targetFormat, intent, blackPointCompensation};
+    const SRequest request = {*from, *to, sourceFormat, targetFormat, intent, blackPointCompensation};
     entry->second = optimise ? CreateFast(request) : CreateExact(request);
   }
   return entry->second ? std::make_unique<CSharedTransform>(entry->second) : nullptr;

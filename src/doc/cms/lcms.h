@@ -27,7 +27,7 @@ public:
   std::unique_ptr<CColorProfile> CreateCalGrayProfile(const double whitePoint[3], double gamma) override;
   std::unique_ptr<CColorProfile> CreateCalRGBProfile(const double whitePoint[3], const double matrix[9],
                                                      const double gamma[3]) override;
-  std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const CNeugebauerTable& table) override;
+  std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) override;
   std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) override;
   std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) override;
   // Without `optimise` every pixel goes through Little CMS: exact, and fifty times slower.

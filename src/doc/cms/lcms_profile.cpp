@@ -20,15 +20,15 @@ namespace {
 using CHandle = std::unique_ptr<void, decltype([](cmsHPROFILE profile) { cmsCloseProfile(profile); })>;
 using CCurve = std::unique_ptr<cmsToneCurve, decltype([](cmsToneCurve* curve) { cmsFreeToneCurve(curve); })>;
 
-constexpr size_t kMaxProfileSize = 64 << 20;
-constexpr size_t kDateOffset = 24;                                                        // in the header
-constexpr char kDate[] = {2021 >> 8, char(2021 & 255), 0, 7, 0, 7, 0, 14, 0, 13, 0, 15};  // of our own profiles
-constexpr int kNeugebauerGrid = 7;
-constexpr cmsCIExyY kDaylight = {0.3127, 0.3290, 1.0};
-constexpr cmsTagSignature kColorantTags[] = {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag};
-constexpr cmsTagSignature kCurveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
-constexpr cmsTagSignature kTableTags[] = {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag, cmsSigBToA0Tag,
-                                          cmsSigBToA1Tag, cmsSigBToA2Tag, cmsSigDToB1Tag, cmsSigBToD1Tag};
+constexpr size_t MaxProfileSize = 64 << 20;
+constexpr size_t DateOffset = 24;                                                        // in the header
+constexpr char Date[] = {2021 >> 8, char(2021 & 255), 0, 7, 0, 7, 0, 14, 0, 13, 0, 15};  // of our own profiles
+constexpr int NeugebauerGrid = 7;
+constexpr cmsCIExyY Daylight = {0.3127, 0.3290, 1.0};
+constexpr cmsTagSignature ColorantTags[] = {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag};
+constexpr cmsTagSignature CurveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
+constexpr cmsTagSignature TableTags[] = {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag, cmsSigBToA0Tag,
+                                         cmsSigBToA1Tag, cmsSigBToA2Tag, cmsSigDToB1Tag, cmsSigBToD1Tag};
 
 // A context of our own: a host that uses the same library keeps its error handler and plug-ins.
 cmsContext Context() {
@@ -65,7 +65,7 @@ std::string Serialise(CHandle profile, const std::string& description) {
   if (!cmsSaveProfileToMem(profile.get(), nullptr, &size)) return {};
   std::string bytes(size, '\0');
   if (!cmsSaveProfileToMem(profile.get(), bytes.data(), &size)) return {};
-  return bytes.replace(kDateOffset, sizeof kDate, kDate, sizeof kDate);
+  return bytes.replace(DateOffset, sizeof Date, Date, sizeof Date);
 }
 
 std::string Format(double value) {
@@ -82,7 +82,7 @@ std::string Format(std::span<const double> values) {
 
 cmsCIExyY GetChromaticity(const double white[3]) {
   const double sum = white[0] + white[1] + white[2];
-  return sum > 0 && white[1] > 0 ? cmsCIExyY{white[0] / sum, white[1] / sum, white[1]} : kDaylight;
+  return sum > 0 && white[1] > 0 ? cmsCIExyY{white[0] / sum, white[1] / sum, white[1]} : Daylight;
 }
 
 cmsHPROFILE BuildEmpty(cmsProfileClassSignature device, cmsColorSpaceSignature space, cmsColorSpaceSignature pcs) {
@@ -104,12 +104,12 @@ cmsHPROFILE BuildGray(const cmsCIExyY& white, CCurve curve) {
 cmsHPROFILE BuildRGB(const CTriple& white, const CMatrix3& colorants, const CTriple& gamma) {
   cmsHPROFILE profile = BuildEmpty(cmsSigDisplayClass, cmsSigRgbData, cmsSigXYZData);
   if (!profile) return nullptr;
-  const CMatrix3 toD50 = GetAdaptation(white, kD50);
+  const CMatrix3 toD50 = GetAdaptation(white, D50);
   for (int i = 0; i < 3; ++i) {
     const CTriple xyz = Multiply(toD50, CTriple{colorants[3 * i], colorants[3 * i + 1], colorants[3 * i + 2]});
     const cmsCIEXYZ colorant = {xyz[0], xyz[1], xyz[2]};
-    cmsWriteTag(profile, kColorantTags[i], &colorant);
-    if (const CCurve curve{cmsBuildGamma(Context(), gamma[i])}) cmsWriteTag(profile, kCurveTags[i], curve.get());
+    cmsWriteTag(profile, ColorantTags[i], &colorant);
+    if (const CCurve curve{cmsBuildGamma(Context(), gamma[i])}) cmsWriteTag(profile, CurveTags[i], curve.get());
   }
   return profile;
 }
@@ -122,19 +122,19 @@ cmsHPROFILE BuildCMYK(const std::string& toLab, const std::string& fromLab) {
   return profile;
 }
 
-std::optional<CMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
+std::optional<SMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
   if (!profile || cmsGetColorSpace(profile) != cmsSigRgbData ||
-      std::ranges::any_of(kTableTags, [profile](cmsTagSignature tag) { return cmsIsTag(profile, tag); }))
+      std::ranges::any_of(TableTags, [profile](cmsTagSignature tag) { return cmsIsTag(profile, tag); }))
     return std::nullopt;
-  CMatrixProfile result;
+  SMatrixProfile result;
   for (int i = 0; i < 3; ++i) {
-    auto colorant = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, kColorantTags[i]));
-    auto curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, kCurveTags[i]));
+    auto colorant = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, ColorantTags[i]));
+    auto curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, CurveTags[i]));
     if (!colorant || !curve) return std::nullopt;
     result.toXYZ[i] = colorant->X, result.toXYZ[3 + i] = colorant->Y, result.toXYZ[6 + i] = colorant->Z;
     auto& values = result.curves[i];
     for (size_t step = 0; step < values.size(); ++step) {
-      values[step] = cmsEvalToneCurveFloat(curve, float(step) / CMatrixProfile::kSteps);
+      values[step] = cmsEvalToneCurveFloat(curve, float(step) / SMatrixProfile::Steps);
       if (!(values[step] >= 0 && values[step] < 1.01f)) return std::nullopt;
     }
     if (values[0] > 1e-4f || !std::ranges::is_sorted(values)) return std::nullopt;
@@ -152,7 +152,7 @@ struct ClcmsProfile::CData {
   // Each made when it is first needed.
   std::string bytes;
   CHandle handle;
-  std::optional<std::optional<CMatrixProfile>> matrix;
+  std::optional<std::optional<SMatrixProfile>> matrix;
 };
 
 ClcmsProfile::ClcmsProfile(std::string bytes) {
@@ -182,7 +182,7 @@ ClcmsProfile ClcmsProfile::CreateSRGB() {
 ClcmsProfile ClcmsProfile::CreateSGray() {
   return {cmsSigGrayData, "sGray IEC 61966-2.1", [] {
             constexpr double parameters[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
-            cmsCIExyY white = kDaylight;
+            cmsCIExyY white = Daylight;
             cmsWhitePointFromTemp(&white, 6504);
             return BuildGray(white, CCurve(cmsBuildParametricToneCurve(Context(), 4, parameters)));
           }};
@@ -220,9 +220,9 @@ ClcmsProfile ClcmsProfile::CreateLab(const double whitePoint[3]) {
           [white] { return cmsCreateLab2ProfileTHR(Context(), &white); }};
 }
 
-ClcmsProfile ClcmsProfile::CreateNeugebauer(const CNeugebauerTable& table) {
+ClcmsProfile ClcmsProfile::CreateNeugebauer(const SNeugebauerTable& table) {
   return {cmsSigCmykData, "CMYK neugebauer profile",
-          [table] { return BuildCMYK(CreateInksToLab(table, kNeugebauerGrid), CreateLabToInks(kNeugebauerGrid)); }};
+          [table] { return BuildCMYK(CreateInksToLab(table, NeugebauerGrid), CreateLabToInks(NeugebauerGrid)); }};
 }
 
 std::string ClcmsProfile::ReadBytes(BSE::IStream* stream) {
@@ -230,7 +230,7 @@ std::string ClcmsProfile::ReadBytes(BSE::IStream* stream) {
   std::string bytes;
   unsigned char block[16384];
   while (const size_t read = stream->Read(block, sizeof block)) {
-    if (bytes.size() + read > kMaxProfileSize) return {};
+    if (bytes.size() + read > MaxProfileSize) return {};
     bytes.append(reinterpret_cast<char*>(block), read);
   }
   return bytes;
@@ -253,7 +253,7 @@ void* ClcmsProfile::GetHandle() const {
 
 bool ClcmsProfile::IsPlainLab() const { return m_data && m_data->build && m_data->colorSpace == cmsSigLabData; }
 
-const CMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
+const SMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
   if (!m_data || m_data->colorSpace != cmsSigRgbData) return nullptr;
   if (!m_data->matrix) m_data->matrix = ReadMatrixProfile(GetHandle());
   return *m_data->matrix ? &**m_data->matrix : nullptr;
@@ -271,27 +271,27 @@ int ClcmsProfile::GetNumberOfComponents() const {
 }
 
 EProfileKind ClcmsProfile::GetColorSpace() const {
-  if (!m_data) return kProfileOther;
+  if (!m_data) return ProfileOther;
   switch (m_data->colorSpace) {
     case cmsSigGrayData:
-      return kProfileGray;
+      return ProfileGray;
     case cmsSigRgbData:
-      return kProfileRGB;
+      return ProfileRGB;
     case cmsSigCmykData:
-      return kProfileCMYK;
+      return ProfileCMYK;
     case cmsSigXYZData:
-      return kProfileXYZ;
+      return ProfileXYZ;
     case cmsSigLabData:
-      return kProfileLab;
+      return ProfileLab;
     default:
       BSE::Trace("E", "CMS", "Color space unknown.");
-      return kProfileOther;
+      return ProfileOther;
   }
 }
 
 ESampleFormat ClcmsProfile::GetColorFormat() const {
   const ESampleFormat format = GetSampleFormat(GetColorSpace());
-  if (m_data && format == kFormatNone) BSE::Trace("E", "CMS", "Color format unknown.");
+  if (m_data && format == FormatNone) BSE::Trace("E", "CMS", "Color format unknown.");
   return format;
 }
 
@@ -316,7 +316,7 @@ uint32_t ClcmsProfile::GetVersion() const { return GetHandle() ? cmsGetEncodedIC
 uint32_t ClcmsProfile::GetDeviceClass() const { return GetHandle() ? cmsGetDeviceClass(GetHandle()) : 0; }
 
 void GetWhitePointFromTemperature(double kelvin, double whitePoint[3]) {
-  cmsCIExyY white = kDaylight;
+  cmsCIExyY white = Daylight;
   cmsWhitePointFromTemp(&white, kelvin);
   whitePoint[0] = white.x / white.y;
   whitePoint[1] = 1.0;

@@ -8,7 +8,7 @@
 
 namespace DOC {
 
-struct CMatrixProfile;
+struct SMatrixProfile;
 
 // Copies share everything, and so belong to one thread.
 class ClcmsProfile : public CColorProfile {
@@ -25,7 +25,7 @@ public:
   static ClcmsProfile CreateCalGray(const double whitePoint[3], double gamma);
   static ClcmsProfile CreateCalRGB(const double whitePoint[3], const double matrix[9], const double gamma[3]);
   static ClcmsProfile CreateLab(const double whitePoint[3]);
-  static ClcmsProfile CreateNeugebauer(const CNeugebauerTable& table);
+  static ClcmsProfile CreateNeugebauer(const SNeugebauerTable& table);
 
   // All of a stream; empty when it can't be read or is too long for a profile.
   static std::string ReadBytes(BSE::IStream* stream);
@@ -54,7 +54,7 @@ public:
   // Whether the colours are those of the Lab formulas.
   bool IsPlainLab() const;
   // Null unless this is an RGB profile of curves and a matrix alone, whose black is black.
-  const CMatrixProfile* GetMatrixProfile() const;
+  const SMatrixProfile* GetMatrixProfile() const;
 
 private:
   struct CData;

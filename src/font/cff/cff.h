@@ -28,12 +28,12 @@ public:
   // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
   // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is
   // refused, and so is a repaired one of which more is damaged than sound.
-  bool Read(BSE::IStream* pStream, bool validate);
+  bool Read(BSE::IStream* stream, bool validate);
   // The same from memory: the font keeps the block alive and refers to it.
   bool Read(const FONT::CFontData& program, bool validate);
 
   // Writes the font program; false when the stream does not take all of it.
-  bool Write(BSE::IStream* pStream);
+  bool Write(BSE::IStream* stream);
   // The same into a buffer.
   bool Write(CData& output);
 

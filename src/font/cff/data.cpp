@@ -8,7 +8,7 @@
 
 namespace CFF {
 
-void CData::CFree::operator()(void* p) const { free(p); }
+void CData::SFree::operator()(void* p) const { free(p); }
 
 void CData::Reserve(size_t capacity) {
   if (m_bytes && capacity <= m_capacity) return;
@@ -35,8 +35,8 @@ void CData::Clear() {
   m_size = m_capacity = 0;
 }
 
-bool CData::Write(BSE::IStream* pStream) const {
-  return pStream && pStream->IsValid() && size_t(pStream->Write(m_bytes.get(), m_size)) == m_size;
+bool CData::Write(BSE::IStream* stream) const {
+  return stream && stream->IsValid() && size_t(stream->Write(m_bytes.get(), m_size)) == m_size;
 }
 
 }  // namespace CFF

@@ -32,7 +32,7 @@ public:
   const unsigned char* GetData() const { return m_bytes.get(); }
   size_t GetSize() const { return m_size; }
   FONT::CBytes GetBytes() const { return {m_bytes.get(), m_size}; }
-  bool Write(BSE::IStream* pStream) const;  // false unless every byte was taken
+  bool Write(BSE::IStream* stream) const;  // false unless every byte was taken
 
   void swap(CData& other) noexcept {
     std::swap(m_bytes, other.m_bytes);
@@ -41,10 +41,10 @@ public:
   }
 
 private:
-  struct CFree {
+  struct SFree {
     void operator()(void* p) const;
   };
-  std::unique_ptr<unsigned char[], CFree> m_bytes;
+  std::unique_ptr<unsigned char[], SFree> m_bytes;
   size_t m_size = 0;
   size_t m_capacity = 0;  // without the closing 0
 };

@@ -131,7 +131,7 @@ private:
 
   // Arrays take all operands, each the difference from the one before.
   template <int N, class T>
-  int SetDeltas(FONT::CNumbers<N, T>& array, const char* key, bool pairs) {
+  int SetDeltas(FONT::SNumbers<N, T>& array, const char* key, bool pairs) {
     if (!m_count) {
       if (!pairs) Drop("%s: Empty array.", key);
       return 0;

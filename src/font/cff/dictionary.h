@@ -19,7 +19,7 @@ class CData;
 class CDictionary {
 public:
   // The set whose strings and global subroutines the font uses; it outlives the font. May be null.
-  explicit CDictionary(CCFF* pOwner) : owner(pOwner) {}
+  explicit CDictionary(CCFF* set) : owner(set) {}
 
   void Clear() { *this = CDictionary(owner); }
 
@@ -64,7 +64,7 @@ public:
   double FontBBox[4] = {};
   uint32_t UniqueID = 0;
   double StrokeWidth = 0;
-  FONT::CNumbers<16, uint32_t> XUID;
+  FONT::SNumbers<16, uint32_t> XUID;
   uint32_t FID = 0;
 
   // Texts by SID, 0 when absent.
@@ -77,17 +77,17 @@ public:
 
   // Private values; the arrays hold absolute values.
   uint32_t initialRandomSeed = 0;
-  FONT::CNumbers<14> BlueValues;
-  FONT::CNumbers<10> OtherBlues;
-  FONT::CNumbers<14> FamilyBlues;
-  FONT::CNumbers<10> FamilyOtherBlues;
+  FONT::SNumbers<14> BlueValues;
+  FONT::SNumbers<10> OtherBlues;
+  FONT::SNumbers<14> FamilyBlues;
+  FONT::SNumbers<10> FamilyOtherBlues;
   double BlueScale = 0.039625;
   uint32_t BlueShift = 7;
   uint32_t BlueFuzz = 1;
   double StdHW = 0;
   double StdVW = 0;
-  FONT::CNumbers<12> StemSnapH;
-  FONT::CNumbers<12> StemSnapV;
+  FONT::SNumbers<12> StemSnapH;
+  FONT::SNumbers<12> StemSnapV;
   bool ForceBold = false;
   uint32_t LanguageGroup = 0;
   uint32_t lenIV = 4;
@@ -108,7 +108,7 @@ public:
 
   uint32_t SyntheticBase = 0;
   uint16_t BaseFontName = 0;
-  FONT::CNumbers<48, int32_t> BaseFontBlend;
+  FONT::SNumbers<48, int32_t> BaseFontBlend;
 
   // Positions in the file, as the reader found or the writer computed them; they mean nothing between the two.
   int64_t PrivateOffset = 0, PrivateSize = 0, SubrsOffset = 0;

@@ -36,7 +36,7 @@ void CIndex::SetCount(int n) {
 }
 
 void CIndex::Set(int i, FONT::CBytes bytes) {
-  CItem& item = m_items[i];
+  SItem& item = m_items[i];
   if (bytes.size() > item.room || !item.room) {
     item.data = m_arena.Allocate(bytes.size() + 1);
     item.room = uint32_t(bytes.size());
@@ -107,7 +107,7 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool& repaire
 
 uint64_t CIndex::GetDataSize() const {
   uint64_t size = 0;
-  for (const CItem& item : m_items) size += item.size;
+  for (const SItem& item : m_items) size += item.size;
   return size;
 }
 
@@ -124,8 +124,8 @@ unsigned char* CIndex::Write(unsigned char* p) const {
   *p++ = static_cast<unsigned char>(offsetSize);
   uint64_t offset = 1;
   p = PutNumber(p, offset, offsetSize);
-  for (const CItem& item : m_items) p = PutNumber(p, offset += item.size, offsetSize);
-  for (const CItem& item : m_items) {
+  for (const SItem& item : m_items) p = PutNumber(p, offset += item.size, offsetSize);
+  for (const SItem& item : m_items) {
     memcpy(p, item.data, item.size);
     p += item.size;
   }

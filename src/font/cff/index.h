@@ -48,14 +48,14 @@ public:
   unsigned GetRevision() const { return m_revision; }
 
 private:
-  struct CItem {
+  struct SItem {
     const unsigned char* data = reinterpret_cast<const unsigned char*>("");
     uint32_t size = 0;
     uint32_t room = 0;  // bytes at data that belong to this item and may be overwritten
   };
   uint64_t GetDataSize() const;
 
-  std::vector<CItem> m_items;
+  std::vector<SItem> m_items;
   FONT::CFontData m_program;
   FONT::CArena m_arena;
   unsigned m_revision = 0;

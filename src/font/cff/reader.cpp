@@ -239,7 +239,7 @@ bool CCFF::HasHeader(FONT::CBytes start) {
   return headerSize >= 4 && headerSize <= 8 && offsetSize >= 1 && offsetSize <= 4;
 }
 
-bool CCFF::Read(BSE::IStream* pStream, bool validate) { return Read(FONT::CFontData::Read(pStream), validate); }
+bool CCFF::Read(BSE::IStream* stream, bool validate) { return Read(FONT::CFontData::Read(stream), validate); }
 
 bool CCFF::Read(const FONT::CFontData& program, bool validate) {
   Clear();

@@ -13,8 +13,8 @@ class CDictionary;
 class CType1ToType2Converter : public PFB::CType1CharStringParser {
 public:
   // The target's default and nominal widths hold for what is written.
-  CType1ToType2Converter(const PFB::CPFB* pSource, const CDictionary* pTarget)
-      : CType1CharStringParser(pSource), m_target(pTarget) {}
+  CType1ToType2Converter(const PFB::CPFB* source, const CDictionary* target)
+      : CType1CharStringParser(source), m_target(target) {}
 
   // A damaged glyph keeps nothing but its width.
   void Convert(int glyph, CData& output);

@@ -11,9 +11,9 @@ bool IsNear(double value, double other) { return std::abs(value - other) < 1e-7;
 // Appends the outline of a part of an accented character; hints of the base glyph stay.
 class CPartWriter : public CType2ToType2Converter {
 public:
-  CPartWriter(const CDictionary* pFont, CData& unused, CPathWriter* pWriter, bool withStems)
-      : CType2ToType2Converter(pFont, unused), m_withStems(withStems) {
-    m_writer = pWriter;
+  CPartWriter(const CDictionary* font, CData& unused, CPathWriter* writer, bool withStems)
+      : CType2ToType2Converter(font, unused), m_withStems(withStems) {
+    m_writer = writer;
   }
   double GetX() const { return m_x; }
   double GetY() const { return m_y; }

@@ -11,7 +11,7 @@ namespace CFF {
 
 class CType2ToType2Converter : public CType2Parser {
 public:
-  CType2ToType2Converter(const CDictionary* pFont, CData& output) : CType2Parser(pFont), m_output(output) {}
+  CType2ToType2Converter(const CDictionary* font, CData& output) : CType2Parser(font), m_output(output) {}
 
   // Replaces the output by the rewritten glyph. False when the glyph is damaged.
   bool Convert(int glyph);

@@ -15,7 +15,7 @@ namespace CFF {
 class CType2Parser {
 public:
   // The font outlives the parser, which may be used for many glyphs.
-  explicit CType2Parser(const CDictionary* pFont) : m_font(pFont) {}
+  explicit CType2Parser(const CDictionary* font) : m_font(font) {}
   virtual ~CType2Parser() = default;
 
   enum EError {

@@ -8,8 +8,8 @@ namespace CFF {
 // Stems, moves, lines and curves have the same operators in both languages.
 class CType2ToType1Converter : public CType2ToType2Converter {
 public:
-  CType2ToType1Converter(const CDictionary* pFont, CData& output)
-      : CType2ToType2Converter(pFont, output), m_widths(pFont) {}
+  CType2ToType1Converter(const CDictionary* font, CData& output)
+      : CType2ToType2Converter(font, output), m_widths(font) {}
 
   // Replaces the output. False for a damaged glyph, which is converted as far as it can be read.
   bool Convert(int glyph);

@@ -42,7 +42,7 @@ public:
     m_generator.PutOperator(op);
   }
   template <int N>
-  void PutDeltas(int op, const FONT::CNumbers<N>& values) {
+  void PutDeltas(int op, const FONT::SNumbers<N>& values) {
     if (!values.count) return;
     double last = 0;
     for (double value : values) m_generator.PutReal(value - last), last = value;
@@ -57,12 +57,12 @@ private:
 
 // The codes of a name-keyed font's glyphs, as the file has them: one code for each of the first glyphs, and further
 // codes.
-struct CEncodingTable {
+struct SEncodingTable {
   std::vector<uint8_t> codes;                             // from glyph 1 on
   std::vector<std::pair<uint8_t, uint16_t>> supplements;  // code and SID
   size_t GetSize() const { return 2 + codes.size() + (supplements.empty() ? 0 : 1 + 3 * supplements.size()); }
 
-  explicit CEncodingTable(const CDictionary& font) {
+  explicit SEncodingTable(const CDictionary& font) {
     if (font.GetGlyphCount() < 2) return;
     // Codes by SID, in ascending order.
     uint8_t sorted[256];
@@ -93,22 +93,22 @@ struct CEncodingTable {
 };
 
 // What the layout needs to know of a font, and what is written at the offsets it finds.
-struct CFontParts {
+struct SFontParts {
   CDictionary* font;
   std::vector<uint8_t> encoding;  // empty for CID-keyed fonts and predefined encodings
   int predefinedEncoding = -1;
   size_t charStringsSize = 0;
-  struct CPrivate {
+  struct SPrivate {
     CDictionary* font;
     CData dict;
     size_t subrsSize;
   };
-  std::vector<CPrivate> privates;
+  std::vector<SPrivate> privates;
   CIndex fontDicts;
 };
 
 std::vector<uint8_t> MakeEncoding(const CDictionary& font) {
-  const CEncodingTable table(font);
+  const SEncodingTable table(font);
   std::vector<uint8_t> bytes;
   bytes.reserve(table.GetSize());
   bytes.push_back(table.supplements.empty() ? 0 : 0x80);
@@ -142,7 +142,7 @@ public:
 
 private:
   void Prepare(int i, CDictionary& font) {
-    CFontParts& parts = m_fonts.emplace_back();
+    SFontParts& parts = m_fonts.emplace_back();
     parts.font = &font;
     font.charset.resize(font.GetGlyphCount());
     parts.charStringsSize = font.CharStrings.GetSize();
@@ -179,7 +179,7 @@ private:
   int64_t Layout() {
     int64_t position = m_set.header[2] + int64_t(m_set.names.GetSize()) + m_set.topDicts.GetSize() +
                        m_set.strings.GetSize() + m_set.globalSubrs.GetSize();
-    for (CFontParts& parts : m_fonts) {
+    for (SFontParts& parts : m_fonts) {
       CDictionary& font = *parts.font;
       const int64_t count = font.GetGlyphCount();
       if (!font.IsCIDKeyed()) {
@@ -205,14 +205,14 @@ private:
       for (auto& part : parts.privates) position = LayoutPrivate(part, position);
     }
     int i = 0;
-    for (CFontParts& parts : m_fonts) {
+    for (SFontParts& parts : m_fonts) {
       while (m_set.GetFont(i) != parts.font) ++i;
       SetTopDict(i, *parts.font);
     }
     return position;
   }
 
-  static int64_t LayoutPrivate(CFontParts::CPrivate& part, int64_t position) {
+  static int64_t LayoutPrivate(SFontParts::SPrivate& part, int64_t position) {
     CDictionary& font = *part.font;
     font.PrivateOffset = position;
     font.WritePrivateDict(part.dict);
@@ -231,12 +231,12 @@ private:
     Put(m_set.header, 4);
     if (!FillUpTo(m_set.header[2])) return false;
     for (const CIndex* index : {&m_set.names, &m_set.topDicts, &m_set.strings, &m_set.globalSubrs}) Put(*index);
-    for (CFontParts& parts : m_fonts)
+    for (SFontParts& parts : m_fonts)
       if (!Write(parts)) return false;
     return FillUpTo(m_end - m_start);
   }
 
-  bool Write(CFontParts& parts) {
+  bool Write(SFontParts& parts) {
     CDictionary& font = *parts.font;
     if (!parts.encoding.empty()) {
       if (!FillUpTo(font.EncodingOffset)) return false;
@@ -293,7 +293,7 @@ private:
   void PutUInt16(int value) { m_next = FONT::PutNumber(m_next, value, 2); }
 
   CCFF& m_set;
-  std::vector<CFontParts> m_fonts;
+  std::vector<SFontParts> m_fonts;
   CData m_scratch;
   unsigned char* m_start = nullptr;
   unsigned char* m_next = nullptr;
@@ -376,9 +376,9 @@ void CDictionary::WritePrivateDict(CData& output) const {
 
 bool CCFF::Write(CData& output) { return CWriter(*this).Write(output); }
 
-bool CCFF::Write(BSE::IStream* pStream) {
+bool CCFF::Write(BSE::IStream* stream) {
   CData program;
-  return Write(program) && program.Write(pStream);
+  return Write(program) && program.Write(stream);
 }
 
 }  // namespace CFF

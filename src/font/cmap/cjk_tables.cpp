@@ -20,14 +20,14 @@ constexpr SCharacterCollection IdentityCollection = {"Identity", {}, {}, {}};
 const uint16_t* SCJKList::GetNumbers() const { return reinterpret_cast<const uint16_t*>(BuiltInCJKTables) + offset; }
 
 int SCharacterCollection::GetUnicode(uint32_t cid, BSE::WChar* units, int capacity) const {
-  if (const CCodeRange* range = FindRange(unicodes.GetRanges(), cid)) {
+  if (const SCodeRange* range = FindRange(unicodes.GetRanges(), cid)) {
     const BSE::WChar unit = range->GetValue(cid);
     if (unit != 0 && unit != 0xFFFF) {
       if (capacity > 0) *units = unit;
       return 1;
     }
   }
-  if (const CCodeRange* range = FindRange(strings.GetRanges(), cid))
+  if (const SCodeRange* range = FindRange(strings.GetRanges(), cid))
     return GetTextInRange(pool.GetNumbers() + range->value, cid, cid - range->first, units, capacity);
   BSE::Trace("E", "ToUnicode", "Unicode for CID %d not found.", cid);
   return 0;

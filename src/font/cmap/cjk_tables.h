@@ -14,7 +14,7 @@ struct SCJKList {
   uint32_t offset = 0, count = 0;
 
   const uint16_t* GetNumbers() const;
-  CCodeRanges GetRanges() const { return {reinterpret_cast<const CCodeRange*>(GetNumbers()), count}; }
+  CCodeRanges GetRanges() const { return {reinterpret_cast<const SCodeRange*>(GetNumbers()), count}; }
 };
 
 struct SPredefinedCMap {

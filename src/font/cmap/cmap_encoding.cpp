@@ -22,7 +22,7 @@ void FillUnicodeTable(std::span<uint32_t> values, uint32_t first, uint32_t last,
 }
 
 void AddUnicodeRangeBits(CCodeRanges ranges, CUnicodeRangeBits& bits) {
-  for (const CCodeRange& range : ranges) SetUnicodeRangeBits(range.value, range.GetValue(range.last), bits);
+  for (const SCodeRange& range : ranges) SetUnicodeRangeBits(range.value, range.GetValue(range.last), bits);
 }
 
 uint32_t GetFirstCodePoint(const BSE::WChar* text) {
@@ -31,10 +31,10 @@ uint32_t GetFirstCodePoint(const BSE::WChar* text) {
   return codePoint == BSE::InvalidCodePoint ? 0 : codePoint;
 }
 
-bool CCMapEncoding::HasUnicode() const { return m_pCollection && m_pCollection->unicodes.count > 1; }
+bool CCMapEncoding::HasUnicode() const { return m_collection && m_collection->unicodes.count > 1; }
 
 int CCMapEncoding::GetUnicode(uint32_t cid, BSE::WChar* units, int capacity) const {
-  const int count = m_pCollection ? m_pCollection->GetUnicode(cid, units, capacity) : 0;
+  const int count = m_collection ? m_collection->GetUnicode(cid, units, capacity) : 0;
   if (count == 0) BSE::Trace("E", "Font Encoding", "Unicode for CID %d not found.", cid);
   return count;
 }
@@ -43,66 +43,66 @@ bool CCMapEncoding::GetUnicodeTable(uint32_t* values, int count) const {
   const std::span table(values, std::max(count, 0));
   std::ranges::fill(table, 0);
   if (!HasUnicode()) return false;
-  for (const CCodeRange& range : m_pCollection->unicodes.GetRanges())
+  for (const SCodeRange& range : m_collection->unicodes.GetRanges())
     FillUnicodeTable(table, range.first, range.last, range.value);
-  for (const CCodeRange& range : m_pCollection->strings.GetRanges())
-    FillUnicodeTable(table, range.first, range.last, GetFirstCodePoint(m_pCollection->pool.GetNumbers() + range.value));
+  for (const SCodeRange& range : m_collection->strings.GetRanges())
+    FillUnicodeTable(table, range.first, range.last, GetFirstCodePoint(m_collection->pool.GetNumbers() + range.value));
   return true;
 }
 
 void CCMapEncoding::GetUnicodeRanges(CUnicodeRangeBits& bits) const {
   std::ranges::fill(bits, 0);
-  if (m_pCollection) AddUnicodeRangeBits(m_pCollection->unicodes.GetRanges(), bits);
+  if (m_collection) AddUnicodeRangeBits(m_collection->unicodes.GetRanges(), bits);
 }
 
 uint32_t CCMapEncoding::GetCode(BSE::WChar unicode) const {
-  return m_pCollection ? FindCodeOfValue(m_pCollection->unicodes.GetRanges(), unicode) : NoCode;
+  return m_collection ? FindCodeOfValue(m_collection->unicodes.GetRanges(), unicode) : NoCode;
 }
 
 int CCMapEncoding::GetCollectionSize() const {
-  if (!m_pCollection) return 0;
-  return std::max(GetEnd(m_pCollection->unicodes.GetRanges()), GetEnd(m_pCollection->strings.GetRanges()));
+  if (!m_collection) return 0;
+  return std::max(GetEnd(m_collection->unicodes.GetRanges()), GetEnd(m_collection->strings.GetRanges()));
 }
 
 bool CCMapEncoding::IsIdentity() const {
-  const size_t count = m_CIDs[OneByte].size() + m_CIDs[TwoBytes].size();
-  if (count == 0) return m_Parent && m_Parent->IsIdentity();
+  const size_t count = m_cids[OneByte].size() + m_cids[TwoBytes].size();
+  if (count == 0) return m_parent && m_parent->IsIdentity();
   if (count > 1) return false;
-  return m_CIDs[OneByte].empty() ? m_CIDs[TwoBytes][0] == CCodeRange{0, 0xFFFF, 0}
-                                 : m_CIDs[OneByte][0] == CCodeRange{0, 0xFF, 0};
+  return m_cids[OneByte].empty() ? m_cids[TwoBytes][0] == SCodeRange{0, 0xFFFF, 0}
+                                 : m_cids[OneByte][0] == SCodeRange{0, 0xFF, 0};
 }
 
 uint32_t CCMapEncoding::GetCID(ECodeLength length, uint32_t code) const {
-  if (const CCodeRange* range = FindRange(m_CIDs[length], code)) return range->GetValue(code);
-  if (m_Parent) return m_Parent->GetCID(length, code);
-  const CCodeRange* notdef = FindRange(m_Notdefs[length], code);
+  if (const SCodeRange* range = FindRange(m_cids[length], code)) return range->GetValue(code);
+  if (m_parent) return m_parent->GetCID(length, code);
+  const SCodeRange* notdef = FindRange(m_notdefs[length], code);
   return notdef ? notdef->value : NoCode;
 }
 
 int CCMapEncoding::GetCodeBytes(uint32_t cid, unsigned char (&bytes)[2]) const {
   for (ECodeLength length : {OneByte, TwoBytes}) {
-    const uint32_t code = FindCodeOfValue(m_CIDs[length], cid);
+    const uint32_t code = FindCodeOfValue(m_cids[length], cid);
     if (code == NoCode) continue;
     bytes[0] = static_cast<unsigned char>(code);
     bytes[1] = static_cast<unsigned char>(code >> 8);
     return length + 1;
   }
-  return m_Parent ? m_Parent->GetCodeBytes(cid, bytes) : 0;
+  return m_parent ? m_parent->GetCodeBytes(cid, bytes) : 0;
 }
 
 int CCMapEncoding::GetCodeLength() const {
-  const bool hasShort = !m_CIDs[OneByte].empty(), hasLong = !m_CIDs[TwoBytes].empty();
+  const bool hasShort = !m_cids[OneByte].empty(), hasLong = !m_cids[TwoBytes].empty();
   const int own = hasShort == hasLong ? 0 : hasShort ? 1 : 2;
-  return m_Parent && m_Parent->GetCodeLength() != own ? 0 : own;
+  return m_parent && m_parent->GetCodeLength() != own ? 0 : own;
 }
 
-CStandardCMapEncoding::CStandardCMapEncoding(const char* name) : m_Record(FindCMapOrIdentity(name)) {
+CStandardCMapEncoding::CStandardCMapEncoding(const char* name) : m_record(FindCMapOrIdentity(name)) {
   for (ECodeLength length : {OneByte, TwoBytes}) {
-    m_CIDs[length] = m_Record.cids[length].GetRanges();
-    m_Notdefs[length] = m_Record.notdefs[length].GetRanges();
+    m_cids[length] = m_record.cids[length].GetRanges();
+    m_notdefs[length] = m_record.notdefs[length].GetRanges();
   }
-  m_Parent = Create(m_Record.parent);
-  SetOrdering(m_Record.ordering);
+  m_parent = Create(m_record.parent);
+  SetOrdering(m_record.ordering);
 }
 
 std::unique_ptr<CStandardCMapEncoding> CStandardCMapEncoding::Create(const char* name) {
@@ -110,7 +110,7 @@ std::unique_ptr<CStandardCMapEncoding> CStandardCMapEncoding::Create(const char*
 }
 
 int CStandardCMapEncoding::GetCodeCount() const {
-  return m_Parent ? m_Parent->GetCodeCount() : std::max(GetEnd(m_CIDs[OneByte]), GetEnd(m_CIDs[TwoBytes]));
+  return m_parent ? m_parent->GetCodeCount() : std::max(GetEnd(m_cids[OneByte]), GetEnd(m_cids[TwoBytes]));
 }
 
 }  // namespace PDF

@@ -21,27 +21,27 @@ public:
   uint32_t GetCID1(uint32_t code) const override { return GetCID(OneByte, code); }
   uint32_t GetCID2(uint32_t code) const override { return GetCID(TwoBytes, code); }
   int GetCodeBytes(uint32_t cid, unsigned char (&bytes)[2]) const override;
-  void SetOrdering(const char* name) override { m_pCollection = CCJKTables::FindCollection(name); }
-  const char* GetOrdering() const override { return m_pCollection ? m_pCollection->ordering : "Identity"; }
+  void SetOrdering(const char* name) override { m_collection = CCJKTables::FindCollection(name); }
+  const char* GetOrdering() const override { return m_collection ? m_collection->ordering : "Identity"; }
   int GetCodeLength() const override;
 
   enum ECodeLength { OneByte, TwoBytes };
   // The CMap's own codes, without those of its parent.
-  CCodeRanges GetCIDRanges(ECodeLength length) const { return m_CIDs[length]; }
+  CCodeRanges GetCIDRanges(ECodeLength length) const { return m_cids[length]; }
   // The CMap that is asked for the codes which this one lacks; null for none.
-  const CCMapEncoding* GetParent() const { return m_Parent.get(); }
+  const CCMapEncoding* GetParent() const { return m_parent.get(); }
 
 protected:
   CCMapEncoding() = default;
   int GetCollectionSize() const;
 
-  CCodeRanges m_CIDs[2], m_Notdefs[2];  // by ECodeLength
-  std::unique_ptr<CCMapEncoding> m_Parent;
+  CCodeRanges m_cids[2], m_notdefs[2];  // by ECodeLength
+  std::unique_ptr<CCMapEncoding> m_parent;
 
 private:
   uint32_t GetCID(ECodeLength length, uint32_t code) const;
 
-  const SCharacterCollection* m_pCollection = nullptr;
+  const SCharacterCollection* m_collection = nullptr;
 };
 
 // A CMap that is known by name.
@@ -52,12 +52,12 @@ public:
   // Null for such a name.
   static std::unique_ptr<CStandardCMapEncoding> Create(const char* name);
 
-  const char* GetName() const override { return m_Record.name; }
-  int GetWMode() const override { return m_Record.writingMode; }
+  const char* GetName() const override { return m_record.name; }
+  int GetWMode() const override { return m_record.writingMode; }
   int GetCodeCount() const override;
 
 private:
-  const SPredefinedCMap& m_Record;
+  const SPredefinedCMap& m_record;
 };
 
 // Parts of the Unicode tables and range bits that ranges of codes contribute.

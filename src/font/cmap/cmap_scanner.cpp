@@ -8,13 +8,13 @@ namespace PDF {
 constexpr size_t MaxCMapSize = 16 << 20;
 
 CCMapScanner::CCMapScanner(const CObject& stream)
-    : m_Data(FONT::CFontData::Read(stream.OnGetDecodedStream(), MaxCMapSize)), m_Scanner(m_Data.GetBytes()) {}
+    : m_data(FONT::CFontData::Read(stream.OnGetDecodedStream(), MaxCMapSize)), m_scanner(m_data.GetBytes()) {}
 
 std::optional<SCharacterCode> CCMapScanner::NextCode() {
   if (!Next(PS::String)) return std::nullopt;
   uint32_t value = 0;
   for (unsigned char byte : GetString()) value = value << 8 | byte;
-  return SCharacterCode{value, m_Scanner.stringLength};
+  return SCharacterCode{value, m_scanner.stringLength};
 }
 
 }  // namespace PDF

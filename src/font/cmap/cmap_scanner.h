@@ -27,29 +27,29 @@ public:
   explicit CCMapScanner(const CObject& stream);
 
   // Goes to the next token; false at the end.
-  bool Next() { return m_bKept ? (m_bKept = false, true) : m_Scanner.GetToken(); }
+  bool Next() { return m_isKept ? (m_isKept = false, true) : m_scanner.GetToken(); }
   // Goes to the next token and tells whether it is of that kind.
   bool Next(PS::EToken kind) { return Next() && Is(kind); }
   // Lets the next step stay on this token.
-  void Keep() { m_bKept = true; }
+  void Keep() { m_isKept = true; }
 
-  bool Is(PS::EToken kind) const { return m_Scanner.kind == kind; }
-  bool IsOperator() const { return Is(PS::ExecutableName) || m_Scanner.IsOperator(); }
-  std::string_view GetName() const { return {m_Scanner.name, size_t(m_Scanner.nameLength)}; }  // also of operators
-  FONT::CBytes GetString() const { return {m_Scanner.string, size_t(m_Scanner.stringLength)}; }
-  int GetInteger() const { return m_Scanner.integer; }
-  double GetNumber() const { return m_Scanner.real; }
+  bool Is(PS::EToken kind) const { return m_scanner.kind == kind; }
+  bool IsOperator() const { return Is(PS::ExecutableName) || m_scanner.IsOperator(); }
+  std::string_view GetName() const { return {m_scanner.name, size_t(m_scanner.nameLength)}; }  // also of operators
+  FONT::CBytes GetString() const { return {m_scanner.string, size_t(m_scanner.stringLength)}; }
+  int GetInteger() const { return m_scanner.integer; }
+  double GetNumber() const { return m_scanner.real; }
 
   // The next token as a code; nothing when it is no string.
   std::optional<SCharacterCode> NextCode();
   // Counts an entry that is about to be stored; false when there have been too many.
-  bool AdmitEntry() { return m_nEntries < MaxEntries && ++m_nEntries; }
+  bool AdmitEntry() { return m_entryCount < MaxEntries && ++m_entryCount; }
 
 private:
-  FONT::CFontData m_Data;
-  PS::CScanner m_Scanner;
-  bool m_bKept = false;
-  int m_nEntries = 0;
+  FONT::CFontData m_data;
+  PS::CScanner m_scanner;
+  bool m_isKept = false;
+  int m_entryCount = 0;
 };
 
 }  // namespace PDF

@@ -23,7 +23,7 @@ TEST(RangeArray, LaterRangesReplaceEarlierOnes) {
     }
     ASSERT_EQ(ranges.AddRange(first, last, value, true), agrees);
     for (int code = 0; code < 220; ++code) {
-      const CCodeRange* range = ranges.Find(code);
+      const SCodeRange* range = ranges.Find(code);
       ASSERT_EQ(range ? range->GetValue(code) : -1, expected.contains(code) ? expected[code] : -1);
     }
   }
@@ -31,7 +31,7 @@ TEST(RangeArray, LaterRangesReplaceEarlierOnes) {
 
 TEST(RangeArray, NormalizingJoinsAndLetsTheLongerRangeWin) {
   const struct {
-    std::vector<CCodeRange> given, expected;
+    std::vector<SCodeRange> given, expected;
     bool agrees;
   } cases[] = {{{{0x21, 0x30, 0x111}, {0x10, 0x20, 0x100}}, {{0x10, 0x30, 0x100}}, true},
                {{{0x10, 0x20, 0x10}, {0x15, 0x30, 0x500}}, {{0x10, 0x14, 0x10}, {0x15, 0x30, 0x500}}, false},

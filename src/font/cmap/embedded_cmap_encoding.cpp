@@ -20,19 +20,19 @@ std::string ReadText(CCMapScanner& scanner) {
 }  // namespace
 
 CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering)
-    : m_Name(name), m_Registry("Adobe"), m_Ordering(ordering), m_nWritingMode(writingMode) {
+    : m_name(name), m_registry("Adobe"), m_ordering(ordering), m_writingMode(writingMode) {
   SetOrdering(ordering);
 }
 
 CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(CObject& stream, int depth)
-    : m_nWritingMode(stream["WMode"]->GetIntegerValue() != 0) {
+    : m_writingMode(stream["WMode"]->GetIntegerValue() != 0) {
   Read(stream);
-  if (m_Parent) return;
+  if (m_parent) return;
   const CObjectPtr parent = stream["UseCMap"];
   if (parent->IsName())
-    m_Parent = std::make_unique<CStandardCMapEncoding>(parent->GetName());
+    m_parent = std::make_unique<CStandardCMapEncoding>(parent->GetName());
   else if (parent->IsStream() && depth < MaxChainLength)
-    m_Parent.reset(new CEmbeddedCMapEncoding(*parent, depth + 1));
+    m_parent.reset(new CEmbeddedCMapEncoding(*parent, depth + 1));
 }
 
 void CEmbeddedCMapEncoding::Read(CObject& stream) {
@@ -61,24 +61,24 @@ void CEmbeddedCMapEncoding::Read(CObject& stream) {
 
 void CEmbeddedCMapEncoding::ReadKey(CCMapScanner& scanner, std::string_view key) {
   if (key == "CMapName") {
-    if (scanner.Next(PS::LiteralName)) m_Name = scanner.GetName();
+    if (scanner.Next(PS::LiteralName)) m_name = scanner.GetName();
   } else if (key == "WMode") {
-    if (scanner.Next(PS::Integer)) m_nWritingMode = scanner.GetInteger() != 0;
+    if (scanner.Next(PS::Integer)) m_writingMode = scanner.GetInteger() != 0;
   } else if (key == "CMapVersion") {
-    if (scanner.Next(PS::Integer) || scanner.Is(PS::Real)) m_Version = scanner.GetNumber();
+    if (scanner.Next(PS::Integer) || scanner.Is(PS::Real)) m_version = scanner.GetNumber();
   } else if (key == "Supplement") {
-    if (scanner.Next(PS::Integer)) m_nSupplement = scanner.GetInteger();
+    if (scanner.Next(PS::Integer)) m_supplement = scanner.GetInteger();
   } else if (key == "Registry") {
-    m_Registry = ReadText(scanner);
+    m_registry = ReadText(scanner);
   } else if (key == "Ordering") {
-    m_Ordering = ReadText(scanner);
+    m_ordering = ReadText(scanner);
   }
 }
 
 void CEmbeddedCMapEncoding::UseCMap(const std::string& name, CObject& stream) {
   if (auto parent = CStandardCMapEncoding::Create(name.c_str())) {
     BSE::Trace("D", "CMap Encoding", "Operator usecmap: %s", name.c_str());
-    m_Parent = std::move(parent);
+    m_parent = std::move(parent);
   } else {
     stream.Report(new BSE::CError(0x80410607, "key", "usecmap", "v1", name.c_str(), "v2", "a predefined CMap"));
   }
@@ -92,7 +92,7 @@ void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObje
     if (!scanner.AdmitEntry()) return;
     const ECodeLength length = low->length == 1 ? OneByte : TwoBytes;
     const uint32_t cid = scanner.GetInteger();
-    CCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};
+    SCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};
     const bool overflows = cid > MaxCID || (block != NotdefRanges && cid + (range.last - range.first) > MaxCID);
     if (overflows) stream.Report(new BSE::CError(0x8041031E));
     if (block == NotdefRanges || cid > MaxCID) {
@@ -108,15 +108,15 @@ void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObje
   }
 }
 
-void CEmbeddedCMapEncoding::AddCIDRange(ECodeLength length, const CCodeRange& range) {
-  m_OwnCIDs[length].AddRange(range.first, range.last, range.value, true);
-  m_CIDs[length] = {m_OwnCIDs[length].begin(), m_OwnCIDs[length].end()};
+void CEmbeddedCMapEncoding::AddCIDRange(ECodeLength length, const SCodeRange& range) {
+  m_ownCIDs[length].AddRange(range.first, range.last, range.value, true);
+  m_cids[length] = {m_ownCIDs[length].begin(), m_ownCIDs[length].end()};
 }
 
-void CEmbeddedCMapEncoding::AddNotdefRange(ECodeLength length, const CCodeRange& range) {
-  const auto from = [](const CCodeRange& cut, uint16_t code) { return CCodeRange{code, cut.last, cut.value}; };
-  OverlayRange(m_OwnNotdefs[length], range, from);
-  m_Notdefs[length] = m_OwnNotdefs[length];
+void CEmbeddedCMapEncoding::AddNotdefRange(ECodeLength length, const SCodeRange& range) {
+  const auto from = [](const SCodeRange& cut, uint16_t code) { return SCodeRange{code, cut.last, cut.value}; };
+  OverlayRange(m_ownNotdefs[length], range, from);
+  m_notdefs[length] = m_ownNotdefs[length];
 }
 
 // Where all codes have one byte, one that is not listed must not take the next byte with it.
@@ -126,9 +126,9 @@ uint32_t CEmbeddedCMapEncoding::GetCID1(uint32_t code) const {
 }
 
 int CEmbeddedCMapEncoding::GetCodeCount() const {
-  int count = m_Parent ? m_Parent->GetCodeCount() : 0;
-  for (CCodeRanges ranges : m_CIDs) {
-    for (const CCodeRange& range : ranges) count = std::max(count, range.GetValue(range.last) + 1);
+  int count = m_parent ? m_parent->GetCodeCount() : 0;
+  for (CCodeRanges ranges : m_cids) {
+    for (const SCodeRange& range : ranges) count = std::max(count, range.GetValue(range.last) + 1);
   }
   return count ? count : GetCollectionSize();
 }

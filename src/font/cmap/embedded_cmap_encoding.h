@@ -19,20 +19,20 @@ public:
   CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering);
   CEmbeddedCMapEncoding(const CEmbeddedCMapEncoding&) = delete;
 
-  void AddCIDRange(ECodeLength length, const CCodeRange& range);
+  void AddCIDRange(ECodeLength length, const SCodeRange& range);
   // All codes of the range get its one value, unless they have a CID of their own.
-  void AddNotdefRange(ECodeLength length, const CCodeRange& range);
+  void AddNotdefRange(ECodeLength length, const SCodeRange& range);
 
-  const char* GetName() const override { return m_Name.c_str(); }
-  int GetWMode() const override { return m_nWritingMode; }
+  const char* GetName() const override { return m_name.c_str(); }
+  int GetWMode() const override { return m_writingMode; }
   uint32_t GetCID1(uint32_t code) const override;
   int GetCodeCount() const override;
 
-  double GetVersion() const { return m_Version; }
+  double GetVersion() const { return m_version; }
   // What the stream says of its character collection.
-  const std::string& GetRegistry() const { return m_Registry; }
-  const std::string& GetDeclaredOrdering() const { return m_Ordering; }
-  int GetSupplement() const { return m_nSupplement; }
+  const std::string& GetRegistry() const { return m_registry; }
+  const std::string& GetDeclaredOrdering() const { return m_ordering; }
+  int GetSupplement() const { return m_supplement; }
 
 private:
   enum EBlock { CIDChars, CIDRanges, NotdefRanges };
@@ -43,11 +43,11 @@ private:
   void ReadBlock(CCMapScanner& scanner, EBlock block, CObject& stream);
   void UseCMap(const std::string& name, CObject& stream);
 
-  CRangeArray m_OwnCIDs[2];
-  std::vector<CCodeRange> m_OwnNotdefs[2];
-  std::string m_Name = "Unknown", m_Registry, m_Ordering;
-  double m_Version = 1;
-  int m_nWritingMode = 0, m_nSupplement = 0;
+  CRangeArray m_ownCIDs[2];
+  std::vector<SCodeRange> m_ownNotdefs[2];
+  std::string m_name = "Unknown", m_registry, m_ordering;
+  double m_version = 1;
+  int m_writingMode = 0, m_supplement = 0;
 };
 
 }  // namespace PDF

@@ -11,8 +11,8 @@ namespace {
 
 // Adds a range that begins within the last one of the result and gives other values. The longer one keeps what both
 // claim.
-void ResolveConflict(std::vector<CCodeRange>& result, const CCodeRange& range) {
-  CCodeRange& previous = result.back();
+void ResolveConflict(std::vector<SCodeRange>& result, const SCodeRange& range) {
+  SCodeRange& previous = result.back();
   BSE::Trace("D", "Ranges", "Conflicting range 0x%04X - 0x%04X: 0x%04X vs. 0x%04X", range.first,
              std::min(previous.last, range.last), previous.GetValue(range.first), range.value);
   if (previous.last - previous.first >= range.last - range.first) {
@@ -28,7 +28,7 @@ void ResolveConflict(std::vector<CCodeRange>& result, const CCodeRange& range) {
 }  // namespace
 
 uint32_t FindCodeOfValue(CCodeRanges ranges, uint32_t value) {
-  for (const CCodeRange& range : ranges) {
+  for (const SCodeRange& range : ranges) {
     if (value >= range.value && range.Contains(range.first + (value - range.value)))
       return range.first + (value - range.value);
   }
@@ -36,17 +36,17 @@ uint32_t FindCodeOfValue(CCodeRanges ranges, uint32_t value) {
 }
 
 void CRangeArray::Append(uint16_t first, uint16_t last, uint16_t value) {
-  if (!m_Ranges.empty() && first <= m_Ranges.back().last) m_bOrdered = false;
-  m_Ranges.push_back({first, last, value});
+  if (!m_ranges.empty() && first <= m_ranges.back().last) m_isOrdered = false;
+  m_ranges.push_back({first, last, value});
 }
 
 bool CRangeArray::AddRange(uint16_t first, uint16_t last, uint16_t value, bool replace) {
-  if (replace && !m_bOrdered) Normalize();
-  if (!m_Ranges.empty() && m_Ranges.back().IsContinuedBy(first, value)) {
-    m_Ranges.back().last = last;
+  if (replace && !m_isOrdered) Normalize();
+  if (!m_ranges.empty() && m_ranges.back().IsContinuedBy(first, value)) {
+    m_ranges.back().last = last;
   } else if (replace) {
     const bool contradicts = Contradicts({first, last, value});
-    OverlayRange(m_Ranges, {first, last, value});
+    OverlayRange(m_ranges, {first, last, value});
     return !contradicts;
   } else {
     Append(first, last, value);
@@ -54,28 +54,28 @@ bool CRangeArray::AddRange(uint16_t first, uint16_t last, uint16_t value, bool r
   return true;
 }
 
-bool CRangeArray::Contradicts(const CCodeRange& range) const {
-  auto other = std::ranges::lower_bound(m_Ranges, range.first, {}, &CCodeRange::last);
-  for (; other != m_Ranges.end() && other->first <= range.last; ++other) {
+bool CRangeArray::Contradicts(const SCodeRange& range) const {
+  auto other = std::ranges::lower_bound(m_ranges, range.first, {}, &SCodeRange::last);
+  for (; other != m_ranges.end() && other->first <= range.last; ++other) {
     if (other->GetValue(range.first) != range.value) return true;
   }
   return false;
 }
 
 void CRangeArray::Sort() {
-  if (!m_bOrdered) std::ranges::stable_sort(m_Ranges, {}, [](auto& r) { return std::pair(r.first, r.last); });
+  if (!m_isOrdered) std::ranges::stable_sort(m_ranges, {}, [](auto& r) { return std::pair(r.first, r.last); });
 }
 
 bool CRangeArray::Normalize() {
   Sort();
-  std::vector<CCodeRange> result;
+  std::vector<SCodeRange> result;
   bool agreed = true;
-  for (CCodeRange range : m_Ranges) {
+  for (SCodeRange range : m_ranges) {
     if (result.empty()) {
       result.push_back(range);
       continue;
     }
-    CCodeRange& previous = result.back();
+    SCodeRange& previous = result.back();
     if (range.first < previous.first) {  // that one was cut, and the codes before it are settled
       agreed = false;
       if (range.last < previous.first) continue;
@@ -90,8 +90,8 @@ bool CRangeArray::Normalize() {
       agreed = false;
     }
   }
-  m_Ranges = std::move(result);
-  m_bOrdered = true;
+  m_ranges = std::move(result);
+  m_isOrdered = true;
   return agreed;
 }
 

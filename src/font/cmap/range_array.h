@@ -10,18 +10,18 @@
 
 namespace PDF {
 
-struct CCodeRange {
+struct SCodeRange {
   uint16_t first, last, value;  // code c stands for value + (c - first)
 
   uint16_t GetValue(uint32_t code) const { return uint16_t(value + (code - first)); }
   bool Contains(uint32_t code) const { return code >= first && code <= last; }
   // Whether the range that begins at `code` with `v` goes on where this one ends.
   bool IsContinuedBy(uint32_t code, uint16_t v) const { return code == last + 1u && v == GetValue(code); }
-  CCodeRange From(uint16_t code) const { return {code, last, GetValue(code)}; }
-  bool operator==(const CCodeRange&) const = default;
+  SCodeRange From(uint16_t code) const { return {code, last, GetValue(code)}; }
+  bool operator==(const SCodeRange&) const = default;
 };
 
-using CCodeRanges = std::span<const CCodeRange>;
+using CCodeRanges = std::span<const SCodeRange>;
 
 // Of ranges that are sorted and do not overlap, the one that holds a code; null for none.
 template <class Ranges>
@@ -67,21 +67,21 @@ public:
   // other.
   bool Normalize();
   // The range that holds a code; null for none. Only for sorted arrays without overlaps.
-  const CCodeRange* Find(uint32_t code) const { return FindRange(m_Ranges, code); }
+  const SCodeRange* Find(uint32_t code) const { return FindRange(m_ranges, code); }
 
-  size_t GetCount() const { return m_Ranges.size(); }
-  bool IsEmpty() const { return m_Ranges.empty(); }
-  const CCodeRange& operator[](size_t index) const { return m_Ranges[index]; }
-  const CCodeRange* begin() const { return m_Ranges.data(); }
-  const CCodeRange* end() const { return m_Ranges.data() + m_Ranges.size(); }
+  size_t GetCount() const { return m_ranges.size(); }
+  bool IsEmpty() const { return m_ranges.empty(); }
+  const SCodeRange& operator[](size_t index) const { return m_ranges[index]; }
+  const SCodeRange* begin() const { return m_ranges.data(); }
+  const SCodeRange* end() const { return m_ranges.data() + m_ranges.size(); }
   // For whoever rewrites the ranges himself.
-  std::vector<CCodeRange>& Edit() { return m_bOrdered = false, m_Ranges; }
+  std::vector<SCodeRange>& Edit() { return m_isOrdered = false, m_ranges; }
 
 private:
-  bool Contradicts(const CCodeRange& range) const;
+  bool Contradicts(const SCodeRange& range) const;
 
-  std::vector<CCodeRange> m_Ranges;
-  bool m_bOrdered = true;  // known to be sorted and without overlaps
+  std::vector<SCodeRange> m_ranges;
+  bool m_isOrdered = true;  // known to be sorted and without overlaps
 };
 
 }  // namespace PDF

@@ -43,70 +43,70 @@ void CToUnicode::AddCodesOf(const CEncoding& encoding) {
   }
   if (cmap->GetParent()) AddCodesOf(*cmap->GetParent());
   for (auto length : {CCMapEncoding::OneByte, CCMapEncoding::TwoBytes}) {
-    for (const CCodeRange& range : cmap->GetCIDRanges(length))
+    for (const SCodeRange& range : cmap->GetCIDRanges(length))
       AddRange(range.value, range.GetValue(range.last), {&range.first, 1});
   }
 }
 
 bool CToUnicode::HasUnicode() const {
-  if (!m_Characters.IsEmpty() || !m_Texts.empty()) return true;
-  return (m_pCollection && m_pCollection->unicodes.count > 1) || (m_pBase && m_pBase->HasUnicode());
+  if (!m_characters.IsEmpty() || !m_texts.empty()) return true;
+  return (m_collection && m_collection->unicodes.count > 1) || (m_base && m_base->HasUnicode());
 }
 
 int CToUnicode::GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const {
-  if (const CCodeRange* range = m_Characters.Find(code)) {
+  if (const SCodeRange* range = m_characters.Find(code)) {
     if (capacity > 0) *units = range->GetValue(code);
     return 1;
   }
   int count = 0;
-  if (const STextRange* range = FindRange(m_Texts, code))
-    count = GetTextInRange(&m_Pool[range->offset], code, code - range->origin, units, capacity);
-  if (count == 0 && m_pCollection) count = m_pCollection->GetUnicode(code, units, capacity);
-  return count == 0 && m_pBase ? m_pBase->GetUnicode(code, units, capacity) : count;
+  if (const STextRange* range = FindRange(m_texts, code))
+    count = GetTextInRange(&m_pool[range->offset], code, code - range->origin, units, capacity);
+  if (count == 0 && m_collection) count = m_collection->GetUnicode(code, units, capacity);
+  return count == 0 && m_base ? m_base->GetUnicode(code, units, capacity) : count;
 }
 
 bool CToUnicode::GetUnicodeTable(uint32_t* values, int count) const {
   const std::span table(values, std::max(count, 0));
   std::ranges::fill(table, 0);
-  const bool baseHasAny = m_pBase && m_pBase->GetUnicodeTable(values, static_cast<int>(table.size()));
-  for (const CCodeRange& range : m_Characters) FillUnicodeTable(table, range.first, range.last, range.value);
-  for (const STextRange& range : m_Texts) {
-    const uint32_t value = GetFirstCodePoint(&m_Pool[range.offset]) + (range.first - range.origin);
+  const bool baseHasAny = m_base && m_base->GetUnicodeTable(values, static_cast<int>(table.size()));
+  for (const SCodeRange& range : m_characters) FillUnicodeTable(table, range.first, range.last, range.value);
+  for (const STextRange& range : m_texts) {
+    const uint32_t value = GetFirstCodePoint(&m_pool[range.offset]) + (range.first - range.origin);
     FillUnicodeTable(table, range.first, range.last, value);
   }
-  return baseHasAny || !m_Characters.IsEmpty() || !m_Texts.empty();
+  return baseHasAny || !m_characters.IsEmpty() || !m_texts.empty();
 }
 
 void CToUnicode::GetUnicodeRanges(CUnicodeRangeBits& bits) const {
   std::ranges::fill(bits, 0);
-  if (m_pBase) m_pBase->GetUnicodeRanges(bits);
-  AddUnicodeRangeBits({m_Characters.begin(), m_Characters.end()}, bits);
+  if (m_base) m_base->GetUnicodeRanges(bits);
+  AddUnicodeRangeBits({m_characters.begin(), m_characters.end()}, bits);
 }
 
 uint32_t CToUnicode::GetCode(BSE::WChar unicode) const {
-  if (!m_Codes.IsEmpty()) {
-    const CCodeRange* range = m_Codes.Find(unicode);
+  if (!m_codes.IsEmpty()) {
+    const SCodeRange* range = m_codes.Find(unicode);
     return range ? range->GetValue(unicode) : NoCode;
   }
-  const uint32_t code = FindCodeOfValue({m_Characters.begin(), m_Characters.end()}, unicode);
-  return code == NoCode && m_pBase ? m_pBase->GetCode(unicode) : code;
+  const uint32_t code = FindCodeOfValue({m_characters.begin(), m_characters.end()}, unicode);
+  return code == NoCode && m_base ? m_base->GetCode(unicode) : code;
 }
 
 bool CToUnicode::AddRange(uint16_t first, uint16_t last, std::span<const BSE::WChar> text) {
   if (first > last) return false;
   const BSE::WChar character = GetSingleCharacter(text);
   if (character || text.size() == 1)
-    return (character == 0 && first == last) || m_Characters.AddRange(first, last, character, true);
-  OverlayRange(m_Texts, {first, last, first, static_cast<uint32_t>(m_Pool.size())});
-  m_Pool.insert(m_Pool.end(), text.begin(), text.end());
-  m_Pool.push_back(0);
+    return (character == 0 && first == last) || m_characters.AddRange(first, last, character, true);
+  OverlayRange(m_texts, {first, last, first, static_cast<uint32_t>(m_pool.size())});
+  m_pool.insert(m_pool.end(), text.begin(), text.end());
+  m_pool.push_back(0);
   return true;
 }
 
 void CToUnicode::Replace(uint16_t code, std::span<const BSE::WChar> text) {
-  const CCodeRange gap = {code, code, 0};
-  OverlayRange(m_Characters.Edit(), gap);
-  std::erase(m_Characters.Edit(), gap);
+  const SCodeRange gap = {code, code, 0};
+  OverlayRange(m_characters.Edit(), gap);
+  std::erase(m_characters.Edit(), gap);
   Compact();
   AddRange(code, code, text);
 }
@@ -114,14 +114,14 @@ void CToUnicode::Replace(uint16_t code, std::span<const BSE::WChar> text) {
 void CToUnicode::SetFromTable(std::span<const BSE::WChar> unicodes) {
   Clear();
   for (size_t code = 0; code < unicodes.size() && code <= 0xFFFF; ++code) {
-    if (unicodes[code]) m_Characters.AddRange(code, code, unicodes[code]);
+    if (unicodes[code]) m_characters.AddRange(code, code, unicodes[code]);
   }
 }
 
 void CToUnicode::SetFromFontProgram(CFontProgram& program) {
   Clear();
-  program.GetUnicodeRanges(m_Codes, m_Characters);
-  m_Codes.Normalize();
+  program.GetUnicodeRanges(m_codes, m_characters);
+  m_codes.Normalize();
   Compact();
 }
 

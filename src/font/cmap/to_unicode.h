@@ -16,7 +16,7 @@ class CFontProgram;
 class CToUnicode : public IToUnicode {
 public:
   // The base may be null; it outlives the map.
-  explicit CToUnicode(const IToUnicode* base) : m_pBase(base) {}
+  explicit CToUnicode(const IToUnicode* base) : m_base(base) {}
   // The map of a /ToUnicode entry over an encoding: a stream, or a name that begins with "Identity". Null for anything
   // else, and for a stream that is unfit.
   static std::unique_ptr<CToUnicode> Create(const CObject* object, const CEncoding* encoding);
@@ -32,20 +32,20 @@ public:
   // The text is that of the first code; its last unit counts up from there. The letters of the five Latin ligatures
   // become their one character. False when the codes are out of order or had other characters before.
   bool AddRange(uint16_t first, uint16_t last, std::span<const BSE::WChar> text);
-  void SetUnicode(uint16_t code, BSE::WChar unicode) { m_Characters.AddRange(code, code, unicode, true); }
+  void SetUnicode(uint16_t code, BSE::WChar unicode) { m_characters.AddRange(code, code, unicode, true); }
   // Gives a code a text of any length in place of what it had.
   void Replace(uint16_t code, std::span<const BSE::WChar> text);
   // These two replace the whole map. A value of 0 in the table stands for none.
   void SetFromTable(std::span<const BSE::WChar> unicodes);
   void SetFromFontProgram(CFontProgram& program);
   // Where CIDs that have no text of their own are looked up first; null for nowhere.
-  void SetCollection(const SCharacterCollection* collection) { m_pCollection = collection; }
-  void Clear() { *this = CToUnicode(m_pBase); }
+  void SetCollection(const SCharacterCollection* collection) { m_collection = collection; }
+  void Clear() { *this = CToUnicode(m_base); }
   // Joins ranges that continue each other. Lookups do not depend on it.
-  void Compact() { m_Characters.Normalize(); }
+  void Compact() { m_characters.Normalize(); }
 
   // The codes whose text is one unit.
-  const CRangeArray& GetRanges() const { return m_Characters; }
+  const CRangeArray& GetRanges() const { return m_characters; }
 
 private:
   struct STextRange {
@@ -58,12 +58,12 @@ private:
 
   void AddCodesOf(const CEncoding& encoding);
 
-  const IToUnicode* m_pBase;
-  CRangeArray m_Characters;
-  CRangeArray m_Codes;  // from characters to codes, where a font program has told them
-  std::vector<STextRange> m_Texts;
-  std::vector<BSE::WChar> m_Pool;  // texts with their terminators
-  const SCharacterCollection* m_pCollection = nullptr;
+  const IToUnicode* m_base;
+  CRangeArray m_characters;
+  CRangeArray m_codes;  // from characters to codes, where a font program has told them
+  std::vector<STextRange> m_texts;
+  std::vector<BSE::WChar> m_pool;  // texts with their terminators
+  const SCharacterCollection* m_collection = nullptr;
 };
 
 }  // namespace PDF

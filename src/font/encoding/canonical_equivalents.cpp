@@ -13,7 +13,7 @@ struct SEquivalent {
 };
 
 // Sorted by code point.
-constexpr SEquivalent kEquivalents[] = {
+constexpr SEquivalent Equivalents[] = {
 #include "font/encoding/canonical_equivalents_table.inc"
 };
 
@@ -21,9 +21,9 @@ constexpr SEquivalent kEquivalents[] = {
 
 unsigned GetCanonicalEquivalent(unsigned codePoint) {
   const SEquivalent* found =
-      std::lower_bound(std::begin(kEquivalents), std::end(kEquivalents), codePoint,
+      std::lower_bound(std::begin(Equivalents), std::end(Equivalents), codePoint,
                        [](const SEquivalent& entry, unsigned wanted) { return entry.codePoint < wanted; });
-  return found != std::end(kEquivalents) && found->codePoint == codePoint ? found->equivalent : 0;
+  return found != std::end(Equivalents) && found->codePoint == codePoint ? found->equivalent : 0;
 }
 
 }  // namespace PDF

@@ -46,35 +46,35 @@ std::unique_ptr<CSimpleEncoding> CSimpleEncoding::Create(const char* name) {
   return std::make_unique<CStandardEncoding>();
 }
 
-CSimpleEncoding::CSimpleEncoding() { std::ranges::fill(m_Names, ""); }
+CSimpleEncoding::CSimpleEncoding() { std::ranges::fill(m_names, ""); }
 
 CSimpleEncoding::CSimpleEncoding(const uint16_t* glyphs) {
   for (int code = 0; code < CodeCount; ++code) {
-    m_Names[code] = GetGlyphListName(glyphs[code]);
-    m_Unicodes[code] = GetGlyphListUnicode(glyphs[code]);
+    m_names[code] = GetGlyphListName(glyphs[code]);
+    m_unicodes[code] = GetGlyphListUnicode(glyphs[code]);
   }
 }
 
 void CSimpleEncoding::SetAlternative(unsigned char code, const char* name, BSE::WChar unicode) {
-  m_Names[code] = name;
-  m_Unicodes[code] = unicode;
-  m_SecondChoice[code] = true;
+  m_names[code] = name;
+  m_unicodes[code] = unicode;
+  m_secondChoice[code] = true;
 }
 
 int CSimpleEncoding::GetUnicode(uint32_t code, BSE::WChar* units, int capacity) const {
-  const BSE::WChar unicode = m_Unicodes[code & 0xFF];
+  const BSE::WChar unicode = m_unicodes[code & 0xFF];
   if (unicode && capacity > 0) *units = unicode;
   return unicode ? 1 : 0;
 }
 
 bool CSimpleEncoding::GetUnicodeTable(uint32_t* values, int count) const {
-  std::copy_n(m_Unicodes, count < 0 ? CodeCount : std::min(count, CodeCount), values);
+  std::copy_n(m_unicodes, count < 0 ? CodeCount : std::min(count, CodeCount), values);
   return true;
 }
 
 void CSimpleEncoding::GetUnicodeRanges(CUnicodeRangeBits& bits) const {
   std::ranges::fill(bits, 0);
-  for (BSE::WChar unicode : m_Unicodes) SetUnicodeRangeBits(unicode, unicode, bits);
+  for (BSE::WChar unicode : m_unicodes) SetUnicodeRangeBits(unicode, unicode, bits);
 }
 
 // Showing text never goes this way, so no encoding pays for an index that only the writing of text would use.
@@ -83,20 +83,20 @@ uint32_t CSimpleEncoding::FindPreferredCode(Matches matches) const {
   uint32_t second = NoCode;
   for (uint32_t code = 0; code < CodeCount; ++code) {
     if (!matches(code)) continue;
-    if (!m_SecondChoice[code]) return code;
+    if (!m_secondChoice[code]) return code;
     second = std::min(second, code);
   }
   return second;
 }
 
 uint32_t CSimpleEncoding::GetCode(BSE::WChar unicode) const {
-  return FindPreferredCode([&](uint32_t code) { return m_Unicodes[code] == unicode; });
+  return FindPreferredCode([&](uint32_t code) { return m_unicodes[code] == unicode; });
 }
 
 uint32_t CSimpleEncoding::GetCodeByGlyphName(const char* name) const {
   if (!name) return 0;
   if (!*name) return NoCode;
-  const uint32_t found = FindPreferredCode([&](uint32_t code) { return strcmp(m_Names[code], name) == 0; });
+  const uint32_t found = FindPreferredCode([&](uint32_t code) { return strcmp(m_names[code], name) == 0; });
   return found != NoCode && strcmp(name, ".notdef") == 0 ? 0 : found;
 }
 
@@ -116,7 +116,7 @@ CMacRomanEncoding::CMacRomanEncoding() : CSimpleEncoding(MacRomanCodes) { SetAlt
 CWinAnsiEncoding::CWinAnsiEncoding() : CSimpleEncoding(WinAnsiCodes) {
   constexpr int BulletCode = 0x95;
   for (int code = ' '; code < CodeCount; ++code) {
-    if (code != BulletCode && (m_Unicodes[code] == Bullet || m_Unicodes[code] == 0))
+    if (code != BulletCode && (m_unicodes[code] == Bullet || m_unicodes[code] == 0))
       SetAlternative(code, "bullet", Bullet);
   }
   SetAlternative(0xA0, "space", NoBreakSpace);

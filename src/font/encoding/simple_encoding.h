@@ -26,12 +26,12 @@ public:
   int GetCodeBytes(uint32_t cid, unsigned char (&bytes)[2]) const override;
   int GetCodeLength() const override { return 1; }
   uint32_t GetCodeByGlyphName(const char* name) const override;
-  const char* GetGlyphName(uint32_t code) const override { return m_Names[code & 0xFF]; }
-  const char* const* GetGlyphNames() const override { return m_Names; }
+  const char* GetGlyphName(uint32_t code) const override { return m_names[code & 0xFF]; }
+  const char* const* GetGlyphNames() const override { return m_names; }
   int GetCodeCount() const override { return CodeCount; }
 
   // The value of a byte, 0 for none.
-  BSE::WChar GetUnicode(unsigned char code) const { return m_Unicodes[code]; }
+  BSE::WChar GetUnicode(unsigned char code) const { return m_unicodes[code]; }
 
 protected:
   CSimpleEncoding();  // without any glyph
@@ -41,10 +41,10 @@ protected:
   // Lets a code show a character that another code stands for in the first place.
   void SetAlternative(unsigned char code, const char* name, BSE::WChar unicode);
 
-  const char* m_Names[CodeCount];  // never null
-  BSE::WChar m_Unicodes[CodeCount] = {};
+  const char* m_names[CodeCount];  // never null
+  BSE::WChar m_unicodes[CodeCount] = {};
   // Where several codes share a name or a value, these are taken only when there is no other; then the lowest is.
-  std::bitset<CodeCount> m_SecondChoice;
+  std::bitset<CodeCount> m_secondChoice;
 
 private:
   template <class Matches>

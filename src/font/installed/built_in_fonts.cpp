@@ -94,25 +94,25 @@ bool IsNeeded(uint32_t character) { return character >= ' ' && (character < 0xD8
 class CVariableFace {
 public:
   explicit CVariableFace(const STextFont& source) {
-    if (FT_Init_FreeType(&m_Library))
+    if (FT_Init_FreeType(&m_library))
       BSE::Trace("E", Component, "Failed to initialize FreeType for variable font substitution.");
-    else if (FT_New_Memory_Face(m_Library, source.begin, source.end - source.begin, 0, &m_Face))
+    else if (FT_New_Memory_Face(m_library, source.begin, source.end - source.begin, 0, &m_face))
       BSE::Trace("E", Component, "Failed to load variable font.");
   }
-  ~CVariableFace() { FT_Done_FreeType(m_Library); }
+  ~CVariableFace() { FT_Done_FreeType(m_library); }
   CVariableFace(const CVariableFace&) = delete;
   CVariableFace& operator=(const CVariableFace&) = delete;
 
-  FT_Face Get() const { return m_Face; }
+  FT_Face Get() const { return m_face; }
   // The axes of all four fonts are these two, in this order.
   void SetDesign(double weight, double width) {
     FT_Fixed coordinates[] = {FT_Fixed(weight * 0x10000), FT_Fixed(width * 0x10000)};
-    FT_Set_Var_Design_Coordinates(m_Face, std::size(coordinates), coordinates);
+    FT_Set_Var_Design_Coordinates(m_face, std::size(coordinates), coordinates);
   }
 
 private:
-  FT_Library m_Library = nullptr;
-  FT_Face m_Face = nullptr;
+  FT_Library m_library = nullptr;
+  FT_Face m_face = nullptr;
 };
 
 }  // namespace

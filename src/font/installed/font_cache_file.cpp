@@ -24,7 +24,7 @@ constexpr uint8_t Version = 7;
 constexpr uint32_t RecordSize = 72;
 static_assert(sizeof(CFontCharacteristics) == RecordSize && std::endian::native == std::endian::little);
 
-struct CWriter {
+struct SWriter {
   template <class T>
   void Put(const T& value) {
     bytes.append(reinterpret_cast<const char*>(&value), sizeof(value));
@@ -51,15 +51,15 @@ struct CWriter {
 // Once the bytes have run out, everything reads as empty or 0.
 class CReader {
 public:
-  explicit CReader(FONT::CBytes bytes) : m_Rest(reinterpret_cast<const char*>(bytes.data()), bytes.size()) {}
+  explicit CReader(FONT::CBytes bytes) : m_rest(reinterpret_cast<const char*>(bytes.data()), bytes.size()) {}
 
-  bool HasFailed() const { return m_bFailed; }
-  bool IsAtEnd() const { return m_Rest.empty(); }
+  bool HasFailed() const { return m_hasFailed; }
+  bool IsAtEnd() const { return m_rest.empty(); }
 
   std::string_view Take(uint64_t size) {
-    m_bFailed |= size > m_Rest.size();
-    if (m_bFailed) return m_Rest = {};
-    return std::exchange(m_Rest, m_Rest.substr(size)).substr(0, size);
+    m_hasFailed |= size > m_rest.size();
+    if (m_hasFailed) return m_rest = {};
+    return std::exchange(m_rest, m_rest.substr(size)).substr(0, size);
   }
   template <class T>
   T Get() {
@@ -70,13 +70,13 @@ public:
   CInstalledFontPtr GetFace() {
     auto face = BSE::MakeObject<CInstalledFont>();
     const std::string_view record = Take(RecordSize);
-    if (m_bFailed) return face;
-    m_bFailed = !std::ranges::all_of(record.substr(offsetof(CFontCharacteristics, IsBold)),
-                                     [](uint8_t flag) { return flag <= 1; });
-    if (!m_bFailed) memcpy(static_cast<CFontCharacteristics*>(face.Get()), record.data(), RecordSize);
+    if (m_hasFailed) return face;
+    m_hasFailed = !std::ranges::all_of(record.substr(offsetof(CFontCharacteristics, IsBold)),
+                                       [](uint8_t flag) { return flag <= 1; });
+    if (!m_hasFailed) memcpy(static_cast<CFontCharacteristics*>(face.Get()), record.data(), RecordSize);
     face->Path = TakeText(1);
     for (BSE::CWString* text : {&face->Family, &face->Style, &face->Name}) *text = GetWideText();
-    for (uint32_t count = Get<uint32_t>(); count > 0 && !m_bFailed; --count) face->Aliases.push_back(GetWideText());
+    for (uint32_t count = Get<uint32_t>(); count > 0 && !m_hasFailed; --count) face->Aliases.push_back(GetWideText());
     return face;
   }
 
@@ -96,8 +96,8 @@ private:
     return text;
   }
 
-  std::string_view m_Rest;
-  bool m_bFailed = false;
+  std::string_view m_rest;
+  bool m_hasFailed = false;
 };
 
 std::string GetSha1(const std::string& bytes) {
@@ -153,28 +153,28 @@ std::nullopt_t Refuse(const char* level, const char* reason) {
 
 }  // namespace
 
-CFontCacheFile::CFontCacheFile(const CFontFolder& folder) : m_Folder(folder) {
-  CWriter name;
+CFontCacheFile::CFontCacheFile(const CFontFolder& folder) : m_folder(folder) {
+  SWriter name;
   name.Put(uint32_t(Version));
   name.Put(uint64_t(RecordSize));
   for (unsigned char byte : GetSha1(name.bytes + folder.GetPath())) {
     constexpr char Digits[] = "0123456789ABCDEF";
-    m_Name += {Digits[byte / 16], Digits[byte % 16]};
+    m_name += {Digits[byte / 16], Digits[byte % 16]};
   }
-  m_Name += ".dat";
-  CWriter list;
+  m_name += ".dat";
+  SWriter list;
   for (const std::string& path : folder.GetFiles()) {
     list.Put(uint32_t(path.size()));
     list.bytes += path;
   }
-  m_Digest = GetSha1(list.bytes);
+  m_digest = GetSha1(list.bytes);
 }
 
 std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read() const {
   for (const std::string& root : GetRoots()) {
     const std::string folder = GetCacheFolder(root, false);
     if (folder.empty()) continue;
-    if (auto faces = Read(folder + '/' + m_Name)) return faces;
+    if (auto faces = Read(folder + '/' + m_name)) return faces;
     if (access(folder.c_str(), W_OK) == 0) break;  // it will be written anew here
   }
   return std::nullopt;
@@ -190,9 +190,9 @@ std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read(const std::st
   if (reader.Get<uint8_t>() != Version) return Refuse("E", "Font cache has incompatible version.");
   if (reader.Get<uint32_t>() != RecordSize)
     return Refuse("E", "Font cache has incompatible size of font characteristics structure.");
-  if (reader.Get<uint32_t>() != m_Digest.size()) return Refuse("E", "Font cache has incompatible digest length.");
-  if (reader.Take(m_Digest.size()) != m_Digest) return Refuse("I", "Font cache is outdated (different digest).");
-  if (m_Folder.GetChangeTime() > ToNanoseconds(status.st_mtim))
+  if (reader.Get<uint32_t>() != m_digest.size()) return Refuse("E", "Font cache has incompatible digest length.");
+  if (reader.Take(m_digest.size()) != m_digest) return Refuse("I", "Font cache is outdated (different digest).");
+  if (m_folder.GetChangeTime() > ToNanoseconds(status.st_mtim))
     return Refuse("I", "Font cache is outdated (a font file is newer).");
   const uint32_t count = reader.Get<uint32_t>();
   if (reader.HasFailed()) return Refuse("E", "Error reading from font cache.");
@@ -200,7 +200,7 @@ std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read(const std::st
   std::vector<CInstalledFontPtr> faces;
   while (!reader.IsAtEnd()) {
     faces.push_back(reader.GetFace());
-    if (!reader.HasFailed() && !std::ranges::binary_search(m_Folder.GetFiles(), faces.back()->Path))
+    if (!reader.HasFailed() && !std::ranges::binary_search(m_folder.GetFiles(), faces.back()->Path))
       return Refuse("E", "Error reading from font cache.");
   }
   if (reader.HasFailed() || faces.size() != count) return Refuse("E", "Invalid number of fonts in cache.");
@@ -210,16 +210,16 @@ std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read(const std::st
 }
 
 void CFontCacheFile::Write(const std::vector<CInstalledFontPtr>& faces) const {
-  CWriter file;
+  SWriter file;
   file.Put(Version);
   file.Put(RecordSize);
-  file.Put(uint32_t(m_Digest.size()));
-  file.bytes += m_Digest;
+  file.Put(uint32_t(m_digest.size()));
+  file.bytes += m_digest;
   file.Put(uint32_t(faces.size()));
   for (const CInstalledFontPtr& face : faces) file.PutFace(*face);
 
   for (const std::string& root : GetRoots()) {
-    const std::string folder = GetCacheFolder(root, true), path = (folder.empty() ? root : folder) + '/' + m_Name;
+    const std::string folder = GetCacheFolder(root, true), path = (folder.empty() ? root : folder) + '/' + m_name;
     BSE::Trace("D", Component, "Creating font cache %s ...", path.c_str());
     if (!folder.empty() && ReplaceFile(folder, path, file.bytes))
       return BSE::Trace("D", Component, "Successfully created font cache %s", path.c_str());

@@ -31,9 +31,9 @@ public:
 private:
   std::optional<std::vector<CInstalledFontPtr>> Read(const std::string& path) const;
 
-  const CFontFolder& m_Folder;
-  std::string m_Name;    // of the file
-  std::string m_Digest;  // of the list of font files
+  const CFontFolder& m_folder;
+  std::string m_name;    // of the file
+  std::string m_digest;  // of the list of font files
 };
 
 }  // namespace PDF

@@ -20,12 +20,12 @@ public:
   explicit CLowerName(const CFont& font) {
     BSE::CWString name = NormalizeFontName(font.GetUnicodeName());
     name.MakeLower();
-    m_Text = BSE::WideToUtf8(name.GetView());
+    m_text = BSE::WideToUtf8(name.GetView());
   }
-  bool Has(auto... words) const { return ((words && m_Text.Contains(words)) || ...); }
+  bool Has(auto... words) const { return ((words && m_text.Contains(words)) || ...); }
 
 private:
-  BSE::CString m_Text;
+  BSE::CString m_text;
 };
 
 // Words for a bold weight can only raise the stated one, those for a light weight only lower it.

@@ -48,16 +48,16 @@ std::vector<CInstalledFontPtr> ReadFaces(const FONT::CFontData& file, const std:
 CFontFolder::CFontFolder(const char* path) {
   BSE::CFile folder(path);
   if (!folder.HasPath() || !folder.MakeAbsolute()) return;
-  m_Path = folder.GetPath();
-  List(m_Path);
-  std::ranges::sort(m_Files);
+  m_path = folder.GetPath();
+  List(m_path);
+  std::ranges::sort(m_files);
 }
 
 // Every process that shows a font which is not embedded comes through here: only font files and links cost a call.
 void CFontFolder::List(const std::string& path) {
   const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
   struct stat status;
-  if (!folder || fstat(dirfd(folder.get()), &status) != 0 || !m_Visited.emplace(status.st_dev, status.st_ino).second)
+  if (!folder || fstat(dirfd(folder.get()), &status) != 0 || !m_visited.emplace(status.st_dev, status.st_ino).second)
     return;
   while (const dirent* entry = readdir(folder.get())) {
     const std::string_view name = entry->d_name;
@@ -67,25 +67,25 @@ void CFontFolder::List(const std::string& path) {
     if (entry->d_type == DT_DIR || S_ISDIR(status.st_mode)) {
       List(path + '/' + entry->d_name);
     } else if (isFont) {
-      m_Files.push_back(path + '/' + entry->d_name);
-      m_nChangeTime = std::max(m_nChangeTime, ToNanoseconds(status.st_ctim));
+      m_files.push_back(path + '/' + entry->d_name);
+      m_changeTime = std::max(m_changeTime, ToNanoseconds(status.st_ctim));
     }
   }
 }
 
 std::vector<CInstalledFontPtr> CFontFolder::LoadFaces() const {
-  if (m_Files.empty()) return {};
+  if (m_files.empty()) return {};
   const CFontCacheFile cache(*this);
   if (auto cached = cache.Read()) return std::move(*cached);
-  BSE::Trace("D", Component, "Adding fonts from %s ...", m_Path.c_str());
+  BSE::Trace("D", Component, "Adding fonts from %s ...", m_path.c_str());
   std::vector<CInstalledFontPtr> faces;
-  for (const std::string& path : m_Files) {
+  for (const std::string& path : m_files) {
     if (const FONT::CFontData file = FONT::CFontData::Map(path.c_str()))
       std::ranges::move(ReadFaces(file, path), std::back_inserter(faces));
     else
       BSE::Trace("E", Component, "Font file could not be opened: %s", path.c_str());
   }
-  BSE::Trace("D", Component, "Successfully added %d font(s) from %s", int(faces.size()), m_Path.c_str());
+  BSE::Trace("D", Component, "Successfully added %d font(s) from %s", int(faces.size()), m_path.c_str());
   cache.Write(faces);
   return faces;
 }

@@ -19,10 +19,10 @@ public:
   // Lists the files. A folder that does not exist has none.
   explicit CFontFolder(const char* path);
 
-  const std::string& GetPath() const { return m_Path; }                 // absolute
-  const std::vector<std::string>& GetFiles() const { return m_Files; }  // sorted
+  const std::string& GetPath() const { return m_path; }                 // absolute
+  const std::vector<std::string>& GetFiles() const { return m_files; }  // sorted
   // When one of the files was last changed or put there, in nanoseconds since 1970.
-  int64_t GetChangeTime() const { return m_nChangeTime; }
+  int64_t GetChangeTime() const { return m_changeTime; }
 
   // From the folder's cache file when that is up to date; else from the font files, and the cache is written anew.
   std::vector<CInstalledFontPtr> LoadFaces() const;
@@ -30,10 +30,10 @@ public:
 private:
   void List(const std::string& path);
 
-  std::string m_Path;
-  std::vector<std::string> m_Files;
-  int64_t m_nChangeTime = 0;
-  std::set<std::pair<uint64_t, uint64_t>> m_Visited;  // device and inode: links may lead in a circle
+  std::string m_path;
+  std::vector<std::string> m_files;
+  int64_t m_changeTime = 0;
+  std::set<std::pair<uint64_t, uint64_t>> m_visited;  // device and inode: links may lead in a circle
 };
 
 }  // namespace PDF

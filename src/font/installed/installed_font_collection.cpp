@@ -88,23 +88,23 @@ CInstalledFontCollection& CInstalledFontCollection::Get() {
 }
 
 void CInstalledFontCollection::EnsureLoaded() {
-  if (m_bLoaded.load(std::memory_order_acquire)) return;
-  const std::unique_lock lock(m_Lock);
-  if (m_bLoaded.load(std::memory_order_relaxed)) return;
+  if (m_isLoaded.load(std::memory_order_acquire)) return;
+  const std::unique_lock lock(m_lock);
+  if (m_isLoaded.load(std::memory_order_relaxed)) return;
   const clock_t start = clock();
-  if (m_LoadedDirectories.empty()) LoadInternalFonts();
-  for (const std::string& directory : m_PendingDirectories) LoadDirectory(directory);
-  m_PendingDirectories.clear();
+  if (m_loadedDirectories.empty()) LoadInternalFonts();
+  for (const std::string& directory : m_pendingDirectories) LoadDirectory(directory);
+  m_pendingDirectories.clear();
   BSE::Trace("D", Component, "AddDefaultDirectories: %f sec\n", double(clock() - start) / CLOCKS_PER_SEC);
-  m_bLoaded.store(true, std::memory_order_release);
+  m_isLoaded.store(true, std::memory_order_release);
 }
 
 void CInstalledFontCollection::AddFontDirectory(const char* path) {
-  const std::unique_lock lock(m_Lock);
-  if (m_bLoaded)
+  const std::unique_lock lock(m_lock);
+  if (m_isLoaded)
     LoadDirectory(path);
   else
-    m_PendingDirectories.push_back(path);
+    m_pendingDirectories.push_back(path);
 }
 
 void CInstalledFontCollection::LoadInternalFonts() {
@@ -118,24 +118,24 @@ void CInstalledFontCollection::LoadInternalFonts() {
 }
 
 void CInstalledFontCollection::LoadDirectory(const std::string& path) {
-  if (std::ranges::count(m_LoadedDirectories, path))
+  if (std::ranges::count(m_loadedDirectories, path))
     return BSE::Trace("D", Component, "Font directory is already loaded, skipping %s", path.c_str());
   const std::vector<CInstalledFontPtr> faces = CFontFolder(path.c_str()).LoadFaces();
-  m_LoadedDirectories.push_back(path);
-  m_Names.reserve(m_Names.size() + 2 * faces.size());
+  m_loadedDirectories.push_back(path);
+  m_names.reserve(m_names.size() + 2 * faces.size());
   for (const CInstalledFontPtr& face : faces) AddFont(face);
   if (!faces.empty()) ApplyReplacements();
 }
 
 void CInstalledFontCollection::AddFont(const CInstalledFontPtr& font) {
-  m_Fonts.push_back(font);
+  m_fonts.push_back(font);
   Register(font->Name, font);
   for (const BSE::CWString& alias : font->Aliases) Register(alias, font);
   if (BSE::CTracer::IsEnabled()) TraceAddition(*font);
 }
 
 void CInstalledFontCollection::Register(const BSE::WChar* name, const CInstalledFontPtr& font) {
-  m_Names[MakeKey(name)] = font;
+  m_names[MakeKey(name)] = font;
 }
 
 void CInstalledFontCollection::ApplyReplacements() {
@@ -153,8 +153,8 @@ void CInstalledFontCollection::ApplyReplacements() {
 }
 
 CInstalledFontPtr CInstalledFontCollection::Find(const BSE::WChar* name) const {
-  const auto found = name ? m_Names.find(MakeKey(name)) : m_Names.end();
-  return found == m_Names.end() ? nullptr : found->second;
+  const auto found = name ? m_names.find(MakeKey(name)) : m_names.end();
+  return found == m_names.end() ? nullptr : found->second;
 }
 
 CInstalledFontPtr CInstalledFontCollection::FindFirst(std::span<const char16_t* const> names) const {
@@ -166,13 +166,13 @@ CInstalledFontPtr CInstalledFontCollection::FindFirst(std::span<const char16_t* 
 
 CInstalledFontPtr CInstalledFontCollection::FindFont(const BSE::WChar* name) {
   EnsureLoaded();
-  const std::shared_lock lock(m_Lock);
+  const std::shared_lock lock(m_lock);
   return Find(name);
 }
 
 CInstalledFontPtr CInstalledFontCollection::FindStandardFont(int index) {
   EnsureLoaded();
-  const std::shared_lock lock(m_Lock);
+  const std::shared_lock lock(m_lock);
   return FindFirst(StandardFaces[index]);
 }
 
@@ -188,7 +188,7 @@ CInstalledFontPtr CInstalledFontCollection::FindStandardFontFor(const CFont* fon
 
 CInstalledFontPtr CInstalledFontCollection::FindFontForCodePages(const CFontCharacteristics& requested) {
   EnsureLoaded();
-  const std::shared_lock lock(m_Lock);
+  const std::shared_lock lock(m_lock);
   for (const auto& script : ScriptFaces) {
     if (!(requested.CodePageRange1 & script.codePages)) continue;
     if (CInstalledFontPtr font = FindFirst(script.names)) return font;
@@ -196,16 +196,16 @@ CInstalledFontPtr CInstalledFontCollection::FindFontForCodePages(const CFontChar
   if (CInstalledFontPtr font = Find(BSE::W(u"ArialUnicodeMS"))) return font;
   if (CInstalledFontPtr font = Find(BSE::W(u"Arial")); font && font->HasCodePages(requested)) return font;
   if (!requested.CodePageRange1 && !requested.CodePageRange2) return nullptr;
-  const auto found = std::ranges::find_if(m_Fonts, [&](const auto& font) { return font->HasCodePages(requested); });
-  return found == m_Fonts.end() ? nullptr : *found;
+  const auto found = std::ranges::find_if(m_fonts, [&](const auto& font) { return font->HasCodePages(requested); });
+  return found == m_fonts.end() ? nullptr : *found;
 }
 
 CInstalledFontPtr CInstalledFontCollection::FindNearestFont(const CFontCharacteristics& requested) {
   EnsureLoaded();
-  const std::shared_lock lock(m_Lock);
+  const std::shared_lock lock(m_lock);
   const auto found =
-      std::ranges::min_element(m_Fonts, {}, [&](const auto& font) { return font->GetDistance(requested); });
-  return found == m_Fonts.end() ? nullptr : *found;
+      std::ranges::min_element(m_fonts, {}, [&](const auto& font) { return font->GetDistance(requested); });
+  return found == m_fonts.end() ? nullptr : *found;
 }
 
 }  // namespace PDF

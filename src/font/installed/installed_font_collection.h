@@ -20,7 +20,7 @@ public:
 
   // Of faces with the same name the one in the later folder is found.
   explicit CInstalledFontCollection(std::vector<std::string> directories)
-      : m_PendingDirectories(std::move(directories)) {}
+      : m_pendingDirectories(std::move(directories)) {}
 
   // Letter case does not count, blanks do. Null for none.
   CInstalledFontPtr FindFont(const BSE::WChar* name);
@@ -60,11 +60,11 @@ private:
   CInstalledFontPtr FindForScript(const CFont& font);
   CInstalledFontPtr FindByLooks(const CFont& font, std::vector<CInstalledFontPtr>* made);
 
-  std::shared_mutex m_Lock;
-  std::atomic<bool> m_bLoaded = false;
-  std::vector<CInstalledFontPtr> m_Fonts;                         // without the built-in ones, which have no letters
-  std::unordered_map<std::u16string, CInstalledFontPtr> m_Names;  // in lower case
-  std::vector<std::string> m_LoadedDirectories, m_PendingDirectories;
+  std::shared_mutex m_lock;
+  std::atomic<bool> m_isLoaded = false;
+  std::vector<CInstalledFontPtr> m_fonts;                         // without the built-in ones, which have no letters
+  std::unordered_map<std::u16string, CInstalledFontPtr> m_names;  // in lower case
+  std::vector<std::string> m_loadedDirectories, m_pendingDirectories;
 };
 
 }  // namespace PDF

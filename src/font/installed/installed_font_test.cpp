@@ -19,54 +19,54 @@ std::string GetName(const CInstalledFontPtr& font) {
 // Sets an environment variable while it lives.
 class CVariable {
 public:
-  CVariable(const char* name, const std::string& value) : m_Name(name) {
-    if (const char* before = getenv(name)) m_Before = before;
+  CVariable(const char* name, const std::string& value) : m_name(name) {
+    if (const char* before = getenv(name)) m_before = before;
     setenv(name, value.c_str(), true);
   }
-  ~CVariable() { m_Before ? setenv(m_Name, m_Before->c_str(), true) : unsetenv(m_Name); }
+  ~CVariable() { m_before ? setenv(m_name, m_before->c_str(), true) : unsetenv(m_name); }
 
 private:
-  const char* m_Name;
-  std::optional<std::string> m_Before;
+  const char* m_name;
+  std::optional<std::string> m_before;
 };
 
 // A machine of its own: an empty home folder, an empty temporary folder, and a font folder with NotoSans in it.
 class InstalledFonts : public testing::Test {
 protected:
   InstalledFonts() {
-    for (const char* name : {"home", "temp", "fonts/more"}) fs::create_directories(m_Folder.Path(name));
+    for (const char* name : {"home", "temp", "fonts/more"}) fs::create_directories(m_folder.Path(name));
     Install("fonts/sans.TTF", {});
   }
   std::string Install(const std::string& name, const CFontCharacteristics& looks) {
-    return m_Folder.Write(name, ToString(GetBuiltInTextFont(looks)->Program));
+    return m_folder.Write(name, ToString(GetBuiltInTextFont(looks)->Program));
   }
-  CFontFolder List() { return CFontFolder(m_Fonts.c_str()); }
+  CFontFolder List() { return CFontFolder(m_fonts.c_str()); }
   bool IsCached() { return CFontCacheFile(List()).Read().has_value(); }
   std::string GetCacheName(const std::string& root = "home/.quill-mark") {
     const std::string folder = root + "/Caches/Installed Fonts/";
-    return folder + fs::directory_iterator(m_Folder.Path(folder))->path().filename().string();
+    return folder + fs::directory_iterator(m_folder.Path(folder))->path().filename().string();
   }
 
-  CTestFolder m_Folder;
-  const std::string m_Fonts = m_Folder.Path("fonts");
-  CVariable m_Home{"HOME", m_Folder.Path("home")}, m_Temp{"ZODARADOZ", m_Folder.Path("temp")};
+  CTestFolder m_folder;
+  const std::string m_fonts = m_folder.Path("fonts");
+  CVariable m_home{"HOME", m_folder.Path("home")}, m_temp{"ZODARADOZ", m_folder.Path("temp")};
 };
 
 TEST_F(InstalledFonts, AreFoundByNameAndTheLaterFolderWins) {
   const std::string later = Install("fonts/more/again.ttf", {});
-  m_Folder.Write("fonts/broken.pfb", "%!PS-AdobeFont-1.0 {{{");
-  m_Folder.Write("fonts/huge.ttc", std::string("ttcf\0\1\0\0\x7F\xFF\xFF\xFF", 12));
-  m_Folder.Write("fonts/old.pfa", "%!PS-AdobeFont-1.0\n/FontName /Old-Face def");
-  Collection collection({m_Fonts});
-  EXPECT_EQ(collection.FindFont(BSE::W(u"notosans"))->Path, m_Folder.Path("fonts/sans.TTF"));
+  m_folder.Write("fonts/broken.pfb", "%!PS-AdobeFont-1.0 {{{");
+  m_folder.Write("fonts/huge.ttc", std::string("ttcf\0\1\0\0\x7F\xFF\xFF\xFF", 12));
+  m_folder.Write("fonts/old.pfa", "%!PS-AdobeFont-1.0\n/FontName /Old-Face def");
+  Collection collection({m_fonts});
+  EXPECT_EQ(collection.FindFont(BSE::W(u"notosans"))->Path, m_folder.Path("fonts/sans.TTF"));
   EXPECT_FALSE(collection.FindFont(BSE::W(u"Noto Sans")));
   EXPECT_TRUE(collection.FindFont(BSE::W(u"Old-Face")));
-  collection.AddFontDirectory(m_Folder.Path("fonts/more").c_str());
+  collection.AddFontDirectory(m_folder.Path("fonts/more").c_str());
   EXPECT_EQ(collection.FindFont(BSE::W(u"NotoSans"))->Path, later);
 }
 
 TEST_F(InstalledFonts, LinksInACircleAreFollowedOnce) {
-  fs::create_directory_symlink("..", m_Folder.Path("fonts/more/up"));
+  fs::create_directory_symlink("..", m_folder.Path("fonts/more/up"));
   EXPECT_EQ(List().GetFiles().size(), 1u);
 }
 
@@ -78,7 +78,7 @@ TEST_F(InstalledFonts, CacheHoldsWhatWasReadUntilTheFilesChange) {
   EXPECT_EQ(std::tie(cached->Path, cached->Name, cached->Family, cached->Aliases, cached->CodePageRange1),
             std::tie(read->Path, read->Name, read->Family, read->Aliases, read->CodePageRange1));
 
-  fs::last_write_time(m_Folder.Path(GetCacheName()), fs::file_time_type::clock::now() - std::chrono::hours(1));
+  fs::last_write_time(m_folder.Path(GetCacheName()), fs::file_time_type::clock::now() - std::chrono::hours(1));
   EXPECT_FALSE(IsCached());
   const std::string second = Install("fonts/serif.ttf", {.IsSerif = true});
   EXPECT_EQ(List().LoadFaces().size(), 2u);
@@ -89,25 +89,25 @@ TEST_F(InstalledFonts, CacheHoldsWhatWasReadUntilTheFilesChange) {
 
 TEST_F(InstalledFonts, DamagedCacheIsWrittenAnew) {
   List().LoadFaces();
-  const std::string name = GetCacheName(), whole = m_Folder.Read(name);
+  const std::string name = GetCacheName(), whole = m_folder.Read(name);
   constexpr size_t Count = 29, Flags = Count + 4 + 64, PathLength = Flags + 8;
   std::vector<std::string> damaged = {whole + whole.substr(Count + 4), std::string(whole.size(), 0)};
   for (size_t size = 0; size < whole.size(); size += 7) damaged.push_back(whole.substr(0, size));
   for (size_t place : {size_t(0), Count, Flags, PathLength, PathLength + 8})
     damaged.push_back(std::string(whole).replace(place, 4, 4, '\xFF'));
   for (const std::string& bytes : damaged) {
-    m_Folder.Write(name, bytes);
+    m_folder.Write(name, bytes);
     EXPECT_EQ(List().LoadFaces().size(), 1u);
-    EXPECT_EQ(m_Folder.Read(name), whole);
+    EXPECT_EQ(m_folder.Read(name), whole);
   }
 }
 
 TEST_F(InstalledFonts, CacheMovesToTheTemporaryFolderButNotToOneOpenToOthers) {
-  const CVariable home("HOME", m_Folder.Write("file", ""));
+  const CVariable home("HOME", m_folder.Write("file", ""));
   EXPECT_EQ(List().LoadFaces().size(), 1u);
   EXPECT_TRUE(IsCached());
-  EXPECT_EQ(fs::status(m_Folder.Path("temp/quill-mark")).permissions(), fs::perms::owner_all);
-  fs::permissions(m_Folder.Path("temp/quill-mark"), fs::perms::all);
+  EXPECT_EQ(fs::status(m_folder.Path("temp/quill-mark")).permissions(), fs::perms::owner_all);
+  fs::permissions(m_folder.Path("temp/quill-mark"), fs::perms::all);
   EXPECT_FALSE(IsCached());
   EXPECT_EQ(List().LoadFaces().size(), 1u);
 }
@@ -134,7 +134,7 @@ TEST_F(InstalledFonts, SubstituteIsChosenByNameThenByLooks) {
       {MakeType0Font("/Encoding/EUC-H", "/BaseFont/Mincho/FontDescriptor<</Flags 6>>"), false, "NotoSerif", 1, false}};
   for (const auto& c : cases) {
     CFontTestDocument document({c.font});
-    Collection collection({c.hasFonts ? m_Fonts : m_Folder.Path("nowhere")});
+    Collection collection({c.hasFonts ? m_fonts : m_folder.Path("nowhere")});
     std::vector<CInstalledFontPtr> made;
     uint32_t flags;
     EXPECT_EQ(GetName(collection.GetNearestFont(document.GetFont(), &made, flags)), c.expected) << c.font;

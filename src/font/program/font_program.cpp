@@ -25,20 +25,20 @@ CFontProgram::CFontProgram() = default;
 CFontProgram::~CFontProgram() = default;
 
 void CFontProgram::ClearCaches() {
-  m_Widths.clear();
-  m_GlyphNames.clear();
-  m_Encoding.clear();
-  m_Unicodes.clear();
-  m_Outlines.clear();
-  m_OutlineMade.clear();
-  m_Usage.clear();
+  m_widths.clear();
+  m_glyphNames.clear();
+  m_encoding.clear();
+  m_unicodes.clear();
+  m_outlines.clear();
+  m_outlineMade.clear();
+  m_usage.clear();
 }
 
 bool CFontProgram::GetCodePageRanges(uint32_t (&ranges)[2]) {
   ranges[0] = ranges[1] = 0;
   CRangeArray codes, glyphs;
   GetUnicodeRanges(codes, glyphs);
-  for (const CCodeRange& characters : codes)
+  for (const SCodeRange& characters : codes)
     for (auto* row = std::ranges::lower_bound(CodePageRanges, characters.first, {}, &SCodePageRange::last);
          row != std::end(CodePageRanges) && row->first <= characters.last; ++row)
       ranges[0] |= row->codePages;
@@ -57,33 +57,33 @@ double CFontProgram::GetMaxWidth() {
 
 const COutline* CFontProgram::GetOutline(int glyph, bool withStems) {
   if (glyph < 0 || glyph >= GetGlyphCount()) return nullptr;
-  m_Outlines.resize(GetGlyphCount());
-  m_OutlineMade.resize(GetGlyphCount());
-  if (!m_OutlineMade[glyph]) {
-    m_Outlines[glyph] = CreateOutline(glyph, withStems);
-    m_OutlineMade[glyph] = true;
+  m_outlines.resize(GetGlyphCount());
+  m_outlineMade.resize(GetGlyphCount());
+  if (!m_outlineMade[glyph]) {
+    m_outlines[glyph] = CreateOutline(glyph, withStems);
+    m_outlineMade[glyph] = true;
   }
-  return m_Outlines[glyph].get();
+  return m_outlines[glyph].get();
 }
 
 std::vector<uint8_t>& CFontProgram::GetGlyphUsage() {
-  m_Usage.resize(GetGlyphCount());
-  return m_Usage;
+  m_usage.resize(GetGlyphCount());
+  return m_usage;
 }
 
 const BSE::WChar* CFontProgram::MakeSubsetTag() {
   constexpr size_t GroupSize = 24;  // six letters can tell that many bits apart
   constexpr int LetterCount = 26;
-  if (m_Usage.empty()) return nullptr;
+  if (m_usage.empty()) return nullptr;
   uint32_t value = 0;
-  for (size_t first = 0; first < m_Usage.size(); first += GroupSize) {
+  for (size_t first = 0; first < m_usage.size(); first += GroupSize) {
     uint32_t bits = 0;
-    for (size_t i = first; i < std::min(first + GroupSize, m_Usage.size()); ++i) bits = bits << 1 | (m_Usage[i] != 0);
+    for (size_t i = first; i < std::min(first + GroupSize, m_usage.size()); ++i) bits = bits << 1 | (m_usage[i] != 0);
     value ^= bits;
   }
-  for (int i = int(std::size(m_SubsetTag)) - 2; i >= 0; --i, value /= LetterCount)
-    m_SubsetTag[i] = BSE::WChar('A' + value % LetterCount);
-  return m_SubsetTag;
+  for (int i = int(std::size(m_subsetTag)) - 2; i >= 0; --i, value /= LetterCount)
+    m_subsetTag[i] = BSE::WChar('A' + value % LetterCount);
+  return m_subsetTag;
 }
 
 }  // namespace PDF

@@ -131,16 +131,16 @@ protected:
   virtual std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) = 0;
   void ClearCaches();
 
-  std::vector<double> m_Widths;
-  std::vector<const char*> m_GlyphNames;
-  std::vector<const char*> m_Encoding;  // 256, or none yet
-  std::vector<uint16_t> m_Unicodes;
+  std::vector<double> m_widths;
+  std::vector<const char*> m_glyphNames;
+  std::vector<const char*> m_encoding;  // 256, or none yet
+  std::vector<uint16_t> m_unicodes;
 
 private:
-  std::vector<std::unique_ptr<COutline>> m_Outlines;
-  std::vector<bool> m_OutlineMade;
-  std::vector<uint8_t> m_Usage;
-  BSE::WChar m_SubsetTag[7] = {};
+  std::vector<std::unique_ptr<COutline>> m_outlines;
+  std::vector<bool> m_outlineMade;
+  std::vector<uint8_t> m_usage;
+  BSE::WChar m_subsetTag[7] = {};
 };
 
 }  // namespace PDF

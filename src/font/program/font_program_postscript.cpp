@@ -34,10 +34,10 @@ std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* 
 
 const BSE::WChar* CFontProgramPostScript::ConvertFontName(const char* name) {
   size_t length = 0;
-  for (; name && name[length] && length + 1 < std::size(m_FontName); ++length)
-    m_FontName[length] = GetPDFDocEncoding().GetUnicode(static_cast<unsigned char>(name[length]));
-  m_FontName[length] = 0;
-  return m_FontName;
+  for (; name && name[length] && length + 1 < std::size(m_fontName); ++length)
+    m_fontName[length] = GetPDFDocEncoding().GetUnicode(static_cast<unsigned char>(name[length]));
+  m_fontName[length] = 0;
+  return m_fontName;
 }
 
 FONT::CFontData CFontProgramPostScript::WriteToMemory(CFF::CCFF& set) {

@@ -27,7 +27,7 @@ protected:
 private:
   bool IsEncoded(int code);
 
-  BSE::WChar m_FontName[128] = {};
+  BSE::WChar m_fontName[128] = {};
 };
 
 // Answers from the dictionary values of a font, which both kinds keep in fields of the same names.

@@ -15,31 +15,31 @@ constexpr int SansSerifClass = 8, ScriptClass = 10;
 
 bool CFontProgramTrueType::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
   ClearCaches();
-  const bool isRead = m_Font.Read(data, faceName, checkGlyphs);
-  const bool isAsRead = !m_Font.repaired && TTF::GetFileVersion(data.GetBytes()) != TTF::CollectionVersion;
-  m_File = isAsRead ? data : FONT::CFontData();
+  const bool isRead = m_font.Read(data, faceName, checkGlyphs);
+  const bool isAsRead = !m_font.repaired && TTF::GetFileVersion(data.GetBytes()) != TTF::CollectionVersion;
+  m_file = isAsRead ? data : FONT::CFontData();
   return isRead;
 }
 
 FONT::CFontData CFontProgramTrueType::GetRenderingData() {
-  if (!m_File) m_File = m_Font.Build();
-  return m_File;
+  if (!m_file) m_file = m_font.Build();
+  return m_file;
 }
 
 double CFontProgramTrueType::Scale(int value) const {
-  return m_Font.head.unitsPerEm ? std::round(value * Em / m_Font.head.unitsPerEm) : 0;
+  return m_font.head.unitsPerEm ? std::round(value * Em / m_font.head.unitsPerEm) : 0;
 }
 
 const std::vector<double>& CFontProgramTrueType::GetWidths() {
-  if (m_Widths.empty() && m_Font.head.unitsPerEm)
-    for (const TTF::CMetric& metric : m_Font.hmtx.metrics)
-      m_Widths.push_back(metric.advance * Em / m_Font.head.unitsPerEm);
-  return m_Widths;
+  if (m_widths.empty() && m_font.head.unitsPerEm)
+    for (const TTF::SMetric& metric : m_font.hmtx.metrics)
+      m_widths.push_back(metric.advance * Em / m_font.head.unitsPerEm);
+  return m_widths;
 }
 
 bool CFontProgramTrueType::GetCodePageRanges(uint32_t (&ranges)[2]) {
-  ranges[0] = m_Font.OS_2.ulCodePageRange1;
-  ranges[1] = m_Font.OS_2.ulCodePageRange2;
+  ranges[0] = m_font.OS_2.ulCodePageRange1;
+  ranges[1] = m_font.OS_2.ulCodePageRange2;
   return ranges[0] || ranges[1] || CFontProgram::GetCodePageRanges(ranges);
 }
 
@@ -47,22 +47,22 @@ const BSE::WChar* CFontProgramTrueType::GetFontName() {
   constexpr size_t MaxLength = 255;
   BSE::CWString family, subfamily, primary;
   std::vector<BSE::CWString> others;
-  if (!m_Font.name.GetNames(family, subfamily, primary, others)) return nullptr;
-  m_FontName.Empty();
+  if (!m_font.name.GetNames(family, subfamily, primary, others)) return nullptr;
+  m_fontName.Empty();
   for (BSE::WChar unit : primary.GetView())
-    if (unit != ' ' && m_FontName.GetLength() < MaxLength) m_FontName += unit;
-  return m_FontName;
+    if (unit != ' ' && m_fontName.GetLength() < MaxLength) m_fontName += unit;
+  return m_fontName;
 }
 
 bool CFontProgramTrueType::GetFontMatrix(double (&matrix)[6]) const {
-  if (!m_Font.head.unitsPerEm) return false;
-  matrix[0] = matrix[3] = 1.0 / m_Font.head.unitsPerEm;
+  if (!m_font.head.unitsPerEm) return false;
+  matrix[0] = matrix[3] = 1.0 / m_font.head.unitsPerEm;
   matrix[1] = matrix[2] = matrix[4] = matrix[5] = 0;
   return true;
 }
 
 bool CFontProgramTrueType::GetFontBBox(double (&box)[4]) const {
-  const TTF::CHead& head = m_Font.head;
+  const TTF::CHead& head = m_font.head;
   if (!head.unitsPerEm) return false;
   box[0] = Scale(head.xMin);
   box[1] = Scale(head.yMin);
@@ -72,28 +72,28 @@ bool CFontProgramTrueType::GetFontBBox(double (&box)[4]) const {
 }
 
 const char* CFontProgramTrueType::GetStretch() const {
-  const int style = m_Font.head.macStyle;
+  const int style = m_font.head.macStyle;
   return style & CondensedStyle ? "Condensed" : style & ExtendedStyle ? "Expanded" : "Normal";
 }
 
 int CFontProgramTrueType::GetWeight() const {
-  return HasOS2() ? m_Font.OS_2.usWeightClass : m_Font.head.macStyle & BoldStyle ? BoldWeight : NormalWeight;
+  return HasOS2() ? m_font.OS_2.usWeightClass : m_font.head.macStyle & BoldStyle ? BoldWeight : NormalWeight;
 }
 
 uint32_t CFontProgramTrueType::GetFlags() const {
-  uint32_t flags = m_Font.head.macStyle & ItalicStyle ? Italic : 0;
+  uint32_t flags = m_font.head.macStyle & ItalicStyle ? Italic : 0;
   if (HasOS2()) {
-    const int familyClass = m_Font.OS_2.sFamilyClass >> 8;
+    const int familyClass = m_font.OS_2.sFamilyClass >> 8;
     flags |= familyClass < SansSerifClass ? Serif : familyClass == ScriptClass ? Script : 0;
   }
-  if (HasPost()) flags |= (m_Font.post.isFixedPitch ? FixedPitch : 0) | (m_Font.post.italicAngle ? Italic : 0);
+  if (HasPost()) flags |= (m_font.post.isFixedPitch ? FixedPitch : 0) | (m_font.post.italicAngle ? Italic : 0);
   const bool symbolic = !FindSubtable(TTF::Windows, TTF::WindowsUnicode) &&
                         (FindSubtable(TTF::Windows, TTF::WindowsSymbol) || !FindCMapSubtable(false));
   return flags | (symbolic ? Symbolic : Nonsymbolic);
 }
 
 double CFontProgramTrueType::GetItalicAngle() const {
-  return HasPost() ? std::round(m_Font.post.italicAngle * 10.0 / 0x10000) / 10 : 0;
+  return HasPost() ? std::round(m_font.post.italicAngle * 10.0 / 0x10000) / 10 : 0;
 }
 
 }  // namespace PDF

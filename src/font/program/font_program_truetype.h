@@ -14,10 +14,10 @@ public:
   bool IsCIDKeyed() const override { return true; }
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
-  bool Write(BSE::IStream* stream) override { return m_Font.Write(stream); }
+  bool Write(BSE::IStream* stream) override { return m_font.Write(stream); }
   FONT::CFontData GetRenderingData() override;
 
-  int GetGlyphCount() const override { return m_Font.maxp.numGlyphs; }
+  int GetGlyphCount() const override { return m_font.maxp.numGlyphs; }
   int GetCodeCount(bool simple) const override { return simple ? SimpleCodeCount : GetGlyphCount(); }
   const std::vector<double>& GetWidths() override;
 
@@ -45,23 +45,23 @@ public:
   int GetWeight() const override;
   uint32_t GetFlags() const override;
   double GetItalicAngle() const override;
-  double GetAscent() const override { return Scale(m_Font.hhea.ascender); }
-  double GetDescent() const override { return Scale(m_Font.hhea.descender); }
-  double GetLeading() const override { return Scale(m_Font.hhea.lineGap); }
-  double GetCapHeight() const override { return HasOS2() ? Scale(m_Font.OS_2.sCapHeight) : 0; }
-  double GetXHeight() const override { return HasOS2() ? Scale(m_Font.OS_2.sxHeight) : 0; }
+  double GetAscent() const override { return Scale(m_font.hhea.ascender); }
+  double GetDescent() const override { return Scale(m_font.hhea.descender); }
+  double GetLeading() const override { return Scale(m_font.hhea.lineGap); }
+  double GetCapHeight() const override { return HasOS2() ? Scale(m_font.OS_2.sCapHeight) : 0; }
+  double GetXHeight() const override { return HasOS2() ? Scale(m_font.OS_2.sxHeight) : 0; }
 
   // Outlines: font_program_truetype_outlines.cpp.
   bool HasGlyphOutline(int glyph) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
 
-  TTF::CTTF& GetTables() { return m_Font; }
+  TTF::CTTF& GetTables() { return m_font; }
 
 private:
   // Font units in whole thousandths of an em.
   double Scale(int value) const;
-  bool HasOS2() const { return m_Font.OS_2.GetLength() >= TTF::COS_2::MinSize; }
-  bool HasPost() const { return m_Font.post.GetLength() >= TTF::CPost::HeaderSize; }
+  bool HasOS2() const { return m_font.OS_2.GetLength() >= TTF::COS_2::MinSize; }
+  bool HasPost() const { return m_font.post.GetLength() >= TTF::CPost::HeaderSize; }
   const TTF::CCMapSubTable* FindUnicodeSubtable() const;
   // The glyph itself when the font has it and it is not the one for missing characters, else NoGlyph.
   uint16_t Checked(uint16_t glyph) const { return glyph && glyph < GetGlyphCount() ? glyph : NoGlyph; }
@@ -69,9 +69,9 @@ private:
   // Decodes a glyph into the glyf table's fields. False for one without contours.
   bool ParseGlyph(int glyph);
 
-  TTF::CTTF m_Font;
-  FONT::CFontData m_File;  // of a repaired font and of a collection's face none until it is asked for
-  BSE::CWString m_FontName;
+  TTF::CTTF m_font;
+  FONT::CFontData m_file;  // of a repaired font and of a collection's face none until it is asked for
+  BSE::CWString m_fontName;
 };
 
 }  // namespace PDF

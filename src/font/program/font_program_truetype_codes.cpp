@@ -87,13 +87,13 @@ const CCMapSubTable* CFontProgramTrueType::FindCMapSubtable(bool symbolic) const
                                            {TTF::Windows, last},
                                            {TTF::Windows, TTF::WindowsFullUnicode}};
   for (auto [platform, encoding] : candidates)
-    for (const CCMapSubTable& map : m_Font.cmap.subTables)
+    for (const CCMapSubTable& map : m_font.cmap.subTables)
       if (map.Is(platform, encoding == Any ? map.encodingID : encoding) && map.CanLookUp()) return &map;
   return nullptr;
 }
 
 const CCMapSubTable* CFontProgramTrueType::FindSubtable(int platform, int encoding) const {
-  for (const CCMapSubTable& map : m_Font.cmap.subTables)
+  for (const CCMapSubTable& map : m_font.cmap.subTables)
     if (map.Is(platform, encoding) && (map.format == 0 || map.format == 4 || map.format == 6)) return &map;
   return nullptr;
 }
@@ -106,48 +106,48 @@ const CCMapSubTable* CFontProgramTrueType::FindUnicodeSubtable() const {
 
 const std::vector<const char*>& CFontProgramTrueType::GetGlyphNames() {
   const CCMapSubTable* map = FindCMapSubtable(false);
-  if (!map || !m_GlyphNames.empty()) return m_GlyphNames;
-  m_GlyphNames.assign(GetGlyphCount(), ".notdef");
+  if (!map || !m_glyphNames.empty()) return m_glyphNames;
+  m_glyphNames.assign(GetGlyphCount(), ".notdef");
   if (const ECodes codes = GetCodes(*map); codes != ECodes::Symbol)
     map->ForEachCode([&](uint16_t code, uint16_t glyph) {
       const char* name = glyph < GetGlyphCount() ? GetCharacterName(GetCharacter(codes, code)) : nullptr;
-      if (name) m_GlyphNames[glyph] = name;
+      if (name) m_glyphNames[glyph] = name;
     });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph)
-    if (const char* name = m_Font.post.GetGlyphName(glyph)) m_GlyphNames[glyph] = name;
-  return m_GlyphNames;
+    if (const char* name = m_font.post.GetGlyphName(glyph)) m_glyphNames[glyph] = name;
+  return m_glyphNames;
 }
 
 const char* const* CFontProgramTrueType::GetEncoding() {
   const CCMapSubTable* map = FindCMapSubtable(false);
   if (!map) return nullptr;
   const std::vector<const char*>& names = GetGlyphNames();
-  for (int code = int(m_Encoding.size()); code < SimpleCodeCount; ++code) {
+  for (int code = int(m_encoding.size()); code < SimpleCodeCount; ++code) {
     int glyph = NoGlyph;
     if (map->format == 0)
       glyph = map->GetGlyph(code);
     else if (map->Is(TTF::Windows, TTF::WindowsUnicode))
       glyph = Checked(GetGlyphOfCharacter(*map, GetCharacter(ECodes::WinAnsi, uint16_t(code))));
-    m_Encoding.push_back(glyph < GetGlyphCount() ? names[glyph]
+    m_encoding.push_back(glyph < GetGlyphCount() ? names[glyph]
                                                  : GetGlyphListName(GetEncodingTable(EEncodingTable::Standard)[code]));
   }
-  return m_Encoding.data();
+  return m_encoding.data();
 }
 
 const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
   const CCMapSubTable* map = FindUnicodeSubtable();
-  if (!map || !m_Unicodes.empty()) return m_Unicodes;
-  m_Unicodes.resize(GetGlyphCount());
+  if (!map || !m_unicodes.empty()) return m_unicodes;
+  m_unicodes.resize(GetGlyphCount());
   const ECodes codes = GetCodes(*map);
   map->ForEachCode([&](uint16_t code, uint16_t glyph) {
-    if (code >= ' ' && glyph < GetGlyphCount() && !m_Unicodes[glyph]) m_Unicodes[glyph] = GetCharacter(codes, code);
+    if (code >= ' ' && glyph < GetGlyphCount() && !m_unicodes[glyph]) m_unicodes[glyph] = GetCharacter(codes, code);
   });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
-    uint16_t& value = m_Unicodes[glyph];
+    uint16_t& value = m_unicodes[glyph];
     if (value && !(codes == ECodes::Symbol && value >= FirstPrivate && value <= LastPrivate)) continue;
-    if (const uint16_t named = GetGlyphNameUnicode(m_Font.post.GetGlyphName(glyph))) value = named;
+    if (const uint16_t named = GetGlyphNameUnicode(m_font.post.GetGlyphName(glyph))) value = named;
   }
-  return m_Unicodes;
+  return m_unicodes;
 }
 
 std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
@@ -182,9 +182,9 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
 }
 
 void CFontProgramTrueType::MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names) {
-  if (!m_Font.post.GetGlyphName(0)) return;
+  if (!m_font.post.GetGlyphName(0)) return;
   std::vector<const char*> postNames(GetGlyphCount());
-  for (int glyph = 1; glyph < GetGlyphCount(); ++glyph) postNames[glyph] = m_Font.post.GetGlyphName(glyph);
+  for (int glyph = 1; glyph < GetGlyphCount(); ++glyph) postNames[glyph] = m_font.post.GetGlyphName(glyph);
   FindGlyphsByName(postNames, names, glyphs);
 }
 

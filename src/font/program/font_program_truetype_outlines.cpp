@@ -64,7 +64,7 @@ double GetOffsetScale(double along, double across, double other) {
 std::unique_ptr<COutline> CreateCompound(const CGlyf& glyph) {
   constexpr double One = 0x4000;
   auto compound = std::make_unique<COutlineCompound>();
-  for (const CGlyf::CComponent& part : glyph.components) {
+  for (const CGlyf::SComponent& part : glyph.components) {
     const double a = part.a / One, b = part.b / One, c = part.c / One, d = part.d / One;
     double x = 0, y = 0;
     if (part.flags & CGlyf::ArgsAreXYValues) {
@@ -80,15 +80,15 @@ std::unique_ptr<COutline> CreateCompound(const CGlyf& glyph) {
 
 bool CFontProgramTrueType::ParseGlyph(int glyph) {
   if (glyph < 0 || glyph >= GetGlyphCount()) return false;
-  const bool longOffsets = m_Font.head.indexToLocFormat;
-  CGlyf& glyf = m_Font.glyf;
-  glyf.position = m_Font.loca.GetOffset(glyph, longOffsets);
-  return glyf.position < m_Font.loca.GetOffset(glyph + 1, longOffsets) && glyf.Parse(&m_Font) && glyf.numberOfContours;
+  const bool longOffsets = m_font.head.indexToLocFormat;
+  CGlyf& glyf = m_font.glyf;
+  glyf.position = m_font.loca.GetOffset(glyph, longOffsets);
+  return glyf.position < m_font.loca.GetOffset(glyph + 1, longOffsets) && glyf.Parse(&m_font) && glyf.numberOfContours;
 }
 
 bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
   if (!ParseGlyph(glyph)) return false;
-  const CGlyf& glyf = m_Font.glyf;
+  const CGlyf& glyf = m_font.glyf;
   bool draws = glyf.IsComposite();
   ForEachContour(glyf, [&](int first, int last) {
     for (int i = first + 1; i <= last; ++i) draws |= glyf.x[i] != glyf.x[first] || glyf.y[i] != glyf.y[first];
@@ -98,9 +98,9 @@ bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
 
 std::unique_ptr<COutline> CFontProgramTrueType::CreateOutline(int glyph, bool withStems) {
   if (!ParseGlyph(glyph)) return nullptr;
-  const CGlyf& glyf = m_Font.glyf;
+  const CGlyf& glyf = m_font.glyf;
   std::unique_ptr<COutline> outline = glyf.IsComposite() ? CreateCompound(glyf) : CreatePath(glyf);
-  if (const auto& metrics = m_Font.hmtx.metrics; size_t(glyph) < metrics.size())
+  if (const auto& metrics = m_font.hmtx.metrics; size_t(glyph) < metrics.size())
     outline->width = metrics[glyph].sideBearing - glyf.xMin;
   return outline;
 }

@@ -10,38 +10,38 @@ namespace PDF {
 
 bool CFontProgramType1::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
   ClearCaches();
-  m_File = data;
-  m_Converted = {};
+  m_file = data;
+  m_converted = {};
   // Damaged glyphs are found when they are converted, which spares interpreting each one twice.
-  return m_Font.Read(data, false);
+  return m_font.Read(data, false);
 }
 
 bool CFontProgramType1::Write(BSE::IStream* stream) {
-  return BSE::IsValidStream(stream) && stream->WriteAll(m_File.GetData(), m_File.GetSize());
+  return BSE::IsValidStream(stream) && stream->WriteAll(m_file.GetData(), m_file.GetSize());
 }
 
 FONT::CFontData CFontProgramType1::GetRenderingData() {
-  if (CFF::CCFF set; !m_Converted && set.CreateFromType1(m_Font)) m_Converted = WriteToMemory(set);
-  return m_Converted;
+  if (CFF::CCFF set; !m_converted && set.CreateFromType1(m_font)) m_converted = WriteToMemory(set);
+  return m_converted;
 }
 
 const std::vector<double>& CFontProgramType1::GetWidths() {
-  if (!m_Widths.empty()) return m_Widths;
-  PFB::CType1CharWidthParser parser(&m_Font);
-  for (const auto& glyph : m_Font.glyphs) m_Widths.push_back(Em * parser.Parse(glyph.program) * m_Font.FontMatrix[0]);
-  return m_Widths;
+  if (!m_widths.empty()) return m_widths;
+  PFB::CType1CharWidthParser parser(&m_font);
+  for (const auto& glyph : m_font.glyphs) m_widths.push_back(Em * parser.Parse(glyph.program) * m_font.FontMatrix[0]);
+  return m_widths;
 }
 
 const std::vector<const char*>& CFontProgramType1::GetGlyphNames() {
-  if (m_GlyphNames.empty())
-    for (const auto& glyph : m_Font.glyphs) m_GlyphNames.push_back(glyph.name);
-  return m_GlyphNames;
+  if (m_glyphNames.empty())
+    for (const auto& glyph : m_font.glyphs) m_glyphNames.push_back(glyph.name);
+  return m_glyphNames;
 }
 
 const std::vector<uint16_t>& CFontProgramType1::GetUnicodes() {
-  if (m_Unicodes.empty())
-    for (const auto& glyph : m_Font.glyphs) m_Unicodes.push_back(GetGlyphNameUnicode(glyph.name));
-  return m_Unicodes;
+  if (m_unicodes.empty())
+    for (const auto& glyph : m_font.glyphs) m_unicodes.push_back(GetGlyphNameUnicode(glyph.name));
+  return m_unicodes;
 }
 
 std::vector<uint16_t> CFontProgramType1::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
@@ -49,17 +49,17 @@ std::vector<uint16_t> CFontProgramType1::GetCodeToGlyphMap(int count, bool symbo
 }
 
 int CFontProgramType1::GetWeight() const {
-  return m_Font.Weight && std::string_view(m_Font.Weight) == "Bold" ? BoldWeight : NormalWeight;
+  return m_font.Weight && std::string_view(m_font.Weight) == "Bold" ? BoldWeight : NormalWeight;
 }
 
 bool CFontProgramType1::HasGlyphOutline(int glyph) {
   if (glyph < 0 || glyph >= GetGlyphCount()) return false;
-  const FONT::CBytes program = m_Font.glyphs[glyph].program;
-  return !program.empty() && PFB::CType1CharStringParser(&m_Font).ParseCharString(program) >= 0;
+  const FONT::CBytes program = m_font.glyphs[glyph].program;
+  return !program.empty() && PFB::CType1CharStringParser(&m_font).ParseCharString(program) >= 0;
 }
 
 std::unique_ptr<COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {
-  return CreateCharStringOutline(m_Font, glyph, withStems);
+  return CreateCharStringOutline(m_font, glyph, withStems);
 }
 
 }  // namespace PDF

@@ -15,26 +15,26 @@ public:
   bool Write(BSE::IStream* stream) override;
   FONT::CFontData GetRenderingData() override;
 
-  int GetGlyphCount() const override { return int(m_Font.glyphs.size()); }
+  int GetGlyphCount() const override { return int(m_font.glyphs.size()); }
   int GetCodeCount(bool simple) const override { return SimpleCodeCount; }
   const std::vector<double>& GetWidths() override;
   const std::vector<const char*>& GetGlyphNames() override;
-  const char* const* GetEncoding() override { return IsCIDKeyed() ? nullptr : m_Font.Encoding; }
+  const char* const* GetEncoding() override { return IsCIDKeyed() ? nullptr : m_font.Encoding; }
   const std::vector<uint16_t>& GetUnicodes() override;
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
 
-  const BSE::WChar* GetFontName() override { return ConvertFontName(m_Font.FontName); }
+  const BSE::WChar* GetFontName() override { return ConvertFontName(m_font.FontName); }
   int GetWeight() const override;
   bool HasGlyphOutline(int glyph) override;
 
 protected:
-  const PFB::CPFB& GetFont() const override { return m_Font; }
+  const PFB::CPFB& GetFont() const override { return m_font; }
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
 
 private:
-  PFB::CPFB m_Font;
-  FONT::CFontData m_File;
-  FONT::CFontData m_Converted;  // made once, for all fonts that share the program
+  PFB::CPFB m_font;
+  FONT::CFontData m_file;
+  FONT::CFontData m_converted;  // made once, for all fonts that share the program
 };
 
 }  // namespace PDF

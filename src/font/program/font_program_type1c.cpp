@@ -5,21 +5,21 @@
 
 namespace PDF {
 
-CFontProgramType1C::CFontProgramType1C() { m_Set.CreateFont(0, ""); }
+CFontProgramType1C::CFontProgramType1C() { m_set.CreateFont(0, ""); }
 
 bool CFontProgramType1C::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
   ClearCaches();
-  const bool isRead = m_Set.Read(data, checkGlyphs) && m_Set.GetFont(0);
-  if (!isRead) m_Set.CreateFont(0, "");
-  m_File = isRead && !m_Set.repaired ? data : FONT::CFontData();
-  m_Checker.emplace(&GetFont());
-  m_IsSafe.assign(GetGlyphCount(), {});
+  const bool isRead = m_set.Read(data, checkGlyphs) && m_set.GetFont(0);
+  if (!isRead) m_set.CreateFont(0, "");
+  m_file = isRead && !m_set.repaired ? data : FONT::CFontData();
+  m_checker.emplace(&GetFont());
+  m_isSafe.assign(GetGlyphCount(), {});
   return isRead;
 }
 
 FONT::CFontData CFontProgramType1C::GetRenderingData() {
-  if (!m_File) m_File = WriteToMemory(m_Set);
-  return m_File;
+  if (!m_file) m_file = WriteToMemory(m_set);
+  return m_file;
 }
 
 int CFontProgramType1C::GetCodeCount(bool simple) const {
@@ -37,34 +37,34 @@ double CFontProgramType1C::GetGlyphScale(int glyph) const {
 
 const std::vector<double>& CFontProgramType1C::GetWidths() {
   CFF::CType2WidthParser parser(&GetFont());
-  for (int glyph = int(m_Widths.size()); glyph < GetGlyphCount(); ++glyph)
-    m_Widths.push_back(Em * parser.Parse(glyph) * GetGlyphScale(glyph));
-  return m_Widths;
+  for (int glyph = int(m_widths.size()); glyph < GetGlyphCount(); ++glyph)
+    m_widths.push_back(Em * parser.Parse(glyph) * GetGlyphScale(glyph));
+  return m_widths;
 }
 
 const std::vector<const char*>& CFontProgramType1C::GetGlyphNames() {
-  if (IsCIDKeyed() || !m_GlyphNames.empty()) return m_GlyphNames;
+  if (IsCIDKeyed() || !m_glyphNames.empty()) return m_glyphNames;
   for (uint16_t sid : GetFont().charset) {
-    const char* name = m_Set.GetString(sid);
-    m_GlyphNames.push_back(name ? name : ".notdef");
+    const char* name = m_set.GetString(sid);
+    m_glyphNames.push_back(name ? name : ".notdef");
   }
-  return m_GlyphNames;
+  return m_glyphNames;
 }
 
 const char* const* CFontProgramType1C::GetEncoding() {
   if (IsCIDKeyed()) return nullptr;
-  for (size_t code = m_Encoding.size(); code < SimpleCodeCount; ++code) {
-    const char* name = m_Set.GetString(GetFont().encoding[code]);
-    m_Encoding.push_back(name ? name : code ? "" : ".notdef");
+  for (size_t code = m_encoding.size(); code < SimpleCodeCount; ++code) {
+    const char* name = m_set.GetString(GetFont().encoding[code]);
+    m_encoding.push_back(name ? name : code ? "" : ".notdef");
   }
-  return m_Encoding.data();
+  return m_encoding.data();
 }
 
 const std::vector<uint16_t>& CFontProgramType1C::GetUnicodes() {
-  if (!m_Unicodes.empty()) return m_Unicodes;
-  m_Unicodes.resize(GetGlyphCount());
-  std::ranges::transform(GetGlyphNames(), m_Unicodes.begin(), GetUnicodeOfGlyphName);
-  return m_Unicodes;
+  if (!m_unicodes.empty()) return m_unicodes;
+  m_unicodes.resize(GetGlyphCount());
+  std::ranges::transform(GetGlyphNames(), m_unicodes.begin(), GetUnicodeOfGlyphName);
+  return m_unicodes;
 }
 
 std::vector<uint16_t> CFontProgramType1C::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
@@ -86,12 +86,12 @@ std::vector<uint16_t> CFontProgramType1C::GetGlyphToCIDMap() {
 
 // A page uses few glyphs of a large font, so each one is tried only when it is wanted.
 bool CFontProgramType1C::IsSafeToDraw(int glyph) {
-  if (size_t(glyph) >= m_IsSafe.size()) return true;
-  if (!m_IsSafe[glyph]) {
-    m_Checker->ParseGlyph(glyph);
-    m_IsSafe[glyph] = m_Checker->GetError() != CFF::CType2Parser::TooComplex;
+  if (size_t(glyph) >= m_isSafe.size()) return true;
+  if (!m_isSafe[glyph]) {
+    m_checker->ParseGlyph(glyph);
+    m_isSafe[glyph] = m_checker->GetError() != CFF::CType2Parser::TooComplex;
   }
-  return *m_IsSafe[glyph];
+  return *m_isSafe[glyph];
 }
 
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {

@@ -17,7 +17,7 @@ public:
   const char* GetFileNamePattern() const override { return "fnt%d.cff"; }
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
-  bool Write(BSE::IStream* stream) override { return m_Set.Write(stream); }
+  bool Write(BSE::IStream* stream) override { return m_set.Write(stream); }
   FONT::CFontData GetRenderingData() override;
 
   int GetGlyphCount() const override { return GetFont().GetGlyphCount(); }
@@ -31,7 +31,7 @@ public:
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override;
   std::vector<uint16_t> GetGlyphToCIDMap() override;
 
-  const BSE::WChar* GetFontName() override { return ConvertFontName(m_Set.names.GetText(0)); }
+  const BSE::WChar* GetFontName() override { return ConvertFontName(m_set.names.GetText(0)); }
   int GetWeight() const override { return NormalWeight; }
   bool IsSafeToDraw(int glyph) override;
   bool HasGlyphOutline(int glyph) override;
@@ -41,13 +41,13 @@ public:
   double GetGlyphScale(int glyph) const;
 
 protected:
-  const CFF::CDictionary& GetFont() const override { return *m_Set.GetFont(0); }
+  const CFF::CDictionary& GetFont() const override { return *m_set.GetFont(0); }
 
 private:
-  CFF::CCFF m_Set;                             // always has a first font
-  FONT::CFontData m_File;                      // of a repaired program none until it is asked for
-  std::optional<CFF::CType2Parser> m_Checker;  // one for all glyphs, so that they share its budget
-  std::vector<std::optional<bool>> m_IsSafe;
+  CFF::CCFF m_set;                             // always has a first font
+  FONT::CFontData m_file;                      // of a repaired program none until it is asked for
+  std::optional<CFF::CType2Parser> m_checker;  // one for all glyphs, so that they share its budget
+  std::vector<std::optional<bool>> m_isSafe;
 };
 
 }  // namespace PDF

@@ -5,7 +5,7 @@ namespace PDF {
 void COutlinePath::AddPoint(double x, double y, uint8_t kind) {
   CPoint& point = points.emplace_back(x, y, kind);
   for (size_t i = 0; i < stems.size(); ++i) {
-    const CStem& stem = stems[i];
+    const SStem& stem = stems[i];
     const double value = stem.flags & Vertical ? x : y;
     if (stem.flags & Off || (value != stem.position && value != stem.position + stem.width)) continue;
     (stem.flags & Vertical ? point.vstem : point.hstem) = int(i);

@@ -27,7 +27,7 @@ struct COutlinePath : COutline {
     uint8_t kind;
     int vstem = -1, hstem = -1;  // stems on whose edge the point lies
   };
-  struct CStem {
+  struct SStem {
     double position, width;
     uint8_t flags;
   };
@@ -43,17 +43,17 @@ struct COutlinePath : COutline {
   void QuadraticToCubic();
 
   std::vector<CPoint> points;
-  std::vector<CStem> stems;
+  std::vector<SStem> stems;
 };
 
 struct COutlineCompound : COutline {
   COutlineCompound() : COutline(Compound) {}
 
-  struct CComponent {
+  struct SComponent {
     uint32_t glyph;
     double matrix[6];
   };
-  std::vector<CComponent> components;
+  std::vector<SComponent> components;
 };
 
 }  // namespace PDF

@@ -14,14 +14,14 @@ CTrueTypeCollection::CTrueTypeCollection(const FONT::CFontData& file) {
   int index = 0;
   for (uint32_t offset : TTF::GetMemberOffsets(file.GetBytes())) {
     SEntry entry{offset, index++, {}, {}};
-    if (TTF::ReadFontNames(file, offset, entry.name, entry.aliases)) m_Entries.push_back(std::move(entry));
+    if (TTF::ReadFontNames(file, offset, entry.name, entry.aliases)) m_entries.push_back(std::move(entry));
   }
 }
 
 const CTrueTypeCollection::SEntry* CTrueTypeCollection::FindFace(const BSE::WChar* name) const {
-  for (const SEntry& entry : m_Entries)
+  for (const SEntry& entry : m_entries)
     if (!name || TTF::IsOneOfNames(name, entry.name, entry.aliases)) return &entry;
-  if (!m_Entries.empty()) BSE::Trace("I", "TTCF", "Font \"%S\" not found in collection.", name);
+  if (!m_entries.empty()) BSE::Trace("I", "TTCF", "Font \"%S\" not found in collection.", name);
   return nullptr;
 }
 

@@ -24,10 +24,10 @@ public:
 
   // The face of a name (blanks do not count), the first one for null; null when there is none.
   const SEntry* FindFace(const BSE::WChar* name) const;
-  const std::vector<SEntry>& GetEntries() const { return m_Entries; }
+  const std::vector<SEntry>& GetEntries() const { return m_entries; }
 
 private:
-  std::vector<SEntry> m_Entries;
+  std::vector<SEntry> m_entries;
 };
 
 }  // namespace PDF

@@ -98,14 +98,14 @@ bool CParser::ParseProgram() {
 void CParser::CheckFontKeys() {
   const std::string_view name = m_scanner.name;
   if (name == "FontName") {
-    if (!m_pFontDict) m_pFontDict = m_pCurrentDict;
+    if (!m_fontDict) m_fontDict = m_pCurrentDict;
   } else if (name == "BlueValues") {
-    if (!m_pPrivateDict) m_pPrivateDict = m_pCurrentDict;
-  } else if (name == "CharStrings" && m_pCurrentDict.Get() == m_pPrivateDict.Get()) {
-    while (m_operandCount && m_operands[m_operandCount - 1].Get() != m_pFontDict.Get()) Pop();
-    Push(m_pFontDict);
-    m_pCurrentDict = m_pFontDict;
-    Put(m_pFontDict, "Private", m_pPrivateDict);
+    if (!m_privateDict) m_privateDict = m_pCurrentDict;
+  } else if (name == "CharStrings" && m_pCurrentDict.Get() == m_privateDict.Get()) {
+    while (m_operandCount && m_operands[m_operandCount - 1].Get() != m_fontDict.Get()) Pop();
+    Push(m_fontDict);
+    m_pCurrentDict = m_fontDict;
+    Put(m_fontDict, "Private", m_privateDict);
   }
 }
 

@@ -15,7 +15,7 @@ namespace PS {
 class CParser {
 public:
   // The stream, or the bytes, outlive the parser.
-  explicit CParser(BSE::IStream* pStream) : m_scanner(pStream) {}
+  explicit CParser(BSE::IStream* stream) : m_scanner(stream) {}
   explicit CParser(FONT::CBytes program) : m_scanner(program) {}
   virtual ~CParser();  // empties the arrays and dictionaries into which the program has put others
   CParser(const CParser&) = delete;
@@ -48,8 +48,8 @@ protected:
 
   CScanner m_scanner;
   PDF::CObjectPtr m_pCurrentDict;  // where "def" puts things
-  PDF::CObjectPtr m_pFontDict;     // was current when /FontName came first
-  PDF::CObjectPtr m_pPrivateDict;  // was current when /BlueValues came first
+  PDF::CObjectPtr m_fontDict;      // was current when /FontName came first
+  PDF::CObjectPtr m_privateDict;   // was current when /BlueValues came first
 
 private:
   static constexpr int MaxOperands = 50;

@@ -46,7 +46,7 @@ int FindOperator(std::string_view name) {
 
 }  // namespace
 
-CScanner::CScanner(BSE::IStream* pStream) : string(m_short), m_stream(pStream) {
+CScanner::CScanner(BSE::IStream* stream) : string(m_short), m_stream(stream) {
   name[0] = 0;
   m_short[0] = 0;
 }

@@ -38,7 +38,7 @@ inline int GetHexDigit(int c) {
 class CScanner {
 public:
   // Reads the stream from where it stands, in blocks; it keeps a reference. Null is an empty input.
-  explicit CScanner(BSE::IStream* pStream);
+  explicit CScanner(BSE::IStream* stream);
   // Reads bytes in memory, which outlive the scanner.
   explicit CScanner(FONT::CBytes bytes);
   virtual ~CScanner();

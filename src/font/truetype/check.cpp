@@ -123,7 +123,7 @@ bool IsDamaged(const CCMapSubTable& map, bool isOnly) {
     BSE::Trace("I", "TTF", "empty format 4 cmap.");
     return true;
   }
-  auto isBackwards = [](const CCMapSubTable::CSegment& segment) { return segment.startCode > segment.endCode; };
+  auto isBackwards = [](const CCMapSubTable::SSegment& segment) { return segment.startCode > segment.endCode; };
   if (map.format == 4 && std::any_of(map.segments.begin(), map.segments.end() - 1, isBackwards)) {
     BSE::Trace("I", "TTF", "invalid startCount and endCount in format 4 cmap.");
     if (!isOnly) return true;  // else its other segments are all that leads to the glyphs

@@ -105,7 +105,7 @@ void CCMap::ParseFormat2(CSubTable& t) {
   t.subHeaders.resize(count);
   int glyphCount = 0;
   for (int i = 0; i < count; ++i) {
-    CSubTable::CSubHeader& header = t.subHeaders[i];
+    CSubTable::SSubHeader& header = t.subHeaders[i];
     header = {ReadUInt16(), ReadUInt16(), ReadInt16(), ReadUInt16()};
     const int first = (header.idRangeOffset + 6 + 8 * (i - count)) / 2;
     glyphCount = std::max(glyphCount, first + header.entryCount);

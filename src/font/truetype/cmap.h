@@ -31,21 +31,21 @@ public:
   std::vector<uint16_t> glyphs;
 
   // Format 2.
-  struct CSubHeader {
+  struct SSubHeader {
     uint16_t firstCode, entryCount;
     int16_t idDelta;
     uint16_t idRangeOffset;
   };
   std::vector<uint16_t> subHeaderKeys;
-  std::vector<CSubHeader> subHeaders;
+  std::vector<SSubHeader> subHeaders;
 
   // Format 4. The last segment is always the one of 0xFFFF.
-  struct CSegment {
+  struct SSegment {
     uint16_t endCode, startCode;
     int16_t idDelta;
     uint16_t idRangeOffset;
   };
-  std::vector<CSegment> segments;
+  std::vector<SSegment> segments;
   bool sorted = false;  // each segment is known to lie behind the one before
   uint16_t reservedPad = 0;
 
@@ -66,8 +66,8 @@ class CCMap : public CTable {
 public:
   using CSubTable = CCMapSubTable;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   uint16_t version = 0;
   std::vector<CSubTable> subTables;

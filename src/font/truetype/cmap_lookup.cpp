@@ -53,25 +53,25 @@ uint16_t CCMapSubTable::GetFromArray(int64_t index, int delta) const {
 uint16_t CCMapSubTable::GetFormat2Glyph(uint32_t code) const {
   const uint32_t high = code >> 8, low = code & 0xFF, lead = high ? high : low;
   if (lead >= subHeaderKeys.size()) return 0;
-  const int64_t number = subHeaderKeys[lead] / sizeof(CSubHeader), count = subHeaders.size();
+  const int64_t number = subHeaderKeys[lead] / sizeof(SSubHeader), count = subHeaders.size();
   if (number >= count || (number == 0) != (high == 0)) return 0;
-  const CSubHeader& header = subHeaders[number];
+  const SSubHeader& header = subHeaders[number];
   if (low < header.firstCode || low - header.firstCode >= header.entryCount) return 0;
   // The offset counts from its own place, the last field of the subheader.
-  const int64_t first = (header.idRangeOffset + 6 + (number - count) * int64_t(sizeof(CSubHeader))) / 2;
+  const int64_t first = (header.idRangeOffset + 6 + (number - count) * int64_t(sizeof(SSubHeader))) / 2;
   return GetFromArray(first + low - header.firstCode, header.idDelta);
 }
 
 uint16_t CCMapSubTable::GetFormat4Glyph(uint32_t code) const {
-  auto holdsCode = [code](const CSegment& segment) { return code >= segment.startCode && code <= segment.endCode; };
+  auto holdsCode = [code](const SSegment& segment) { return code >= segment.startCode && code <= segment.endCode; };
   const auto found =
-      sorted ? std::ranges::lower_bound(segments, code, {}, [](const CSegment& s) { return uint32_t(s.endCode); })
+      sorted ? std::ranges::lower_bound(segments, code, {}, [](const SSegment& s) { return uint32_t(s.endCode); })
              : std::ranges::find_if(segments, holdsCode);
   return found != segments.end() && holdsCode(*found) ? LookupGlyph(found - segments.begin(), code) : 0;
 }
 
 uint16_t CCMapSubTable::LookupGlyph(size_t index, uint32_t code) const {
-  const CSegment& segment = segments[index];
+  const SSegment& segment = segments[index];
   if (!segment.idRangeOffset) return uint16_t(code + segment.idDelta);
   if (segment.idRangeOffset == 0xFFFF) return 0;  // how some fonts say "no glyphs"
   const int64_t first = segment.idRangeOffset / 2 + int64_t(index) - int64_t(segments.size());

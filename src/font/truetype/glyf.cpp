@@ -24,17 +24,17 @@ void CGlyf::ClearGlyph() {
   components.clear();
 }
 
-bool CGlyf::Parse(CTTF* pFont) {
+bool CGlyf::Parse(CTTF* font) {
   ClearGlyph();
   if (position >= GetLength()) return true;
   if (GetLength() - position < 10) return false;
   numberOfContours = ReadInt16();
   for (int16_t* field : {&xMin, &yMin, &xMax, &yMax}) *field = ReadInt16();
-  if (numberOfContours > 0 && numberOfContours > pFont->maxp.maxContours) {
+  if (numberOfContours > 0 && numberOfContours > font->maxp.maxContours) {
     BSE::Trace("E", "TTF", "numberOfContours > maxContours.");
-    pFont->maxp.maxContours = uint16_t(numberOfContours);
-    pFont->maxp.MarkChanged();
-    pFont->repaired = true;
+    font->maxp.maxContours = uint16_t(numberOfContours);
+    font->maxp.MarkChanged();
+    font->repaired = true;
   }
   const bool sound =
       numberOfContours == -1 ? ParseComponents() : numberOfContours >= 0 && (!numberOfContours || ParseSimple());
@@ -56,7 +56,7 @@ void CGlyf::ReadInstructions() {
 bool CGlyf::ParseComponents() {
   uint16_t all = 0, more = MoreComponents;
   while (more && position < GetLength()) {
-    CComponent& c = components.emplace_back();
+    SComponent& c = components.emplace_back();
     c.flags = ReadUInt16();
     c.glyphIndex = ReadUInt16();
     all |= c.flags;
@@ -139,7 +139,7 @@ bool CGlyf::Serialize(CTTF*) {
 void CGlyf::SerializeComponents() {
   WriteUInt16(0xFFFF);
   for (int16_t field : {xMin, yMin, xMax, yMax}) WriteUInt16(uint16_t(field));
-  for (const CComponent& c : components) {
+  for (const SComponent& c : components) {
     const bool last = &c == &components.back();
     const bool scaled = c.a != 0x4000 || c.b || c.c || c.d != 0x4000;
     int f = (c.flags & (UseMyMetrics | OverlapCompound | ArgsAreXYValues)) | ArgsAreWords;

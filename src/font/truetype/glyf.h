@@ -23,16 +23,16 @@ public:
     UseMyMetrics = 0x0200,
     OverlapCompound = 0x0400
   };
-  struct CComponent {
+  struct SComponent {
     uint16_t flags = 0, glyphIndex = 0;
     int16_t a = 0x4000, b = 0, c = 0, d = 0x4000;  // 2.14
     int16_t dx = 0, dy = 0;                        // point numbers (unsigned) without ArgsAreXYValues
   };
 
   // Decodes the glyph at the cursor. False when it is damaged; it then has no contours.
-  bool Parse(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
   // Writes the glyph at the cursor, which ends up behind it at a multiple of 4. The table grows as needed.
-  bool Serialize(CTTF* pFont) override;
+  bool Serialize(CTTF* font) override;
   // Takes over the other table's decoded glyph and leaves that without one.
   void Assign(CGlyf& other);
 
@@ -45,7 +45,7 @@ public:
   std::vector<uint8_t> instructions;
   std::vector<uint8_t> flags;  // bit 0: on the curve
   std::vector<int16_t> x, y;   // absolute
-  std::vector<CComponent> components;
+  std::vector<SComponent> components;
 
 private:
   void ClearGlyph();

@@ -49,7 +49,7 @@ constexpr auto PointSizes = [] {
 }();
 
 // What the check wants to know of a glyph.
-struct CGlyphInfo {
+struct SGlyphInfo {
   bool sound = false;
   uint32_t size = 0;  // bytes that its data really take, or that were read of them
   int contours = 0;   // -1 for composites
@@ -64,8 +64,8 @@ public:
   CGlyphReader(const CGlyf& glyf, uint32_t offset)
       : m_begin(glyf.GetData() + offset), m_next(m_begin), m_end(glyf.GetData() + glyf.GetLength()) {}
 
-  CGlyphInfo Read(int glyphCount) {
-    CGlyphInfo info;
+  SGlyphInfo Read(int glyphCount) {
+    SGlyphInfo info;
     if (!Has(GlyphHeaderSize)) return info;
     info.contours = int16_t(Get16());
     for (int16_t& side : info.box) side = int16_t(Get16());
@@ -81,7 +81,7 @@ private:
   bool Has(int64_t count) const { return count <= m_end - m_next; }
   int Get16() { return GetUInt16((m_next += 2) - 2); }
 
-  bool SkipInstructions(CGlyphInfo& info) {
+  bool SkipInstructions(SGlyphInfo& info) {
     if (!Has(2)) return false;
     if (const int length = Get16(); Has(length))
       m_next += info.instructionLength = length;
@@ -90,7 +90,7 @@ private:
     return true;
   }
 
-  bool ReadComponents(CGlyphInfo& info, int glyphCount) {
+  bool ReadComponents(SGlyphInfo& info, int glyphCount) {
     int all = 0;
     for (int number = 0, flags = CGlyf::MoreComponents; flags & CGlyf::MoreComponents; ++number) {
       if (!Has(2) || !Has(GetComponentSize(flags = GetUInt16(m_next)))) return false;
@@ -104,7 +104,7 @@ private:
     return !(all & CGlyf::HasInstructions) || SkipInstructions(info);
   }
 
-  bool ReadSimple(CGlyphInfo& info) {
+  bool ReadSimple(SGlyphInfo& info) {
     if (!Has(2 * info.contours)) return false;
     int last = 0;
     for (int i = 0; i < info.contours; ++i) {
@@ -154,11 +154,11 @@ public:
   }
 
 private:
-  struct CPlace {
+  struct SPlace {
     uint32_t offset, length;
   };
   // Of a glyph with everything that it is made of.
-  struct CTotals {
+  struct STotals {
     enum EState : uint8_t { Known, Unmeasured, Measuring };
     uint16_t points = 0, contours = 0, parts = 0;
     uint8_t depth = 0;
@@ -184,8 +184,8 @@ private:
   void Recover();
 
   CTTF& m_font;
-  std::vector<CPlace> m_places;
-  std::vector<CTotals> m_totals;
+  std::vector<SPlace> m_places;
+  std::vector<STotals> m_totals;
   std::vector<int> m_composites;
   uint64_t m_bytesRead = 0;
   int m_box[4] = {};
@@ -221,7 +221,7 @@ void CGlyphCheck::ReadOffsets() {
   bool ascending = true;
   for (uint32_t i = 0, offset = m_font.loca.GetOffset(0, isLong), next; i < m_places.size(); ++i, offset = next) {
     next = i + 1 < entryCount ? m_font.loca.GetOffset(i + 1, isLong) : std::max(size, offset);
-    CPlace& place = m_places[i] = {std::min(offset, size), 0};
+    SPlace& place = m_places[i] = {std::min(offset, size), 0};
     if (offset > size) {
       BSE::Trace("E", "TTF", "loca entry points outside glyph range.");
       m_allGood = false;
@@ -245,9 +245,9 @@ void CGlyphCheck::ReadOffsets() {
 void CGlyphCheck::SortPlaces() {
   BSE::Trace("E", "TTF", "loca table not in ascending order.");
   std::vector<uint32_t> offsets(m_places.size());
-  std::ranges::transform(m_places, offsets.begin(), &CPlace::offset);
+  std::ranges::transform(m_places, offsets.begin(), &SPlace::offset);
   std::ranges::sort(offsets);
-  for (CPlace& place : m_places) {
+  for (SPlace& place : m_places) {
     if (!place.length) continue;
     const auto next = std::ranges::upper_bound(offsets, place.offset);
     place.length = (next == offsets.end() ? m_font.glyf.GetLength() : *next) - place.offset;
@@ -263,8 +263,8 @@ bool CGlyphCheck::CheckGlyphs() {
 }
 
 void CGlyphCheck::CheckGlyph(int glyph) {
-  CPlace& place = m_places[glyph];
-  const CGlyphInfo info = CGlyphReader(m_font.glyf, place.offset).Read(int(m_places.size()));
+  SPlace& place = m_places[glyph];
+  const SGlyphInfo info = CGlyphReader(m_font.glyf, place.offset).Read(int(m_places.size()));
   m_bytesRead += info.size;
   if (!info.sound) {
     BSE::Trace("E", "TTF", "Unable to load glyph %d.", glyph);
@@ -286,7 +286,7 @@ void CGlyphCheck::CheckGlyph(int glyph) {
     m_totals[glyph] = {uint16_t(std::min(info.points, UINT16_MAX)), uint16_t(info.contours)};
     if (glyph && fits) m_anySimple = true;
   } else {
-    m_totals[glyph].state = CTotals::Unmeasured;
+    m_totals[glyph].state = STotals::Unmeasured;
     m_composites.push_back(glyph);
   }
   Raise(maxp.maxSizeOfInstructions, info.instructionLength, "Instruction length > maxSizeOfInstructions.");
@@ -312,7 +312,7 @@ void CGlyphCheck::Drop(int glyph) {
 // A first glyph that is a composite could be made of this very one.
 void CGlyphCheck::ReplaceByFirst(int glyph) {
   Drop(glyph);
-  if (m_totals[0].state != CTotals::Known) return;
+  if (m_totals[0].state != STotals::Known) return;
   m_places[glyph] = m_places[0];
   m_totals[glyph] = m_totals[0];
   m_font.loca.glyphLengths[glyph] = m_font.loca.glyphLengths[0];
@@ -322,7 +322,7 @@ void CGlyphCheck::CheckComposites() {
   Cmaxp& maxp = m_font.maxp;
   for (int glyph : m_composites) {
     if (!Measure(glyph, 0)) continue;
-    const CTotals& totals = m_totals[glyph];
+    const STotals& totals = m_totals[glyph];
     if (totals.contours > maxp.maxCompositeContours)
       BSE::Trace("E", "TTF", "Invalid composite glyph %d: Number of componentContours > maxComponentContours.", glyph);
     Raise(maxp.maxCompositeContours, totals.contours, "Number of componentContours > maxComponentContours.");
@@ -333,10 +333,10 @@ void CGlyphCheck::CheckComposites() {
 
 // Makes the totals of a glyph known. Composites that contain themselves or are too large to load are dropped.
 bool CGlyphCheck::Measure(int glyph, int depth) {
-  CTotals& totals = m_totals[glyph];
-  if (totals.state == CTotals::Known) return true;
-  if (totals.state == CTotals::Measuring) return Reject("Infinite recursion of composite glyphs.");
-  totals.state = CTotals::Measuring;
+  STotals& totals = m_totals[glyph];
+  if (totals.state == STotals::Known) return true;
+  if (totals.state == STotals::Measuring) return Reject("Infinite recursion of composite glyphs.");
+  totals.state = STotals::Measuring;
   int components = 0, points = 0, contours = 0, parts = 0, deepest = 0;
   bool sound = depth < MaxComponentDepth;
   const unsigned char* p = m_font.glyf.GetData() + m_places[glyph].offset + GlyphHeaderSize;
@@ -344,7 +344,7 @@ bool CGlyphCheck::Measure(int glyph, int depth) {
     flags = GetUInt16(p);
     const int component = GetUInt16(p + 2);
     sound = Measure(component, depth + 1);
-    const CTotals& part = m_totals[component];
+    const STotals& part = m_totals[component];
     ++components;
     points += part.points;
     contours += part.contours;
@@ -380,7 +380,7 @@ void CGlyphCheck::Recover() {
   BSE::Trace("D", "TTF", "Recover loca / glyf table.");
   const FONT::CFontData old = m_font.glyf.Share();
   uint32_t total = 0;
-  for (CPlace& place : m_places) {
+  for (SPlace& place : m_places) {
     if (total + Align(place.length) > GetSizeLimit()) place.length = 0;
     total += uint32_t(Align(place.length));
   }
@@ -399,7 +399,7 @@ void CGlyphCheck::Recover() {
   unsigned char* glyphs = renew(Tag("glyf"), m_font.glyf, std::max(total, StubSize));
   unsigned char* entry = renew(Tag("loca"), m_font.loca, entrySize * (m_places.size() + 1)) + entrySize;
   uint32_t position = total ? 0 : StubSize;
-  for (const CPlace& place : m_places) {
+  for (const SPlace& place : m_places) {
     std::copy_n(old.GetData() + place.offset, place.length, glyphs + position);
     position += uint32_t(Align(place.length));
     entry = FONT::PutNumber(entry, head.indexToLocFormat ? position : position / 2, entrySize);

@@ -116,13 +116,13 @@ const char* CPost::GetGlyphName(int glyph) const {
   return own < names.size() && !names[own].empty() ? names[own].c_str() : nullptr;
 }
 
-void CPost::SetGlyphName(CTTF* pFont, int glyph, const char* name) {
+void CPost::SetGlyphName(CTTF* font, int glyph, const char* name) {
   if (!name || glyph < 0 || glyph > 0xFFFF) return;
   int number = FindStandardName(name);
   if (version == Version1) {
     if (number == glyph) return;
     version = Version2;
-    glyphNameIndex.resize(std::min<int>(pFont->maxp.numGlyphs, StandardNameCount));
+    glyphNameIndex.resize(std::min<int>(font->maxp.numGlyphs, StandardNameCount));
     for (size_t i = 0; i < glyphNameIndex.size(); ++i) glyphNameIndex[i] = uint16_t(i);
     names.clear();
   }

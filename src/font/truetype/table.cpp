@@ -10,7 +10,7 @@
 
 namespace TTF {
 
-void CTable::CFree::operator()(void* p) const { free(p); }
+void CTable::SFree::operator()(void* p) const { free(p); }
 
 void CTable::SetLength(uint32_t length) {
   if (length == m_length) return;

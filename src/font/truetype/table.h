@@ -24,8 +24,8 @@ public:
   virtual ~CTable() = default;
 
   // Both return false when there is nothing to do, as raw tables always do.
-  virtual bool Serialize(CTTF* pFont) { return false; }
-  virtual bool Parse(CTTF* pFont) { return false; }
+  virtual bool Serialize(CTTF* font) { return false; }
+  virtual bool Parse(CTTF* font) { return false; }
 
   uint32_t GetLength() const { return m_length; }
   const unsigned char* GetData() const { return m_data; }
@@ -83,10 +83,10 @@ private:
   const unsigned char* m_data = nullptr;
   uint32_t m_length = 0;
   uint32_t m_capacity = 0;  // of the own buffer; 0 while the bytes belong to the font file
-  struct CFree {
+  struct SFree {
     void operator()(void* p) const;
   };
-  std::unique_ptr<unsigned char, CFree> m_own;
+  std::unique_ptr<unsigned char, SFree> m_own;
   FONT::CFontData m_shared;
 };
 

@@ -96,7 +96,7 @@ void LastFields(COS_2& t, auto&& visit) {
 }
 
 // Metrics of all glyphs: the first ones with an advance each, the others with their side bearing only.
-bool ParseMetrics(CTable& table, std::vector<CMetric>& metrics, int count, int glyphCount) {
+bool ParseMetrics(CTable& table, std::vector<SMetric>& metrics, int count, int glyphCount) {
   metrics.clear();
   if (!table.GetLength()) return false;
   metrics.resize(glyphCount);
@@ -115,7 +115,7 @@ bool ParseMetrics(CTable& table, std::vector<CMetric>& metrics, int count, int g
   return true;
 }
 
-void SerializeMetrics(CTable& table, const std::vector<CMetric>& metrics, int count) {
+void SerializeMetrics(CTable& table, const std::vector<SMetric>& metrics, int count) {
   CWriter write(table, uint32_t(2 * (count + metrics.size())));
   for (int i = 0; i < int(metrics.size()); ++i) {
     if (i < count) write(metrics[i].advance);
@@ -167,7 +167,7 @@ bool Cvhea::Serialize(CTTF*) {
   return true;
 }
 
-bool Cmaxp::Parse(CTTF* pFont) {
+bool Cmaxp::Parse(CTTF* font) {
   numGlyphs = 0;
   if (!GetLength()) return false;
   CReader read(*this);
@@ -175,7 +175,7 @@ bool Cmaxp::Parse(CTTF* pFont) {
   if (version != FullVersion && version != ShortVersion) {
     BSE::Trace("E", "TTF", "Invalid maxp version 0x%08X.", version);
     version = GetLength() >= FullSize || version > FullVersion ? FullVersion : ShortVersion;
-    pFont->repaired = true;
+    font->repaired = true;
   }
   if (version == FullVersion) Limits(*this, read);
   return true;
@@ -218,34 +218,34 @@ void COS_2::SetCharIndexRange(const CCMapSubTable& map) {
   usLastCharIndex = segments.size() < 2 ? 0xFFFF : segments[segments.size() - 2].endCode;
 }
 
-bool Chmtx::Parse(CTTF* pFont) {
-  const int glyphCount = pFont->maxp.numGlyphs;
-  return ParseMetrics(*this, metrics, std::min<int>(pFont->hhea.numberOfHMetrics, glyphCount), glyphCount);
+bool Chmtx::Parse(CTTF* font) {
+  const int glyphCount = font->maxp.numGlyphs;
+  return ParseMetrics(*this, metrics, std::min<int>(font->hhea.numberOfHMetrics, glyphCount), glyphCount);
 }
 
 // Fonts may claim more metrics than they have glyphs.
-bool Chmtx::Serialize(CTTF* pFont) {
-  Chhea& hhea = pFont->hhea;
+bool Chmtx::Serialize(CTTF* font) {
+  Chhea& hhea = font->hhea;
   if (hhea.numberOfHMetrics > metrics.size()) {
     hhea.numberOfHMetrics = uint16_t(metrics.size());
-    if (hhea.GetLength()) hhea.Serialize(pFont);
+    if (hhea.GetLength()) hhea.Serialize(font);
   }
   SerializeMetrics(*this, metrics, hhea.numberOfHMetrics);
   return true;
 }
 
-bool Cvmtx::Parse(CTTF* pFont) {
-  const int glyphCount = pFont->maxp.numGlyphs;
-  uint16_t& count = pFont->vhea.numOfLongVerMetrics;
+bool Cvmtx::Parse(CTTF* font) {
+  const int glyphCount = font->maxp.numGlyphs;
+  uint16_t& count = font->vhea.numOfLongVerMetrics;
   if (GetLength()) count = std::min(count, uint16_t(glyphCount));
   return ParseMetrics(*this, metrics, count, glyphCount);
 }
 
-bool Cvmtx::Serialize(CTTF* pFont) {
-  Cvhea& vhea = pFont->vhea;
+bool Cvmtx::Serialize(CTTF* font) {
+  Cvhea& vhea = font->vhea;
   if (vhea.numOfLongVerMetrics > metrics.size()) {
     vhea.numOfLongVerMetrics = uint16_t(metrics.size());
-    if (vhea.GetLength()) vhea.Serialize(pFont);
+    if (vhea.GetLength()) vhea.Serialize(font);
   }
   SerializeMetrics(*this, metrics, vhea.numOfLongVerMetrics);
   return true;

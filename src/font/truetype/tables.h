@@ -21,8 +21,8 @@ class CHead : public CTable {
 public:
   static constexpr uint32_t Size = 54;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   uint32_t version = 0, fontRevision = 0, checkSumAdjustment = 0, magicNumber = 0;
   uint16_t flags = 0, unitsPerEm = 0;
@@ -36,8 +36,8 @@ class Chhea : public CTable {
 public:
   static constexpr uint32_t Size = 36;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   uint32_t version = 0x00010000;
   int16_t ascender = 0, descender = 0, lineGap = 0;
@@ -49,8 +49,8 @@ public:
 
 class Cvhea : public CTable {
 public:
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   uint32_t version = 0x00010000;
   int16_t ascender = 0, descender = 0, lineGap = 0;
@@ -64,8 +64,8 @@ class Cmaxp : public CTable {
 public:
   static constexpr uint32_t MinSize = 6, FullSize = 32;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   uint32_t version = 0x00010000;
   uint16_t numGlyphs = 0;
@@ -81,8 +81,8 @@ class COS_2 : public CTable {
 public:
   static constexpr uint32_t MinSize = 68;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
   // Takes first and last character from a format 4 map. The caller marks the table.
   void SetCharIndexRange(const CCMapSubTable& map);
 
@@ -107,13 +107,13 @@ class CPost : public CTable {
 public:
   static constexpr uint32_t HeaderSize = 32;
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   // Null for a glyph without a name. Valid until names are changed.
   const char* GetGlyphName(int glyph) const;
   // Turns a table with the standard names into one of version 2.0 when needed. The caller marks the table.
-  void SetGlyphName(CTTF* pFont, int glyph, const char* name);
+  void SetGlyphName(CTTF* font, int glyph, const char* name);
 
   uint32_t version = 0x00030000;
   int32_t italicAngle = 0;  // 16.16
@@ -134,8 +134,8 @@ public:
     bool IsEnglish() const { return (platformID == 1 && languageID == 0) || (platformID == 3 && languageID == 1033); }
   };
 
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
 
   // The text of the first English (1033) record of a name and platform; empty without one.
   BSE::CWString FindName(int nameID, int platformID) const;
@@ -160,27 +160,27 @@ private:
 };
 
 // One advance and side bearing for each glyph of the font.
-struct CMetric {
+struct SMetric {
   uint16_t advance = 0;
   int16_t sideBearing = 0;
 };
 
 class Chmtx : public CTable {
 public:
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
   void SetCount(int n) { metrics.resize(n > 0 ? n : 0); }
 
-  std::vector<CMetric> metrics;
+  std::vector<SMetric> metrics;
 };
 
 class Cvmtx : public CTable {
 public:
-  bool Parse(CTTF* pFont) override;
-  bool Serialize(CTTF* pFont) override;
+  bool Parse(CTTF* font) override;
+  bool Serialize(CTTF* font) override;
   void SetCount(int n) { metrics.resize(n > 0 ? n : 0); }
 
-  std::vector<CMetric> metrics;
+  std::vector<SMetric> metrics;
 };
 
 // Offsets of the glyphs: entry i at byte 2i (halved) or 4i.

@@ -52,33 +52,33 @@ CTTF::CTTF()
                 {Tag("fpgm"), &fpgm}, {Tag("vhea"), &vhea}, {Tag("vmtx"), &vmtx}} {}
 
 CTable* CTTF::FindTable(uint32_t tag) const {
-  const auto found = std::ranges::find(directory, tag, &CEntry::tag);
+  const auto found = std::ranges::find(directory, tag, &SEntry::tag);
   return found == directory.end() ? nullptr : found->table;
 }
 
-void CTTF::SetTable(uint32_t tag, CTable* pTable) {
-  auto found = std::ranges::find(directory, tag, &CEntry::tag);
+void CTTF::SetTable(uint32_t tag, CTable* table) {
+  auto found = std::ranges::find(directory, tag, &SEntry::tag);
   if (found == directory.end()) {
     if (directory.size() == MaxTables) return;
     found = directory.emplace(directory.end());
   }
-  if (found->owned.get() == pTable) return;
-  *found = {tag, 0, 0, pTable ? pTable->GetLength() : 0, pTable, nullptr};
+  if (found->owned.get() == table) return;
+  *found = {tag, 0, 0, table ? table->GetLength() : 0, table, nullptr};
 }
 
 void CTTF::RemoveTable(uint32_t tag) {
-  const auto found = std::ranges::find(directory, tag, &CEntry::tag);
+  const auto found = std::ranges::find(directory, tag, &SEntry::tag);
   if (found == directory.end()) return;
   if (found->table) found->table->Clear();
   directory.erase(found);
 }
 
-bool CTTF::Read(BSE::IStream* pStream, const unsigned short* memberName, bool checkGlyphs) {
-  return Read(FONT::CFontData::Read(pStream), memberName, checkGlyphs);
+bool CTTF::Read(BSE::IStream* stream, const unsigned short* memberName, bool checkGlyphs) {
+  return Read(FONT::CFontData::Read(stream), memberName, checkGlyphs);
 }
 
 bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, bool checkGlyphs) {
-  for (CEntry& entry : directory)
+  for (SEntry& entry : directory)
     if (entry.table) entry.table->Clear();
   directory.clear();
   repaired = false;
@@ -105,14 +105,14 @@ void CTTF::ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& r
   if (!record.length && tag != Tag("glyf")) return;
   // Of a table that the end of the file cuts off, what lies before is still good: glyphs, metrics, characters.
   const FONT::CFontData bytes = file.GetPart(record.offset, record.length);
-  const auto member = std::ranges::find(m_members, tag, &CMember::tag);
+  const auto member = std::ranges::find(m_members, tag, &SMember::tag);
   if (bytes.GetSize() < record.length) {
     BSE::Trace("I", "TTF", "TTF: Unable to read data of table 0x%08x", tag);
     repaired = true;
     const bool isProgram = tag == Tag("fpgm") || tag == Tag("prep");
     if (!bytes || isProgram || (member == m_members.end() && tag != Tag("CFF "))) return;
   }
-  CEntry& entry = directory.emplace_back(tag, record.checksum, record.offset, record.length);
+  SEntry& entry = directory.emplace_back(tag, record.checksum, record.offset, record.length);
   if (member == m_members.end()) entry.owned = std::make_unique<CTable>();
   entry.table = entry.owned ? entry.owned.get() : member->table;
   entry.table->Refer(bytes);
@@ -121,7 +121,7 @@ void CTTF::ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& r
 void CTTF::SerializeChangedTables() {
   // Metrics may correct the header they belong to, which is why those come last.
   for (bool headers : {false, true})
-    for (CEntry& entry : directory)
+    for (SEntry& entry : directory)
       if (entry.table && !entry.table->GetLength() && headers == (entry.table == &hhea || entry.table == &vhea))
         entry.table->Serialize(this);
 }
@@ -131,14 +131,14 @@ FONT::CFontData CTTF::Build() {
   SerializeChangedTables();
   int count = 0;
   uint64_t size = HeaderSize;
-  for (const CEntry& entry : directory) {
+  for (const SEntry& entry : directory) {
     if (!entry.table) continue;
     size += RecordSize + Align(entry.table->GetLength());
     ++count;
   }
   if (size > UINT32_MAX) return {};
   sfntVersion = IsOpenTypeCFF() ? OpenTypeVersion : TrueTypeVersion;
-  std::ranges::sort(directory, {}, &CEntry::tag);
+  std::ranges::sort(directory, {}, &SEntry::tag);
 
   std::shared_ptr<unsigned char[]> block(new unsigned char[size]);
   unsigned char* p = block.get();
@@ -149,7 +149,7 @@ FONT::CFontData CTTF::Build() {
 
   uint32_t position = uint32_t(HeaderSize + RecordSize * count), sum = 0;
   unsigned char* adjustment = nullptr;
-  for (CEntry& entry : directory) {
+  for (SEntry& entry : directory) {
     if (!entry.table) continue;
     const uint32_t length = entry.table->GetLength();
     unsigned char* target = block.get() + position;
@@ -174,10 +174,10 @@ FONT::CFontData CTTF::Build() {
   return {std::move(block), {data, size}};
 }
 
-bool CTTF::Write(BSE::IStream* pStream) {
-  if (!BSE::IsValidStream(pStream)) return false;
+bool CTTF::Write(BSE::IStream* stream) {
+  if (!BSE::IsValidStream(stream)) return false;
   const FONT::CFontData file = Build();
-  return file && pStream->WriteAll(file.GetData(), file.GetSize());
+  return file && stream->WriteAll(file.GetData(), file.GetSize());
 }
 
 }  // namespace TTF

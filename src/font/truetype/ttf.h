@@ -22,19 +22,19 @@ public:
 
   // Reads a font, or a member of a collection: the one of that name (blanks do not count), or the first. TrueType fonts
   // are checked and repaired; false when nothing can be saved. With checkGlyphs set every glyph is looked at.
-  bool Read(BSE::IStream* pStream, const unsigned short* memberName, bool checkGlyphs);
+  bool Read(BSE::IStream* stream, const unsigned short* memberName, bool checkGlyphs);
   // The same from memory: tables refer to the block until they are changed.
   bool Read(const FONT::CFontData& file, const unsigned short* memberName, bool checkGlyphs);
 
   // Writes every table of the directory; false when the stream does not take all of it.
-  bool Write(BSE::IStream* pStream);
+  bool Write(BSE::IStream* stream);
   // The same into memory; empty when the font exceeds 4 GiB.
   FONT::CFontData Build();
 
   // The table of a tag, or null.
   CTable* FindTable(uint32_t tag) const;
   // Puts a table into the directory, in place of one with that tag. It stays the caller's.
-  void SetTable(uint32_t tag, CTable* pTable);
+  void SetTable(uint32_t tag, CTable* table);
   // Takes a table out of the directory and frees its bytes.
   void RemoveTable(uint32_t tag);
 
@@ -58,20 +58,20 @@ public:
   uint64_t fontSize = 0;  // of the file read or written
   bool repaired = false;  // reading or checking changed or dropped something
 
-  struct CEntry {
+  struct SEntry {
     uint32_t tag = 0, checksum = 0, offset = 0, length = 0;
     CTable* table = nullptr;
     std::unique_ptr<CTable> owned;  // raw tables made by the reader
   };
   static constexpr int MaxTables = 50;
-  std::vector<CEntry> directory;
+  std::vector<SEntry> directory;
 
 protected:
-  struct CMember {
+  struct SMember {
     uint32_t tag;
     CTable* table;
   };
-  std::vector<CMember> m_members;  // which field decodes which table
+  std::vector<SMember> m_members;  // which field decodes which table
 
 private:
   void ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& record);

@@ -15,7 +15,7 @@ namespace PFB {
 class CType1CharStringParser {
 public:
   // The font outlives the parser.
-  explicit CType1CharStringParser(const CPFB* pFont) : m_font(pFont) {}
+  explicit CType1CharStringParser(const CPFB* font) : m_font(font) {}
   virtual ~CType1CharStringParser() = default;
 
   enum EResult { Ended = -1, Damaged = -2, BadSubr = -3 };

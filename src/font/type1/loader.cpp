@@ -28,7 +28,7 @@ void GetReals(const CObjectPtr& array, double (&values)[N]) {
 }
 
 template <int N>
-void GetReals(const CObjectPtr& array, FONT::CNumbers<N>& values) {
+void GetReals(const CObjectPtr& array, FONT::SNumbers<N>& values) {
   if (!array->IsArray()) return;
   values.Clear();
   for (int i = 0; i < std::min(array->GetSize(), N); ++i) values.Add(array[i]->GetRealValue());
@@ -36,8 +36,8 @@ void GetReals(const CObjectPtr& array, FONT::CNumbers<N>& values) {
 
 // Of a multiple-master font: the value of one master from each element, or the font's own values.
 template <int N>
-void GetMasterReals(const CObjectPtr& array, int master, const FONT::CNumbers<N>& fontValues,
-                    FONT::CNumbers<N>& values) {
+void GetMasterReals(const CObjectPtr& array, int master, const FONT::SNumbers<N>& fontValues,
+                    FONT::SNumbers<N>& values) {
   values = fontValues;
   if (!array->IsArray()) return;
   values.Clear();

@@ -22,7 +22,7 @@ inline constexpr const char* NotDefName = ".notdef";
 
 class CPFB {
 public:
-  struct CGlyph {
+  struct SGlyph {
     const char* name = nullptr;
     FONT::CBytes program;  // empty for a glyph that cannot be drawn
   };
@@ -35,10 +35,10 @@ public:
 
   // Reads a PFB or PFA font from the stream's start. False when the program defines no font; with validate set, glyphs
   // with damaged programs are emptied.
-  bool Read(BSE::IStream* pStream, bool validate);
+  bool Read(BSE::IStream* stream, bool validate);
   bool Read(const FONT::CFontData& program, bool validate);
   // Takes the values of the font dictionary that a font program has defined.
-  void Load(const PDF::CObject* pFont);
+  void Load(const PDF::CObject* font);
   void Reset() { *this = CPFB(); }
 
   // A copy of a text that lives as long as the font; null for null. ".notdef" and "" are not copied.
@@ -75,7 +75,7 @@ public:
   int32_t UniqueID = 0;
   double StrokeWidth = 0;
   int32_t FID = 0;
-  std::vector<CGlyph> glyphs;  // the first one is ".notdef"
+  std::vector<SGlyph> glyphs;  // the first one is ".notdef"
 
   const char* version = nullptr;
   const char* Notice = nullptr;
@@ -89,17 +89,17 @@ public:
   double UnderlineThickness = 50;
 
   std::vector<FONT::CBytes> Subrs;
-  FONT::CNumbers<14> BlueValues;
-  FONT::CNumbers<10> OtherBlues;
-  FONT::CNumbers<14> FamilyBlues;
-  FONT::CNumbers<10> FamilyOtherBlues;
+  FONT::SNumbers<14> BlueValues;
+  FONT::SNumbers<10> OtherBlues;
+  FONT::SNumbers<14> FamilyBlues;
+  FONT::SNumbers<10> FamilyOtherBlues;
   double BlueScale = 0.039625;
   int32_t BlueShift = 7;
   int32_t BlueFuzz = 1;
   double StdHW = 0;  // 0 means absent
   double StdVW = 0;
-  FONT::CNumbers<12> StemSnapH;
-  FONT::CNumbers<12> StemSnapV;
+  FONT::SNumbers<12> StemSnapH;
+  FONT::SNumbers<12> StemSnapV;
   bool ForceBold = false;
   int32_t LanguageGroup = 0;
   int32_t lenIV = 4;  // random bytes before each stored program; below 0 programs are stored in clear
@@ -133,7 +133,7 @@ public:
 private:
   void LoadPrivate(const PDF::CObject* pPrivate);
   void LoadCharStrings(const PDF::CObject* pCharStrings);
-  void LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, const PDF::CObject* pBlend);
+  void LoadBlend(const PDF::CObject* font, const PDF::CObject* pPrivate, const PDF::CObject* pBlend);
   FONT::CBytes Decrypt(FONT::CBytes stored);
   void EmptyDamagedGlyphs();
   bool Run(FONT::CBytes program);

@@ -33,7 +33,7 @@ class CParser : public PS::CParser {
 public:
   using PS::CParser::CParser;
 
-  const CObjectPtr& GetFont() const { return m_pFont; }
+  const CObjectPtr& GetFont() const { return m_font; }
 
 protected:
   bool ExecuteOperator(int code, const char* name) override;
@@ -44,8 +44,8 @@ private:
   EAccess GetAccess(std::string_view name) const;
   bool ReadBytes();
 
-  CObjectPtr m_pFont;  // given to definefont
-  CObjectPtr m_pDirectory;
+  CObjectPtr m_font;  // given to definefont
+  CObjectPtr m_directory;
 };
 
 // The names under which fonts define reading and storing. Others than the usual ones are known by what they are defined
@@ -56,7 +56,7 @@ CParser::EAccess CParser::GetAccess(std::string_view name) const {
   if (name == "ND" || name == "|-") return NoAccessDef;
   const std::string key(name);
   CObjectPtr procedure = m_pCurrentDict.Get(key.c_str());
-  if (!procedure) procedure = m_pPrivateDict.Get(key.c_str());
+  if (!procedure) procedure = m_privateDict.Get(key.c_str());
   if (PDF::ArrayContainsName(procedure.Get(), "readstring")) return ReadData;
   if (PDF::ArrayContainsName(procedure.Get(), "put")) return NoAccessPut;
   if (PDF::ArrayContainsName(procedure.Get(), "def")) return NoAccessDef;
@@ -78,19 +78,19 @@ bool CParser::ReadBytes() {
 bool CParser::ExecuteOperator(int code, const char* name) {
   const std::string_view text = name;
   if (code == PS::Op("definefont")) {
-    m_pFont = Pop();
+    m_font = Pop();
     Pop();
-    Push(m_pFont);
+    Push(m_font);
     return true;
   }
   if (code == PS::Op("findfont")) {
     Pop();
-    Push(m_pFont);
+    Push(m_font);
     return true;
   }
   if (code == PS::Op("FontDirectory")) {
-    if (!m_pDirectory) m_pDirectory = new PDF::CDictionaryObject;
-    Push(m_pDirectory);
+    if (!m_directory) m_directory = new PDF::CDictionaryObject;
+    Push(m_directory);
     return true;
   }
   if (code == PS::Op("StandardEncoding")) {
@@ -120,12 +120,12 @@ bool CParser::ExecuteOperator(int code, const char* name) {
 }
 
 void CParser::Clear() {
-  m_pDirectory = nullptr;
+  m_directory = nullptr;
   PS::CParser::Clear();
 }
 
 // The three parts of a font program.
-struct CParts {
+struct SParts {
   FONT::CBytes clearText;
   std::vector<FONT::CBytes> encrypted;  // in pieces that follow each other
   size_t trailerLength = 0;
@@ -168,7 +168,7 @@ bool IsHex(FONT::CBytes bytes) {
                              [](int c) { return IsWhite(c) || GetHexDigit(c) >= 0; });
 }
 
-bool SplitSegments(FONT::CBytes file, CParts& parts) {
+bool SplitSegments(FONT::CBytes file, SParts& parts) {
   FONT::CBytes data;
   if (GetSegment(file, 0, parts.clearText) != Text) return false;
   size_t position = SegmentHeaderSize + parts.clearText.size();
@@ -181,7 +181,7 @@ bool SplitSegments(FONT::CBytes file, CParts& parts) {
 }
 
 // Also for segments that are not what their headers say: the private part is still behind its operator.
-bool SplitText(FONT::CBytes file, CParts& parts) {
+bool SplitText(FONT::CBytes file, SParts& parts) {
   const std::string_view text = ToText(file), word = "eexec";
   size_t position = text.find(word, text.find("currentfile eexec"));  // rather than the word in a comment
   if (position == text.npos) position = text.find(word);
@@ -211,7 +211,7 @@ void AppendHex(FONT::CBytes digits, std::vector<unsigned char>& bytes) {
 }
 
 // The whole program in clear.
-std::vector<unsigned char> DecryptProgram(const CParts& parts, bool hex) {
+std::vector<unsigned char> DecryptProgram(const SParts& parts, bool hex) {
   std::vector<unsigned char> program;
   program.reserve(parts.clearText.size() + parts.GetEncryptedLength() + 1);
   program.assign(parts.clearText.begin(), parts.clearText.end());
@@ -230,10 +230,10 @@ std::vector<unsigned char> DecryptProgram(const CParts& parts, bool hex) {
 
 }  // namespace
 
-bool CPFB::Read(BSE::IStream* pStream, bool validate) { return Read(FONT::CFontData::Read(pStream), validate); }
+bool CPFB::Read(BSE::IStream* stream, bool validate) { return Read(FONT::CFontData::Read(stream), validate); }
 
 bool CPFB::Read(const FONT::CFontData& file, bool validate) {
-  CParts parts;
+  SParts parts;
   readAsPFB = GetSegment(file.GetBytes(), 0, parts.clearText) == Text;
   if (!SplitSegments(file.GetBytes(), parts) && !SplitText(file.GetBytes(), parts)) return false;
   eexecHex = IsHex(parts.encrypted[0]);
@@ -262,7 +262,7 @@ bool CPFB::Run(FONT::CBytes program) {
 
 void CPFB::EmptyDamagedGlyphs() {
   CType1CharStringParser parser(this);
-  for (CGlyph& glyph : glyphs)
+  for (SGlyph& glyph : glyphs)
     if (parser.ParseCharString(glyph.program) < 0) glyph.program = {};
 }
 

@@ -217,7 +217,8 @@ void CCodec::SplitAlpha(unsigned char* row, unsigned char* alpha) const {
 
 void CCodec::MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const {
   std::memset(mask, 0, (m_width + 7LL) / 8);
-  for (int x = 0; x < m_width; ++x) PutSample(mask, x, 1, int(GetSample(row, x, m_bitsPerComponent)) == m_transparentIndex);
+  for (int x = 0; x < m_width; ++x)
+    PutSample(mask, x, 1, int(GetSample(row, x, m_bitsPerComponent)) == m_transparentIndex);
 }
 
 }  // namespace PDF

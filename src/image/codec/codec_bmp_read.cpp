@@ -12,7 +12,9 @@ namespace {
 unsigned ReadByte(BSE::CBufferedInputStream& input) { return static_cast<unsigned char>(input.GetByte()); }
 
 // Pixel number `index` of a run of 4 or 8 bits, whose byte is given.
-unsigned GetRunPixel(unsigned char byte, unsigned index, int bits) { return GetSample(&byte, index % (8 / bits), bits); }
+unsigned GetRunPixel(unsigned char byte, unsigned index, int bits) {
+  return GetSample(&byte, index % (8 / bits), bits);
+}
 
 }  // namespace
 

@@ -23,7 +23,8 @@ bool CCodecEPS::OnBeginPage() {
   BSE::CBufferedOutputStream& output = *m_output;
   output.Printf("%%!PS-Adobe-3.0 EPSF-3.0\n%%%%Creator: %s\n%%%%BoundingBox: 0 0 %d %d\n", MakerAddress, width, height);
   output.Printf("/%s setcolorspace\n%d %d scale\n", colorSpace, width, height);
-  output.Printf("<<\n/ImageType 1\n/Width %d\n/Height %d\n/BitsPerComponent %d\n", m_width, m_height, m_bitsPerComponent);
+  output.Printf("<<\n/ImageType 1\n/Width %d\n/Height %d\n/BitsPerComponent %d\n", m_width, m_height,
+                m_bitsPerComponent);
   output.Printf("/ImageMatrix [%d 0 0 %d 0 %d]\n/Decode [", m_width, -m_height, m_height);
   for (int component = 0; component < m_components; ++component) output.WriteString(" 0 1");
   m_bytesInLine = 0;

@@ -72,7 +72,8 @@ bool CCodecGIF::OnEndPage() { return GifEndImage(m_gif) == GifSuccess; }
 bool CCodecGIF::OnClose() {
   m_gif.comment = MakerAddress;
   const bool needsEnd = m_output && m_pageCount > 0;
-  const bool isComplete = !needsEnd || (WriteExtension(GifComment) && GifWriteSeparator(m_gif, GifTrailer) == GifSuccess);
+  const bool isComplete =
+      !needsEnd || (WriteExtension(GifComment) && GifWriteSeparator(m_gif, GifTrailer) == GifSuccess);
   m_gif = {};
   return isComplete;
 }

@@ -75,7 +75,8 @@ BSE::CObjectPtr<BSE::IStream> CCodecJPEG::OnGetEncodedStream() {
   if (m_decode) return nullptr;
   const BSE::CObjectPtr<BSE::IStream> copy = CopySegments();
   CTrialDecoding trial;
-  const bool isSound = copy && trial.Passes(*BSE::MakeObject<BSE::CDCTDecodeFilter>(copy, nullptr, &trial), m_imageSize);
+  const bool isSound =
+      copy && trial.Passes(*BSE::MakeObject<BSE::CDCTDecodeFilter>(copy, nullptr, &trial), m_imageSize);
   m_compression = isSound ? JPEG : None;
   return isSound && copy->Rewind() ? copy : nullptr;
 }
@@ -99,7 +100,8 @@ BSE::CObjectPtr<BSE::IStream> CCodecJPEG::CopySegments() {
 void CCodecJPEG::TakeDensity(const DCT::SSegment& jfif) {
   constexpr size_t UnitField = 7, XField = 8, YField = 10;
   const double x = jfif.GetUInt16(XField), y = jfif.GetUInt16(YField);
-  if (jfif.GetByte(UnitField) == 0 && x > 0 && y > 0) SetFileResolution(x * m_defaultResolution / y, m_defaultResolution);
+  if (jfif.GetByte(UnitField) == 0 && x > 0 && y > 0)
+    SetFileResolution(x * m_defaultResolution / y, m_defaultResolution);
 }
 
 bool CCodecJPEG::OnBeginPage() {

@@ -124,7 +124,8 @@ bool CCodecTIFF::OnReadLine(int row, unsigned char* buffer) {
     BSE::InvertBytes(buffer, buffer, size);
   } else {
     const size_t sampleSize = m_bitsPerComponent / 8;
-    for (size_t gray = 0; gray < size; gray += 2 * sampleSize) BSE::InvertBytes(buffer + gray, buffer + gray, sampleSize);
+    for (size_t gray = 0; gray < size; gray += 2 * sampleSize)
+      BSE::InvertBytes(buffer + gray, buffer + gray, sampleSize);
   }
   return true;
 }

@@ -110,7 +110,8 @@ void CCodecTIFF::ChoosePalette(TIFF::SFields& fields) {
 void CCodecTIFF::ChooseCompression(TIFF::SFields& fields) {
   const bool isKnown = m_compression >= 0 && m_compression < std::ssize(Compressions);
   const TIFF::ECompression wanted = isKnown ? Compressions[m_compression] : TIFF::Uncompressed;
-  const bool isBilevel = fields.bitsPerSample == 1 && fields.samplesPerPixel == 1 && fields.photometric <= TIFF::BlackIsZero;
+  const bool isBilevel =
+      fields.bitsPerSample == 1 && fields.samplesPerPixel == 1 && fields.photometric <= TIFF::BlackIsZero;
   const bool fitsJPEG = fields.bitsPerSample == 8 && fields.photometric != TIFF::Palette;
   fields.compression = (TIFF::IsFax(wanted) && !isBilevel) || (TIFF::IsJPEG(wanted) && !fitsJPEG) ? TIFF::LZW : wanted;
   // Other software reads the old style with one or three samples only.

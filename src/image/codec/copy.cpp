@@ -140,7 +140,8 @@ void CCodec::DescribeCopy(const CCodec& source, const CCodecCopyParameters& para
 
   const bool hasPalette = source.m_colorSpace == Palette;
   const bool isBilevel = source.m_bitsPerComponent == 1 && source.m_components == 1;
-  const bool expands = hasPalette && (parameters.expandPalette || (!isBilevel && IsJPEG(parameters.paletteCompression)));
+  const bool expands =
+      hasPalette && (parameters.expandPalette || (!isBilevel && IsJPEG(parameters.paletteCompression)));
   const bool converts = parameters.convertCMYK && parameters.colorConverter && source.m_colorSpace == CMYK &&
                         source.m_bitsPerComponent == 8 && source.m_components == 4;
   m_colorSpace = expands || converts ? RGB : source.m_colorSpace;
@@ -152,7 +153,9 @@ void CCodec::DescribeCopy(const CCodec& source, const CCodecCopyParameters& para
     m_transparentIndex = source.m_transparentIndex;
   }
 
-  m_compression = isBilevel ? parameters.bilevelCompression : hasPalette ? parameters.paletteCompression : parameters.compression;
+  m_compression = isBilevel    ? parameters.bilevelCompression
+                  : hasPalette ? parameters.paletteCompression
+                               : parameters.compression;
   if (m_compression == OldJPEG && m_components != 1 && m_components != 3) m_compression = LZW;
 }
 

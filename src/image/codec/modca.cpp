@@ -106,7 +106,9 @@ private:
   void TakeSize(Bytes field) {
     enum EUnit { TenInches, TenCentimetres };
     const unsigned unit = GetNumber(field, 0);
-    auto toDPI = [unit](double dots) { return unit == TenInches ? dots / 10 : unit == TenCentimetres ? dots * 0.254 : dots; };
+    auto toDPI = [unit](double dots) {
+      return unit == TenInches ? dots / 10 : unit == TenCentimetres ? dots * 0.254 : dots;
+    };
     m_fields.xResolution = toDPI(GetNumber(field, 1, 2));
     m_fields.yResolution = toDPI(GetNumber(field, 3, 2));
     m_fields.width = GetNumber(field, 5, 2);

@@ -72,7 +72,8 @@ void TakeExtension(GifHandle& gif, int label, const Bytes& data) {
 
 bool PrepareCanvas(GifHandle& gif, const SDescriptor& image) {
   constexpr int RestoreBackground = 2;
-  const int width = std::max(gif.width, image.left + image.width), height = std::max(gif.height, image.top + image.height);
+  const int width = std::max(gif.width, image.left + image.width),
+            height = std::max(gif.height, image.top + image.height);
   if (width > gif.width || height > gif.height) GifSetStatus(gif, GifInvalidDescriptor);
   if (!PDF::CanHoldImage(gif.stream->GetLength(), PDF::DictionaryExpansion, int64_t(width) * height)) return false;
   if (gif.canvas.empty()) {

@@ -47,7 +47,9 @@ bool WriteBytes(BSE::IStream& stream, std::initializer_list<int> values) {
   return WriteText(stream, std::string(values.begin(), values.end()));
 }
 
-bool WriteSize(const GifHandle& gif) { return WriteBytes(*gif.stream, {gif.width, gif.width >> 8, gif.height, gif.height >> 8}); }
+bool WriteSize(const GifHandle& gif) {
+  return WriteBytes(*gif.stream, {gif.width, gif.width >> 8, gif.height, gif.height >> 8});
+}
 
 int GetTableBits(const GifHandle& gif) { return std::max<int>(std::bit_width(gif.globalTable.size() / 3), 2) - 1; }
 
@@ -75,7 +77,8 @@ EGifStatus GifWriteHeader(GifHandle& gif) {
   if (gif.width > GifLargestSide || gif.height > GifLargestSide) return GifSetStatus(gif, GifInvalidDescriptor);
   const int flags = (gif.globalTable.empty() ? 0 : HasTable) | EightBitColors | (GetTableBits(gif) - 1);
   BSE::IStream& stream = *gif.stream;
-  return Report(gif, WriteText(stream, "GIF89a") && WriteSize(gif) && WriteBytes(stream, {flags, Background, SquarePixels}) &&
+  return Report(gif, WriteText(stream, "GIF89a") && WriteSize(gif) &&
+                         WriteBytes(stream, {flags, Background, SquarePixels}) &&
                          stream.WriteAll(gif.globalTable.data(), gif.globalTable.size()));
 }
 
@@ -89,7 +92,8 @@ EGifStatus GifWriteExtension(GifHandle& gif, EGifLabel label) {
 
 EGifStatus GifBeginImage(GifHandle& gif) {
   constexpr int LeastCodeSize = 2;
-  const BSE::SLZWParameters parameters{.earlyChange = 0, .codeSize = std::max(GetTableBits(gif), LeastCodeSize), .lowBitFirst = true};
+  const BSE::SLZWParameters parameters{
+      .earlyChange = 0, .codeSize = std::max(GetTableBits(gif), LeastCodeSize), .lowBitFirst = true};
   const bool isWritten = WriteBytes(*gif.stream, {0, 0, 0, 0}) && WriteSize(gif) &&  // from the screen's corner
                          WriteBytes(*gif.stream, {GetTableBits(gif) - 1, parameters.codeSize});
   gif.blocks = new CBlockWriter(gif.stream);

@@ -127,7 +127,8 @@ BSE::SCCITTFaxParameters CImage::GetFaxParameters() const {
   const bool isGroup3 = m_fields.compression == Group3;
   BSE::SCCITTFaxParameters parameters;
   if (m_fields.compression == Group4) parameters.k = -1;
-  if (isGroup3 && m_fields.t4Options & TwoDimensional) parameters.k = m_fields.yResolution > StandardLinesPerInch ? 4 : 2;
+  if (isGroup3 && m_fields.t4Options & TwoDimensional)
+    parameters.k = m_fields.yResolution > StandardLinesPerInch ? 4 : 2;
   parameters.columns = GetBlockWidth();
   parameters.rows = m_blockHeight;
   parameters.blackIs1 = true;

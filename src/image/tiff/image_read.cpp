@@ -128,8 +128,8 @@ bool CImage::MendJPEGFields() {
 
 void CImage::TakeSamplesFromJPEG() {
   BSE::SDCTParameters header;
-  const auto decoder = BSE::MakeObject<BSE::CDCTDecodeFilter>(OpenBlock(m_blocks[0]), &header,
-                                                              m_document->GetErrorContext(), GetTagStream(ETag::JPEGTables));
+  const auto decoder = BSE::MakeObject<BSE::CDCTDecodeFilter>(
+      OpenBlock(m_blocks[0]), &header, m_document->GetErrorContext(), GetTagStream(ETag::JPEGTables));
   if (!decoder->IsValid() || header.colorSpace == BSE::SDCTParameters::Unknown) return;
   m_fields.samplesPerPixel = header.components;
   if (header.components == 1) m_fields.photometric = BlackIsZero;

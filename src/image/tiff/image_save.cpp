@@ -25,7 +25,8 @@ bool CPage::Save() {
 bool CImage::SetTagStream(ETag tag, EType type, BSE::IStream* stream) {
   COutput* output = m_document->GetOutput();
   BSE::CByteArray bytes;
-  if (!output || m_target || !BSE::IsValidStream(stream) || !stream->Rewind() || !stream->ReadToEnd(bytes)) return false;
+  if (!output || m_target || !BSE::IsValidStream(stream) || !stream->Rewind() || !stream->ReadToEnd(bytes))
+    return false;
   const std::vector<uint32_t> values(bytes.GetData(), bytes.GetData() + bytes.GetSize());
   return m_directory.AddEntry(tag, type).SetValues(*output, values);
 }

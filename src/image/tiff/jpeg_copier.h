@@ -25,8 +25,8 @@ public:
   bool Copy(COutput* output, BSE::IStream& input);
 
   // The findings. Offsets are those in the output.
-  SBlock whole{};               // from SOI to EOI
-  std::vector<SBlock> strips;   // the entropy-coded data between the markers
+  SBlock whole{};              // from SOI to EOI
+  std::vector<SBlock> strips;  // the entropy-coded data between the markers
   std::vector<SComponent> components;
   std::array<uint32_t, TableCount> quantizationTables{}, dcTables{}, acTables{};  // where their values begin
   uint32_t width = 0;

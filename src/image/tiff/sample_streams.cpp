@@ -96,7 +96,8 @@ CPlanarStream::CPlanarStream(CImage* image)
   const size_t planes = image->GetPlaneCount(), each = blocks.size() / planes;
   const SSubsampling& sampling = image->GetSubsampling();
   if (planes > MostPlanes || blocks.size() % planes != 0 || sampling.across * sampling.down > 1) return;
-  for (size_t plane = 0; plane < planes; ++plane) m_planes.push_back(OpenPlane(image, blocks.subspan(plane * each, each)));
+  for (size_t plane = 0; plane < planes; ++plane)
+    m_planes.push_back(OpenPlane(image, blocks.subspan(plane * each, each)));
 }
 
 bool CPlanarStream::Restart() {

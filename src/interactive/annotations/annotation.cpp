@@ -11,7 +11,7 @@ namespace PDF {
 DOC::CColor ReadColor(const CObjectPtr& array) {
   DOC::CColor color;
   if (array->IsArray())
-    for (int i = 0, count = std::min(array->GetSize(), DOC::CColor::kMaxComponents); i < count; ++i)
+    for (int i = 0, count = std::min(array->GetSize(), DOC::CColor::MaxComponents); i < count; ++i)
       color.Add(array[i]->GetRealValue());
   return color;
 }

@@ -22,14 +22,14 @@ CCalibratedColorSpace::CCalibratedColorSpace(CDocument* document, const CObjectP
 CCalGrayColorSpace::CCalGrayColorSpace(CDocument* document, const CObjectPtr& object)
     : CCalibratedColorSpace(document, object) {
   if (const CObjectPtr gamma = object[1]["Gamma"]; gamma->IsNumber()) m_gamma = gamma->GetRealValue();
-  SetProfile(m_cms->CreateCalGrayProfile(m_whitePoint, m_gamma), DOC::kFormatGray);
+  SetProfile(m_cms->CreateCalGrayProfile(m_whitePoint, m_gamma), DOC::FormatGray);
 }
 
 CCalRGBColorSpace::CCalRGBColorSpace(CDocument* document, const CObjectPtr& object)
     : CCalibratedColorSpace(document, object) {
   ReadNumbers(object[1]["Gamma"], m_gamma, 3);
   ReadNumbers(object[1]["Matrix"], m_matrix, 9);
-  SetProfile(m_cms->CreateCalRGBProfile(m_whitePoint, m_matrix, m_gamma), DOC::kFormatRGB);
+  SetProfile(m_cms->CreateCalRGBProfile(m_whitePoint, m_matrix, m_gamma), DOC::FormatRGB);
 }
 
 void CCalRGBColorSpace::GetMatrix(double matrix[9]) const { std::copy_n(m_matrix, 9, matrix); }
@@ -39,7 +39,7 @@ CLabColorSpace::CLabColorSpace(CDocument* document, const CObjectPtr& object)
   double ranges[6] = {0, 100, -100, 100, -100, 100};
   ReadNumbers(object[1]["Range"], ranges + 2, 4);
   SetRanges(ranges);
-  SetProfile(m_cms->CreateLabProfile(m_whitePoint), DOC::kFormatLab);
+  SetProfile(m_cms->CreateLabProfile(m_whitePoint), DOC::FormatLab);
 }
 
 }  // namespace PDF

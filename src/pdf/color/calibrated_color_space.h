@@ -20,7 +20,7 @@ protected:
 class CCalGrayColorSpace : public CCalibratedColorSpace, public virtual DOC::ICalGrayColorSpace {
 public:
   CCalGrayColorSpace(CDocument* document, const CObjectPtr& object);
-  DOC::EColorFamily GetFamily() const override { return DOC::kCalGray; }
+  DOC::EColorFamily GetFamily() const override { return DOC::CalGray; }
   const char* GetName() const override { return "CalGray"; }
   int GetNumberOfComponents() const override { return 1; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Gray"}, index); }
@@ -35,7 +35,7 @@ private:
 class CCalRGBColorSpace : public CCalibratedColorSpace, public virtual DOC::ICalRGBColorSpace {
 public:
   CCalRGBColorSpace(CDocument* document, const CObjectPtr& object);
-  DOC::EColorFamily GetFamily() const override { return DOC::kCalRGB; }
+  DOC::EColorFamily GetFamily() const override { return DOC::CalRGB; }
   const char* GetName() const override { return "CalRGB"; }
   int GetNumberOfComponents() const override { return 3; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Red", "Green", "Blue"}, index); }
@@ -53,7 +53,7 @@ class CLabColorSpace : public CCalibratedColorSpace, public virtual DOC::ILabCol
 public:
   // A null object gives the default: white 1 1 1, a and b from -100 to 100.
   CLabColorSpace(CDocument* document, const CObjectPtr& object);
-  DOC::EColorFamily GetFamily() const override { return DOC::kLab; }
+  DOC::EColorFamily GetFamily() const override { return DOC::Lab; }
   const char* GetName() const override { return "Lab"; }
   int GetNumberOfComponents() const override { return 3; }
   const char* GetComponentName(int index) const override { return GetNameAt({"L*", "a*", "b*"}, index); }

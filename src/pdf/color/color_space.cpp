@@ -13,12 +13,12 @@
 namespace PDF {
 namespace {
 
-constexpr unsigned kInvalidColorSpace = 0x83410617;
+constexpr unsigned InvalidColorSpace = 0x83410617;
 
 thread_local CConstruction construction;
 
 void ReportInvalid(CDocument* document) {
-  BSE::ReportError(document->GetErrorContext(), new BSE::CError(kInvalidColorSpace));
+  BSE::ReportError(document->GetErrorContext(), new BSE::CError(InvalidColorSpace));
 }
 
 // Null for the device spaces and for families that don't exist.
@@ -47,12 +47,12 @@ CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& array) {
   if (!level) return nullptr;
   const BSE::CObjectPtr<CColorSpace> space = CreateOfFamily(document, array, family);
   if (!space) {
-    if (EqualsName(array[0], "CalCMYK")) return document->GetStandardColorSpace(DOC::kDeviceCMYK);
+    if (EqualsName(array[0], "CalCMYK")) return document->GetStandardColorSpace(DOC::DeviceCMYK);
     CColorSpace* device = CColorSpace::GetDeviceColorSpace(document, family);
     if (device && array->GetSize() > 1) ReportInvalid(document);
     return device;
   }
-  if (space->GetNumberOfComponents() < 1 && space->GetFamily() != DOC::kPattern) return nullptr;
+  if (space->GetNumberOfComponents() < 1 && space->GetFamily() != DOC::Pattern) return nullptr;
   document->Hold(space);
   if (!key.empty()) document->Cache(CDocument::CachedColorSpaces, key, space);
   array->SetSemanticObject(space);
@@ -82,10 +82,10 @@ void CColorSpace::Finalize() { m_object->Flush(true); }
 
 CColorSpace* CColorSpace::GetDeviceColorSpace(CDocument* document, const char* name) {
   const std::string_view text = name ? name : "";
-  if (text == "DeviceGray" || text == "G") return document->GetStandardColorSpace(DOC::kDeviceGray);
-  if (text == "DeviceRGB" || text == "RGB") return document->GetStandardColorSpace(DOC::kDeviceRGB);
-  if (text == "DeviceCMYK" || text == "CMYK") return document->GetStandardColorSpace(DOC::kDeviceCMYK);
-  return text == "Pattern" ? document->GetStandardColorSpace(DOC::kPattern) : nullptr;
+  if (text == "DeviceGray" || text == "G") return document->GetStandardColorSpace(DOC::DeviceGray);
+  if (text == "DeviceRGB" || text == "RGB") return document->GetStandardColorSpace(DOC::DeviceRGB);
+  if (text == "DeviceCMYK" || text == "CMYK") return document->GetStandardColorSpace(DOC::DeviceCMYK);
+  return text == "Pattern" ? document->GetStandardColorSpace(DOC::Pattern) : nullptr;
 }
 
 CColorSpace* CColorSpace::GetDeviceColorSpace(CDocument* document, int components) {
@@ -102,7 +102,7 @@ CColorSpace* CColorSpace::Create(CDocument* document, const CObjectPtr& object) 
 
 CColorSpace* CColorSpace::CreateAlternate(const CObjectPtr& object) {
   CColorSpace* space = Create(m_document, object);
-  if (!space || space->GetFamily() == DOC::kPattern || space->m_height >= CConstruction::kMaxDepth) return nullptr;
+  if (!space || space->GetFamily() == DOC::Pattern || space->m_height >= CConstruction::MaxDepth) return nullptr;
   m_height = std::max(m_height, space->m_height + 1);
   return space;
 }

@@ -9,8 +9,8 @@
 namespace PDF {
 namespace {
 
-constexpr size_t kMaxKey = 255;  // longer ones are replaced by their digest
-constexpr int kMaxDepth = 16;
+constexpr size_t MaxKey = 255;  // longer ones are replaced by their digest
+constexpr int MaxDepth = 16;
 
 std::string GetHexDigest(const void* data, size_t size) {
   unsigned char digest[16];
@@ -58,7 +58,7 @@ bool AppendIndexedKey(const CObjectPtr& object, std::string& key, int depth) {
 
 bool AppendDeviceNKey(const CObjectPtr& object, std::string& key, int depth) {
   CObjectPtr names = object[1], transform = object[3], attributes = object[4], colorants = attributes["Colorants"];
-  if (!transform->IsIndirect() || names->GetSize() > DOC::CColor::kMaxComponents || attributes["Process"]) return false;
+  if (!transform->IsIndirect() || names->GetSize() > DOC::CColor::MaxComponents || attributes["Process"]) return false;
   key += EqualsName(attributes["Subtype"], "NChannel") ? "NC_" : "DN_";
   if (!AppendKey(object[2], key, depth)) return false;
   std::string parts;
@@ -102,7 +102,7 @@ bool AppendArrayKey(const CObjectPtr& object, std::string& key, int depth) {
 }
 
 bool AppendKey(const CObjectPtr& object, std::string& key, int depth) {
-  if (!object || depth >= kMaxDepth) return false;
+  if (!object || depth >= MaxDepth) return false;
   if (object->IsIndirect()) {
     key += "R_" + std::to_string(object->GetObjNumber());
     return object->GetObjNumber() > 0;
@@ -119,7 +119,7 @@ bool AppendKey(const CObjectPtr& object, std::string& key, int depth) {
 // For definitions that have no short key, such as those with a function written in place: everything in them.
 bool AppendContents(const CObjectPtr& object, std::string& key, int depth) {
   if (object->IsIndirect() || object->IsName()) return AppendKey(object, key, 0);
-  if (depth >= kMaxDepth) return false;
+  if (depth >= MaxDepth) return false;
   key += '(' + std::to_string(object->GetType()) + ' ';
   if (object->IsArray()) {
     for (int i = 0; i < object->GetSize(); ++i)
@@ -144,7 +144,7 @@ bool CColorSpace::MakeKey(const CObjectPtr& object, std::string& key) {
     key.clear();
     if (!object->IsArray() || !AppendContents(object, key, 0)) key.clear();
   }
-  if (key.size() > kMaxKey) key = "#" + GetHexDigest(key.data(), key.size());
+  if (key.size() > MaxKey) key = "#" + GetHexDigest(key.data(), key.size());
   return !key.empty();
 }
 

@@ -9,22 +9,22 @@
 namespace PDF {
 namespace {
 
-struct CRetiredEngine : BSE::CObject {
-  explicit CRetiredEngine(std::unique_ptr<DOC::CCMS> engine) : engine(std::move(engine)) {}
+struct SRetiredEngine : BSE::CObject {
+  explicit SRetiredEngine(std::unique_ptr<DOC::CCMS> engine) : engine(std::move(engine)) {}
   std::unique_ptr<DOC::CCMS> engine;
 };
 
 BSE::CObjectPtr<CColorSpace> CreateStandardColorSpace(CDocument* document, int kind) {
   switch (kind) {
-    case DOC::kDeviceGray:
+    case DOC::DeviceGray:
       return new CDeviceGrayColorSpace(document);
-    case DOC::kDeviceRGB:
+    case DOC::DeviceRGB:
       return new CDeviceRGBColorSpace(document);
-    case DOC::kDeviceCMYK:
+    case DOC::DeviceCMYK:
       return new CDeviceCMYKColorSpace(document);
-    case DOC::kLab:
+    case DOC::Lab:
       return new CLabColorSpace(document, nullptr);
-    case DOC::kPattern:
+    case DOC::Pattern:
       return new CPatternColorSpace(document, nullptr);
     default:
       return nullptr;
@@ -51,7 +51,7 @@ DOC::CCMS* CDocument::GetColorManagement(bool detach) {
 
 // The spaces made so far go on with the old engine.
 void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) {
-  if (m_colorManagement) Hold(new CRetiredEngine(std::move(m_colorManagement)));
+  if (m_colorManagement) Hold(new SRetiredEngine(std::move(m_colorManagement)));
   m_colorManagement = std::move(engine);
 }
 

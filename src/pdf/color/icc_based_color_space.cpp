@@ -8,7 +8,7 @@
 namespace PDF {
 namespace {
 
-constexpr char kComponent[] = "CICCBasedColorSpace";
+constexpr char Component[] = "CICCBasedColorSpace";
 
 }  // namespace
 
@@ -16,13 +16,13 @@ CICCBasedColorSpace::CICCBasedColorSpace(CDocument* document, const CObjectPtr& 
     : CColorSpace(document, object) {
   const CObjectPtr stream = object[1];
   const int64_t components = stream["N"]->GetIntegerValue();
-  m_components = components >= 0 && components <= DOC::CColor::kMaxComponents ? static_cast<int>(components) : 0;
+  m_components = components >= 0 && components <= DOC::CColor::MaxComponents ? static_cast<int>(components) : 0;
   m_alternate = CreateAlternate(stream["Alternate"]);
   if (m_alternate) m_components = m_alternate->GetNumberOfComponents();
   if (stream->IsStream()) ReadProfile(stream);
   if (!m_alternate)
-    m_alternate = m_sampleFormat == DOC::kFormatLab ? document->GetStandardColorSpace(DOC::kLab)
-                                                    : GetDeviceColorSpace(document, m_components);
+    m_alternate = m_sampleFormat == DOC::FormatLab ? document->GetStandardColorSpace(DOC::Lab)
+                                                   : GetDeviceColorSpace(document, m_components);
   ChooseRanges(stream);
 }
 
@@ -34,14 +34,14 @@ void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
   if (!profile) return;
   const int components = profile->GetNumberOfComponents();
   DOC::ESampleFormat format = DOC::GetSampleFormat(profile->GetColorSpace());
-  if (format == DOC::kFormatXYZ) format = DOC::kFormatNone;
+  if (format == DOC::FormatXYZ) format = DOC::FormatNone;
   SetProfile(std::move(profile), format);
   if (components != m_components) {
-    BSE::Trace("D", kComponent, "N = %d is not equal to no. of color components %d in profile.", m_components,
+    BSE::Trace("D", Component, "N = %d is not equal to no. of color components %d in profile.", m_components,
                components);
     const bool isStated =
         stream["N"]->GetIntegerValue() == m_components && GetDeviceColorSpace(m_document, m_components);
-    if (isStated || !CanConvertTo(DOC::kFormatRGB)) return SetProfile(nullptr, DOC::kFormatNone);
+    if (isStated || !CanConvertTo(DOC::FormatRGB)) return SetProfile(nullptr, DOC::FormatNone);
     m_components = components;
     m_alternate = nullptr;
   }
@@ -52,7 +52,7 @@ void CICCBasedColorSpace::ReadProfile(const CObjectPtr& stream) {
 // Only Lab has ranges other than 0..1 that the engine can be told about.
 void CICCBasedColorSpace::ChooseRanges(const CObjectPtr& stream) {
   const DOC::CColor range = GetColorFromArray(stream["Range"]);
-  const bool isLab = m_sampleFormat == DOC::kFormatLab;
+  const bool isLab = m_sampleFormat == DOC::FormatLab;
   if (isLab && range.GetCount() == 6)
     SetRanges({range.GetComponents(), 6});
   else if (m_alternate && (isLab || !m_profile))
@@ -78,8 +78,8 @@ void CICCBasedColorSpace::SetAlternateColorSpace(CColorSpace* space) {
 
 bool CICCBasedColorSpace::CanConvertTo(DOC::ESampleFormat format) {
   if (!m_profile) return false;
-  if (m_sampleFormat != DOC::kFormatNone && GetTransform(format)) return true;
-  BSE::Trace("D", kComponent, "Unable to create color transform using profile.");
+  if (m_sampleFormat != DOC::FormatNone && GetTransform(format)) return true;
+  BSE::Trace("D", Component, "Unable to create color transform using profile.");
   return false;
 }
 

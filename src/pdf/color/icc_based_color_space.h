@@ -9,7 +9,7 @@ class CICCBasedColorSpace : public CColorSpace, public virtual DOC::IICCBasedCol
 public:
   CICCBasedColorSpace(CDocument* document, const CObjectPtr& object);
 
-  DOC::EColorFamily GetFamily() const override { return DOC::kICCBased; }
+  DOC::EColorFamily GetFamily() const override { return DOC::ICCBased; }
   const char* GetName() const override { return "ICCBased"; }
   int GetNumberOfComponents() const override { return m_components; }
   const char* GetComponentName(int index) const override {

@@ -51,12 +51,12 @@ bool CIndexedColorSpace::HasOnlyGrayEntries() const {
 bool CIndexedColorSpace::IsGray() const {
   if (!m_base) return false;
   if (m_highest == 1) return true;
-  return m_base->GetFamily() == DOC::kDeviceRGB ? HasOnlyGrayEntries() : m_base->IsGray();
+  return m_base->GetFamily() == DOC::DeviceRGB ? HasOnlyGrayEntries() : m_base->IsGray();
 }
 
 bool CIndexedColorSpace::IsColor() const {
   if (!m_base) return false;
-  if (m_base->GetFamily() == DOC::kDeviceRGB) return !HasOnlyGrayEntries();
+  if (m_base->GetFamily() == DOC::DeviceRGB) return !HasOnlyGrayEntries();
   return m_highest != 1 && m_base->IsColor();
 }
 
@@ -80,9 +80,9 @@ bool CIndexedColorSpace::ConvertSamples(const unsigned char* source, unsigned ch
                                         DOC::ESampleFormat format) {
   return m_base &&
          m_converted.Convert(source, target, count, format, [&](const unsigned char* all, unsigned char* table) {
-           unsigned char entries[CSampleTables::kEntries * DOC::CColor::kMaxComponents];
-           CopySamples(all, entries, CSampleTables::kEntries);
-           return m_base->ConvertSamples(entries, table, CSampleTables::kEntries, format);
+           unsigned char entries[CSampleTables::Entries * DOC::CColor::MaxComponents];
+           CopySamples(all, entries, CSampleTables::Entries);
+           return m_base->ConvertSamples(entries, table, CSampleTables::Entries, format);
          });
 }
 

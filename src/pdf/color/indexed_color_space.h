@@ -12,7 +12,7 @@ class CIndexedColorSpace : public CColorSpace, public virtual DOC::IIndexedColor
 public:
   CIndexedColorSpace(CDocument* document, const CObjectPtr& object);
 
-  DOC::EColorFamily GetFamily() const override { return DOC::kIndexed; }
+  DOC::EColorFamily GetFamily() const override { return DOC::Indexed; }
   const char* GetName() const override { return "Indexed"; }
   int GetNumberOfComponents() const override { return 1; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Index"}, index); }

@@ -10,8 +10,8 @@ namespace {
 using CRow = std::vector<unsigned char>;
 
 bool IsCMYK(const CColorSpace* space) {
-  if (space && space->GetFamily() == DOC::kICCBased) space = space->GetAlternateColorSpace();
-  return space && space->GetFamily() == DOC::kDeviceCMYK;
+  if (space && space->GetFamily() == DOC::ICCBased) space = space->GetAlternateColorSpace();
+  return space && space->GetFamily() == DOC::DeviceCMYK;
 }
 
 // -1 for any other name.
@@ -34,7 +34,7 @@ CNChannelColorSpace::CNChannelColorSpace(CDocument* document, const CObjectPtr& 
       m_namedProcess(CreateAlternate(object[4]["Process"]["ColorSpace"])),
       m_process(m_namedProcess ? m_namedProcess : m_alternate) {
   SortColorants(object[4]);
-  if (m_processColorants.empty()) m_process = document->GetStandardColorSpace(DOC::kDeviceCMYK);
+  if (m_processColorants.empty()) m_process = document->GetStandardColorSpace(DOC::DeviceCMYK);
 }
 
 void CNChannelColorSpace::SortColorants(const CObjectPtr& attributes) {
@@ -59,7 +59,7 @@ const char* CNChannelColorSpace::GetProcessComponentName(int index) const {
 double CNChannelColorSpace::GetUnprinted() const { return IsCMYK(m_process) ? 0.0 : 1.0; }
 
 bool CNChannelColorSpace::ConvertProcess(const double* color, double* result, DOC::ESampleFormat format) {
-  double process[DOC::CColor::kMaxComponents];
+  double process[DOC::CColor::MaxComponents];
   std::ranges::fill(process, GetUnprinted());
   for (const auto [index, component] : m_processColorants) process[component] = color[index];
   return m_process->ConvertColor(process, result, format);
@@ -74,7 +74,7 @@ bool CNChannelColorSpace::ConvertProcess(const unsigned char* source, unsigned c
   return m_process->ConvertSamples(row.data(), target, count, format);
 }
 
-bool CNChannelColorSpace::ConvertSpot(const CSpotColorant& spot, const unsigned char* source, unsigned char* target,
+bool CNChannelColorSpace::ConvertSpot(const SSpotColorant& spot, const unsigned char* source, unsigned char* target,
                                       int count, DOC::ESampleFormat format) {
   const size_t colorants = GetNumberOfComponents();
   CRow tints(count);
@@ -86,19 +86,19 @@ bool CNChannelColorSpace::ConvertSpot(const CSpotColorant& spot, const unsigned 
 bool CNChannelColorSpace::ConvertColor(const double* color, double* result, DOC::ESampleFormat format) {
   if (m_spots.empty()) return ConvertProcess(color, result, format);
   double mixed[4], inks[4];
-  if (!ConvertProcess(color, mixed, DOC::kFormatCMYK)) return false;
+  if (!ConvertProcess(color, mixed, DOC::FormatCMYK)) return false;
   for (const auto [index, space] : m_spots) {
     if (!space->ToCMYK(color + index, inks)) return false;
     for (int i = 0; i < 4; ++i) mixed[i] = 1 - (1 - mixed[i]) * (1 - inks[i]);
   }
-  return m_document->GetStandardColorSpace(DOC::kDeviceCMYK)->ConvertColor(mixed, result, format);
+  return m_document->GetStandardColorSpace(DOC::DeviceCMYK)->ConvertColor(mixed, result, format);
 }
 
 bool CNChannelColorSpace::MixInks(const unsigned char* source, unsigned char* target, int count) {
-  if (!ConvertProcess(source, target, count, DOC::kFormatCMYK)) return false;
+  if (!ConvertProcess(source, target, count, DOC::FormatCMYK)) return false;
   CRow inks(4 * size_t(count));
-  for (const CSpotColorant& spot : m_spots) {
-    if (!ConvertSpot(spot, source, inks.data(), count, DOC::kFormatCMYK)) return false;
+  for (const SSpotColorant& spot : m_spots) {
+    if (!ConvertSpot(spot, source, inks.data(), count, DOC::FormatCMYK)) return false;
     for (size_t i = 0; i < inks.size(); ++i) target[i] = 255 - (255 - target[i]) * (255 - inks[i]) / 255;
   }
   return true;
@@ -109,7 +109,7 @@ bool CNChannelColorSpace::ConvertSamples(const unsigned char* source, unsigned c
   if (m_spots.empty()) return ConvertProcess(source, target, count, format);
   CRow inks(4 * size_t(count));
   return MixInks(source, inks.data(), count) &&
-         m_document->GetStandardColorSpace(DOC::kDeviceCMYK)->ConvertSamples(inks.data(), target, count, format);
+         m_document->GetStandardColorSpace(DOC::DeviceCMYK)->ConvertSamples(inks.data(), target, count, format);
 }
 
 // The same in light: each spot colour lets a share of the paper's XYZ through.
@@ -117,12 +117,12 @@ bool CNChannelColorSpace::MixLight(const unsigned char* source, unsigned char* t
   auto bytes = [](std::vector<uint16_t>& values) { return reinterpret_cast<unsigned char*>(values.data()); };
   std::vector<uint16_t> paper(3), light(3 * size_t(count)), filter(light.size());
   const unsigned char white = 255;
-  if (!m_document->GetStandardColorSpace(DOC::kDeviceGray)->SamplesToXYZ(&white, bytes(paper), 1) ||
-      !ConvertProcess(source, bytes(light), count, DOC::kFormatXYZ))
+  if (!m_document->GetStandardColorSpace(DOC::DeviceGray)->SamplesToXYZ(&white, bytes(paper), 1) ||
+      !ConvertProcess(source, bytes(light), count, DOC::FormatXYZ))
     return false;
   const size_t colorants = GetNumberOfComponents();
-  for (const CSpotColorant& spot : m_spots) {
-    if (!ConvertSpot(spot, source, bytes(filter), count, DOC::kFormatXYZ)) return false;
+  for (const SSpotColorant& spot : m_spots) {
+    if (!ConvertSpot(spot, source, bytes(filter), count, DOC::FormatXYZ)) return false;
     for (size_t i = 0; i < light.size(); ++i)
       if (source[i / 3 * colorants + spot.index] != 0 && filter[i] < paper[i % 3])
         light[i] = static_cast<uint16_t>(uint32_t(light[i]) * filter[i] / paper[i % 3]);
@@ -134,8 +134,8 @@ bool CNChannelColorSpace::CopySamples(const unsigned char* source, unsigned char
   if (IsCMYK(m_alternate)) return MixInks(source, target, count);
   if (!m_lightToAlternate && m_alternate)
     m_lightToAlternate =
-        m_cms->CreateTransform(m_cms->GetXYZProfile(), m_alternate->GetProfile(), DOC::kFormatXYZ, DOC::kFormatProfile,
-                               DOC::kRelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
+        m_cms->CreateTransform(m_cms->GetXYZProfile(), m_alternate->GetProfile(), DOC::FormatXYZ, DOC::FormatProfile,
+                               DOC::RelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
   return m_lightToAlternate && MixLight(source, target, count);
 }
 

@@ -22,10 +22,10 @@ public:
 
 private:
   // Colorants that are neither contribute nothing.
-  struct CProcessColorant {
+  struct SProcessColorant {
     int index, component;
   };
-  struct CSpotColorant {
+  struct SSpotColorant {
     int index;
     CColorSpace* space;
   };
@@ -34,15 +34,15 @@ private:
   double GetUnprinted() const;
   bool ConvertProcess(const double* color, double* result, DOC::ESampleFormat format);
   bool ConvertProcess(const unsigned char* source, unsigned char* target, int count, DOC::ESampleFormat format);
-  bool ConvertSpot(const CSpotColorant& spot, const unsigned char* source, unsigned char* target, int count,
+  bool ConvertSpot(const SSpotColorant& spot, const unsigned char* source, unsigned char* target, int count,
                    DOC::ESampleFormat format);
   bool MixInks(const unsigned char* source, unsigned char* target, int count);
   bool MixLight(const unsigned char* source, unsigned char* target, int count);
 
   CColorSpace* m_namedProcess;  // as the attributes name it
   CColorSpace* m_process;       // that, or else the alternate; DeviceCMYK when no colorant belongs to it
-  std::vector<CProcessColorant> m_processColorants;
-  std::vector<CSpotColorant> m_spots;
+  std::vector<SProcessColorant> m_processColorants;
+  std::vector<SSpotColorant> m_spots;
   std::unique_ptr<DOC::CColorTransform> m_lightToAlternate;
 };
 

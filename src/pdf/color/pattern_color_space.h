@@ -10,7 +10,7 @@ public:
   // A null object gives the space for coloured patterns.
   CPatternColorSpace(CDocument* document, const CObjectPtr& object);
 
-  DOC::EColorFamily GetFamily() const override { return DOC::kPattern; }
+  DOC::EColorFamily GetFamily() const override { return DOC::Pattern; }
   const char* GetName() const override { return "Pattern"; }
   CColorSpace* GetBaseColorSpace() const override { return m_base; }
 

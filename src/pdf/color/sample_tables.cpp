@@ -20,9 +20,9 @@ bool CSampleTables::Convert(const unsigned char* source, unsigned char* target, 
   const int size = DOC::GetPixelSize(format);
   std::vector<unsigned char>& table = m_tables[format];
   if (table.empty()) {
-    unsigned char samples[kEntries];
-    std::iota(samples, samples + kEntries, 0);
-    std::vector<unsigned char> filled((kEntries + 1) * size);
+    unsigned char samples[Entries];
+    std::iota(samples, samples + Entries, 0);
+    std::vector<unsigned char> filled((Entries + 1) * size);
     if (!fill(samples, filled.data())) return false;
     table = std::move(filled);
   }

@@ -10,7 +10,7 @@ namespace PDF {
 
 class CSampleTables {
 public:
-  static constexpr int kEntries = 256;
+  static constexpr int Entries = 256;
   // Converts the row of all samples; false when it can't.
   using CFill = std::function<bool(const unsigned char* samples, unsigned char* table)>;
 
@@ -19,7 +19,7 @@ public:
                const CFill& fill);
 
 private:
-  std::vector<unsigned char> m_tables[DOC::kFormatCount];
+  std::vector<unsigned char> m_tables[DOC::FormatCount];
 };
 
 }  // namespace PDF

@@ -9,7 +9,7 @@
 namespace PDF {
 namespace {
 
-constexpr int kAttributes = 4;  // their place in the array of a DeviceN space
+constexpr int Attributes = 4;  // their place in the array of a DeviceN space
 
 // All colorants at once, or none: black ink, or nothing.
 class CSpecialTint : public CFunction {
@@ -45,7 +45,7 @@ std::string ReadName(const CObjectPtr& name) { return name->IsName() ? name->Get
 // More than a colour can hold give none.
 std::vector<std::string> ReadNames(const CObjectPtr& array) {
   std::vector<std::string> names;
-  if (array->GetSize() > DOC::CColor::kMaxComponents) return names;
+  if (array->GetSize() > DOC::CColor::MaxComponents) return names;
   for (int i = 0; i < array->GetSize(); ++i) names.push_back(ReadName(array[i]));
   return names;
 }
@@ -69,7 +69,7 @@ bool CTintColorSpace::SetTransform(std::unique_ptr<CFunction> transform) {
 }
 
 bool CTintColorSpace::ConvertColor(const double* color, double* result, DOC::ESampleFormat format) {
-  double alternate[DOC::CColor::kMaxComponents] = {};
+  double alternate[DOC::CColor::MaxComponents] = {};
   if (m_transform) m_transform->Evaluate(color, alternate);
   return m_alternate && m_alternate->ConvertColor(alternate, result, format);
 }
@@ -91,14 +91,14 @@ bool CTintColorSpace::ConvertSamples(const unsigned char* source, unsigned char*
   if (!m_alternate) return false;
   if (GetNumberOfComponents() > 1 || count == 1) return ConvertThroughAlternate(source, target, count, format);
   return m_converted.Convert(source, target, count, format, [&](const unsigned char* tints, unsigned char* table) {
-    return ConvertThroughAlternate(tints, table, CSampleTables::kEntries, format);
+    return ConvertThroughAlternate(tints, table, CSampleTables::Entries, format);
   });
 }
 
 CSeparationColorSpace::CSeparationColorSpace(CDocument* document, const CObjectPtr& object)
     : CTintColorSpace(document, object, {ReadName(object[1])}) {
   if (const bool all = EqualsName(object[1], "All"); all || EqualsName(object[1], "None")) {
-    m_alternate = document->GetStandardColorSpace(DOC::kDeviceCMYK);
+    m_alternate = document->GetStandardColorSpace(DOC::DeviceCMYK);
     SetTransform(std::make_unique<CSpecialTint>(all ? 1.0 : 0.0));
     return;
   }
@@ -112,7 +112,7 @@ CDeviceNColorSpace::CDeviceNColorSpace(CDocument* document, const CObjectPtr& ob
     : CTintColorSpace(document, object, ReadNames(object[1])) {
   m_alternate = CreateAlternate(object[2]);
   SetTransform(CFunction::Create(transform));
-  const CObjectPtr colorants = object[kAttributes]["Colorants"];
+  const CObjectPtr colorants = object[Attributes]["Colorants"];
   for (int i = colorants->GetBegin(); i != colorants->GetEnd(); i = colorants->GetNext(i))
     if (auto space = dynamic_cast<CSeparationColorSpace*>(Create(document, colorants->GetValue(i))))
       m_colorants[colorants->GetKey(i)] = space;
@@ -127,12 +127,12 @@ void CDeviceNColorSpace::AddColorant(DOC::ISeparationColorSpace* separation) {
   auto space = dynamic_cast<CSeparationColorSpace*>(separation);
   if (!space) return;
   m_colorants[space->GetColorantName()] = space;
-  if (!m_object[kAttributes]->IsDictionary()) {
-    m_object->SetSize(kAttributes + 1);
-    m_object->SetAt(kAttributes, new CDictionaryObject);
-    m_object[kAttributes]->AddEntry("Subtype", new CNameObject("DeviceN"));
+  if (!m_object[Attributes]->IsDictionary()) {
+    m_object->SetSize(Attributes + 1);
+    m_object->SetAt(Attributes, new CDictionaryObject);
+    m_object[Attributes]->AddEntry("Subtype", new CNameObject("DeviceN"));
   }
-  const CObjectPtr attributes = m_object[kAttributes];
+  const CObjectPtr attributes = m_object[Attributes];
   if (!attributes["Colorants"]->IsDictionary()) attributes->AddEntry("Colorants", new CDictionaryObject);
   attributes["Colorants"]->AddEntry(space->GetColorantName(), space->GetObject());
 }

@@ -58,7 +58,7 @@ public:
   // Without a tint transform that fits, the space has no alternate and converts nothing.
   CSeparationColorSpace(CDocument* document, const CObjectPtr& object);
 
-  DOC::EColorFamily GetFamily() const override { return DOC::kSeparation; }
+  DOC::EColorFamily GetFamily() const override { return DOC::Separation; }
   const char* GetName() const override { return "Separation"; }
   const char* GetColorantName() const override { return GetComponentName(0); }
 };
@@ -67,7 +67,7 @@ class CDeviceNColorSpace : public CTintColorSpace, public virtual DOC::INChannel
 public:
   CDeviceNColorSpace(CDocument* document, const CObjectPtr& object) : CDeviceNColorSpace(document, object, object[3]) {}
 
-  DOC::EColorFamily GetFamily() const override { return DOC::kDeviceN; }
+  DOC::EColorFamily GetFamily() const override { return DOC::DeviceN; }
   const char* GetName() const override { return "DeviceN"; }
   const char* GetColorantName(int index) const override { return GetComponentName(index); }
   // The space must outlive the result.

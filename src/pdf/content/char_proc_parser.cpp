@@ -18,8 +18,8 @@ void CCharProcParser::OnSetCacheDevice(double wx, double wy, double llx, double 
 }
 
 bool CCharProcParser::ReadGlyphMetrics() {
-  constexpr int last[] = {kTokenEnd, kTokenInvalid, kOpBI, kOpBT, kOpDo, kOpTJ, kOpTj, kOp_c,
-                          kOp_d0,    kOp_d1,        kOp_h, kOp_l, kOp_m, kOp_n, kOp_v, kOp_y};
+  constexpr int last[] = {TokenEnd, TokenInvalid, OpBI, OpBT, OpDo, OpTJ, OpTj, Op_c,
+                          Op_d0,    Op_d1,        Op_h, Op_l, Op_m, Op_n, Op_v, Op_y};
   CParserContext context(nullptr, nullptr);
   SetContext(&context);
   InitializeState(false);

@@ -13,8 +13,8 @@
 namespace PDF {
 namespace {
 
-struct CVerdict : BSE::CObject {
-  explicit CVerdict(bool hasColor) : hasColor(hasColor) {}
+struct SVerdict : BSE::CObject {
+  explicit SVerdict(bool hasColor) : hasColor(hasColor) {}
   bool hasColor;
 };
 
@@ -22,13 +22,13 @@ struct CVerdict : BSE::CObject {
 // inks of any grey.
 bool StandsForOthers(const CColorSpace& space) {
   const DOC::EColorFamily family = space.GetFamily();
-  return family == DOC::kIndexed || family == DOC::kSeparation || family == DOC::kDeviceN;
+  return family == DOC::Indexed || family == DOC::Separation || family == DOC::DeviceN;
 }
 
 bool IsLab(const CColorSpace& space) {
-  return (space.GetFamily() == DOC::kICCBased && space.GetAlternateColorSpace() ? *space.GetAlternateColorSpace()
-                                                                                : space)
-             .GetFamily() == DOC::kLab;
+  return (space.GetFamily() == DOC::ICCBased && space.GetAlternateColorSpace() ? *space.GetAlternateColorSpace()
+                                                                               : space)
+             .GetFamily() == DOC::Lab;
 }
 
 // CMYK with equal C, M and Y counts as grey.
@@ -65,7 +65,7 @@ bool HasColoredSamples(CColorSpace& space, const unsigned char* samples, int cou
 bool HasColoredSamples(CColorSpace& space, CImage& image) {
   const int width = image.GetWidth();
   const int64_t bytes = image.GetBytesPerRow();
-  if (width <= 0 || bytes < int64_t(width) * space.GetNumberOfComponents() || space.GetFamily() == DOC::kPattern)
+  if (width <= 0 || bytes < int64_t(width) * space.GetNumberOfComponents() || space.GetFamily() == DOC::Pattern)
     return false;
   if (space.GetNumberOfComponents() == 1 && !StandsForOthers(space)) return false;
   BSE::IStream* samples = image.GetSampleStream();
@@ -83,10 +83,10 @@ bool HasColoredSamples(CColorSpace& space, CImage& image) {
 }
 
 bool IsColored(CColorSpace& space, const DOC::CColor& color) {
-  if (space.GetFamily() == DOC::kPattern)
+  if (space.GetFamily() == DOC::Pattern)
     return color.IsSet() && space.GetBaseColorSpace() && IsColored(*space.GetBaseColorSpace(), color);
   if (StandsForOthers(space)) {
-    unsigned char samples[DOC::CColor::kMaxComponents];
+    unsigned char samples[DOC::CColor::MaxComponents];
     space.GetSamples(color.GetComponents(), samples);
     return HasColoredSamples(space, samples, 1);
   }
@@ -119,7 +119,7 @@ void CColorChecker::OnSetFillColor(const DOC::CColor& color, const char* pattern
 void CColorChecker::CheckColor(CColorSpace* space, const DOC::CColor& color, const CObjectPtr& pattern) {
   if (!space) return;
   m_hasColor |= IsColored(*space, color);
-  if (m_hasColor || space->GetFamily() != DOC::kPattern || !pattern) return;
+  if (m_hasColor || space->GetFamily() != DOC::Pattern || !pattern) return;
   if (IsShadingPattern(pattern))
     m_hasColor = true;
   else if (!IsUncoloredPattern(pattern))
@@ -135,7 +135,7 @@ void CColorChecker::CheckForm(const CObjectPtr& form) {
 void CColorChecker::OnForm(const char* name) {
   const CObjectPtr form = m_context->resources.GetXObject(name);
   if (form->IsLocked())
-    Report(kFormContainsItself, "name", name);
+    Report(FormContainsItself, "name", name);
   else
     CheckForm(form);
 }
@@ -166,9 +166,9 @@ void CColorChecker::CheckImage(CImage& image) {
   }
   const int number = image->GetObjNumber();
   const std::string key = "has color " + std::to_string(number);
-  CVerdict* verdict = number > 0 ? m_document->FindCached<CVerdict>(CDocument::CachedImages, key) : nullptr;
+  SVerdict* verdict = number > 0 ? m_document->FindCached<SVerdict>(CDocument::CachedImages, key) : nullptr;
   m_hasColor = verdict ? verdict->hasColor : HasColoredSamples(*space, image);
-  if (number > 0 && !verdict) m_document->Cache(CDocument::CachedImages, key, new CVerdict(m_hasColor));
+  if (number > 0 && !verdict) m_document->Cache(CDocument::CachedImages, key, new SVerdict(m_hasColor));
 }
 
 bool CDocument::HasColor(int number) {

@@ -10,8 +10,8 @@
 namespace PDF {
 
 int CContentParser::TooFewOperands() {
-  Report(kWrongOperandCount);
-  return kAllOperands;
+  Report(WrongOperandCount);
+  return AllOperands;
 }
 
 double CContentParser::CheckNumber(double value) {
@@ -19,7 +19,7 @@ double CContentParser::CheckNumber(double value) {
   const bool small = m_document && m_document->GetVersion().GetPart() == 1;  // the limits of PDF/A-1
   const double max = small ? INT16_MAX : INT32_MAX, min = small ? -max : INT32_MIN, slack = small ? 1e-8 : 0.0;
   if (value >= min - slack && value <= max + slack) return value;
-  Report(small ? kNumberAbove15Bits : kNumberAbove31Bits);
+  Report(small ? NumberAbove15Bits : NumberAbove31Bits);
   return value > 0 ? max : min;
 }
 
@@ -35,47 +35,47 @@ int CContentParser::CallWithName(void (CContentParser::*operation)(const char*))
   if (GetOperand(1).IsName())
     (this->*operation)(GetOperand(1).text);
   else
-    Report(kNameExpected);
+    Report(NameExpected);
   return 1;
 }
 
 int CContentParser::Dispatch(int op) {
   switch (GetOperatorClass(op)) {
-    case kPathConstruction:
+    case PathConstruction:
       return DispatchPath(op);
-    case kPathPainting:
+    case PathPainting:
       return DispatchPainting(op);
-    case kClipping:
-      OnSetClipRule(op == kOpWStar);
+    case Clipping:
+      OnSetClipRule(op == OpWStar);
       OnClip();
       return 0;
-    case kTextObject:
-      if (op == kOpBT)
+    case TextObject:
+      if (op == OpBT)
         OnBeginText();
       else
         OnEndText();
       return 0;
-    case kTextState:
-    case kTextPositioning:
+    case TextState:
+    case TextPositioning:
       return DispatchText(op);
-    case kTextShowing:
+    case TextShowing:
       return DispatchShowing(op);
-    case kColorOperator:
+    case ColorOperator:
       return DispatchColor(op);
-    case kShadingOperator:
+    case ShadingOperator:
       if (!IsVisible()) return 1;
       m_hasPainted = true;
       return CallWithName(&CContentParser::OnShading);
-    case kXObject:
+    case XObject:
       return IsVisible() ? CallWithName(&CContentParser::OnXObject) : 1;
-    case kInlineImage:
-      if (op == kOpBI) return ReadInlineImage();
-      Report(kInvalidOperator);
+    case InlineImage:
+      if (op == OpBI) return ReadInlineImage();
+      Report(InvalidOperator);
       return 0;
-    case kMarkedContent:
+    case MarkedContent:
       return DispatchMarkedContent(op);
-    case kCompatibility:
-      m_compatibility = op == kOpBX && !(m_document && m_document->GetVersion().IsPdfA());
+    case Compatibility:
+      m_compatibility = op == OpBX && !(m_document && m_document->GetVersion().IsPdfA());
       return 0;
     default:
       return DispatchState(op);
@@ -83,13 +83,13 @@ int CContentParser::Dispatch(int op) {
 }
 
 int CContentParser::DispatchPath(int op) {
-  double values[CPathPen::kMaxOperands];
+  double values[CPathPen::MaxOperands];
   const int count = CPathPen::GetOperandCount(op);
   if (!ReadNumbers(values, count)) {
-    m_pen.DrawInPlace(op, CPathCalls{*this});
+    m_pen.DrawInPlace(op, SPathCalls{*this});
     return TooFewOperands();
   }
-  m_pen.Draw(op, values, CPathCalls{*this});
+  m_pen.Draw(op, values, SPathCalls{*this});
   return count;
 }
 
@@ -102,23 +102,23 @@ void CContentParser::Paint(void (CContentParser::*paint)()) {
 }
 
 int CContentParser::DispatchPainting(int op) {
-  if (op == kOp_s || op == kOp_b || op == kOp_bStar) OnClosePath();
+  if (op == Op_s || op == Op_b || op == Op_bStar) OnClosePath();
   switch (op) {
-    case kOpS:
-    case kOp_s:
+    case OpS:
+    case Op_s:
       Paint(&CContentParser::OnStroke);
       break;
-    case kOp_f:
-    case kOpF:
-    case kOp_fStar:
-      OnSetFillRule(op == kOp_fStar);
+    case Op_f:
+    case OpF:
+    case Op_fStar:
+      OnSetFillRule(op == Op_fStar);
       Paint(&CContentParser::OnFill);
       break;
-    case kOp_n:
+    case Op_n:
       OnEndPath();
       break;
     default:
-      OnSetFillRule(op == kOpBStar || op == kOp_bStar);
+      OnSetFillRule(op == OpBStar || op == Op_bStar);
       Paint(&CContentParser::OnFillStroke);
   }
   return 0;
@@ -127,55 +127,55 @@ int CContentParser::DispatchPainting(int op) {
 int CContentParser::DispatchState(int op) {
   double v[6];
   switch (op) {
-    case kOp_q:
+    case Op_q:
       OnSave();
       return 0;
-    case kOpQ:
+    case OpQ:
       OnRestore();
       return 0;
-    case kOp_cm:
+    case Op_cm:
       if (!ReadNumbers(v, 6)) return TooFewOperands();
       OnConcatMatrix({v[0], v[1], v[2], v[3], v[4], v[5]});
       return 6;
-    case kOp_d0:
+    case Op_d0:
       if (!ReadNumbers(v, 2)) return TooFewOperands();
       OnSetCharWidth(v[0], v[1]);
       return 2;
-    case kOp_d1:
+    case Op_d1:
       if (!ReadNumbers(v, 6)) return TooFewOperands();
       m_state.glyphMetricsFromD1 = true;
       OnSetCacheDevice(v[0], v[1], v[2], v[3], v[4], v[5]);
       return 6;
-    case kOp_ri:
+    case Op_ri:
       return CallWithName(&CContentParser::OnSetRenderingIntent);
-    case kOp_gs:
+    case Op_gs:
       return CallWithName(&CContentParser::OnSetExtGState);
-    case kOpI:
-    case kOp_rl:
-      Report(kInvalidOperator);
-      return kAllOperands;
+    case OpI:
+    case Op_rl:
+      Report(InvalidOperator);
+      return AllOperands;
     default:
       if (GetOperandCount() < 1) return TooFewOperands();
-      return op == kOp_d ? DispatchDash() : DispatchLineParameter(op);
+      return op == Op_d ? DispatchDash() : DispatchLineParameter(op);
   }
 }
 
 int CContentParser::DispatchLineParameter(int op) {
-  if (op == kOpJ || op == kOp_j) {
+  if (op == OpJ || op == Op_j) {
     if (const int64_t style = GetOperand(1).GetInteger(); !IsLineStyle(style))
-      Report(kValueOutOfRange, "value", style);
-    else if (op == kOpJ)
+      Report(ValueOutOfRange, "value", style);
+    else if (op == OpJ)
       OnSetLineCap(static_cast<int>(style));
     else
       OnSetLineJoin(static_cast<int>(style));
     return 1;
   }
-  const double value = op == kOp_i ? GetOperand(1).real : CheckNumber(GetOperand(1).real);
-  const double allowed = std::max(op == kOp_i ? std::min(value, kMaxFlatness) : value, 0.0);
-  if (allowed != value) Report(kValueOutOfRange, "value", value);
-  if (op == kOp_i)
+  const double value = op == Op_i ? GetOperand(1).real : CheckNumber(GetOperand(1).real);
+  const double allowed = std::max(op == Op_i ? std::min(value, MaxFlatness) : value, 0.0);
+  if (allowed != value) Report(ValueOutOfRange, "value", value);
+  if (op == Op_i)
     OnSetFlatness(allowed);
-  else if (op == kOp_w)
+  else if (op == Op_w)
     OnSetLineWidth(allowed);
   else
     OnSetMiterLimit(allowed);
@@ -190,11 +190,11 @@ int CContentParser::DispatchDash() {
   }
   const auto array = GetArray(2);
   if (!array) {
-    Report(kArrayExpected);
-  } else if (array->size() > CGraphicsState::kMaxDash) {
-    Report(kValueOutOfRange, "value", int64_t(array->size()));
+    Report(ArrayExpected);
+  } else if (array->size() > CGraphicsState::MaxDash) {
+    Report(ValueOutOfRange, "value", int64_t(array->size()));
   } else {
-    double dash[CGraphicsState::kMaxDash];
+    double dash[CGraphicsState::MaxDash];
     std::ranges::transform(*array, dash, [this](const COperand& element) { return CheckNumber(element.real); });
     OnSetDash(dash, static_cast<int>(array->size()), phase);
   }
@@ -203,21 +203,21 @@ int CContentParser::DispatchDash() {
 
 int CContentParser::DispatchColor(int op) {
   switch (op) {
-    case kOpCS:
+    case OpCS:
       return CallWithName(&CContentParser::OnSetStrokeColorSpaceName);
-    case kOp_cs:
+    case Op_cs:
       return CallWithName(&CContentParser::OnSetFillColorSpaceName);
-    case kOpG:
-    case kOp_g:
-      return DispatchDeviceColor(op == kOpG, "DeviceGray", 1);
-    case kOpRG:
-    case kOp_rg:
-      return DispatchDeviceColor(op == kOpRG, "DeviceRGB", 3);
-    case kOpK:
-    case kOp_k:
-      return DispatchDeviceColor(op == kOpK, "DeviceCMYK", 4);
+    case OpG:
+    case Op_g:
+      return DispatchDeviceColor(op == OpG, "DeviceGray", 1);
+    case OpRG:
+    case Op_rg:
+      return DispatchDeviceColor(op == OpRG, "DeviceRGB", 3);
+    case OpK:
+    case Op_k:
+      return DispatchDeviceColor(op == OpK, "DeviceCMYK", 4);
     default:
-      return DispatchColorInSpace(op == kOpSC || op == kOpSCN, op == kOpSCN || op == kOp_scn);
+      return DispatchColorInSpace(op == OpSC || op == OpSCN, op == OpSCN || op == Op_scn);
   }
 }
 
@@ -254,25 +254,25 @@ int CContentParser::DispatchColorInSpace(bool stroke, bool patterns) {
 int CContentParser::DispatchText(int op) {
   double v[6];
   switch (op) {
-    case kOpTStar:
+    case OpTStar:
       OnMoveText(0, m_state.negativeLeading);
       return 0;
-    case kOpTd:
-    case kOpTD:
+    case OpTd:
+    case OpTD:
       if (!ReadNumbers(v, 2)) return TooFewOperands();
-      if (op == kOpTD) OnSetTextLeading(-v[1]);
+      if (op == OpTD) OnSetTextLeading(-v[1]);
       OnMoveText(v[0], v[1]);
       return 2;
-    case kOpTm:
+    case OpTm:
       if (!ReadNumbers(v, 6)) return TooFewOperands();
       OnSetTextMatrix({v[0], v[1], v[2], v[3], v[4], v[5]});
       return 6;
-    case kOpTf:
+    case OpTf:
       if (GetOperandCount() < 2) return TooFewOperands();
       if (GetOperand(2).IsName())
         OnSetFont(GetOperand(2).text, CheckNumber(GetOperand(1).real));
       else
-        Report(kNameExpected);
+        Report(NameExpected);
       return 2;
     default:
       return GetOperandCount() < 1 ? TooFewOperands() : DispatchTextParameter(op);
@@ -280,22 +280,22 @@ int CContentParser::DispatchText(int op) {
 }
 
 int CContentParser::DispatchTextParameter(int op) {
-  if (op == kOpTr) {
+  if (op == OpTr) {
     const int64_t mode = GetOperand(1).GetInteger();
     if (!IsTextRenderingMode(mode))
-      Report(kValueOutOfRange, "value", mode);
+      Report(ValueOutOfRange, "value", mode);
     else
       OnSetTextRenderingMode(static_cast<int>(mode));
     return 1;
   }
   const double value = CheckNumber(GetOperand(1).real);
-  if (op == kOpTc)
+  if (op == OpTc)
     OnSetCharSpacing(value);
-  else if (op == kOpTw)
+  else if (op == OpTw)
     OnSetWordSpacing(value);
-  else if (op == kOpTL)
+  else if (op == OpTL)
     OnSetTextLeading(value);
-  else if (op == kOpTs)
+  else if (op == OpTs)
     OnSetTextRise(value);
   else
     OnSetHorizontalScaling(value / 100);
@@ -305,10 +305,10 @@ int CContentParser::DispatchTextParameter(int op) {
 int CContentParser::DispatchTextArray() {
   const auto elements = GetArray(1);
   if (!elements) {
-    if (GetOperand(1).kind == kTokenArrayEnd)
-      Report(kValueOutOfRange, "value", GetOperand(1).integer - 2);
+    if (GetOperand(1).kind == TokenArrayEnd)
+      Report(ValueOutOfRange, "value", GetOperand(1).integer - 2);
     else
-      Report(kArrayExpected);
+      Report(ArrayExpected);
   } else if (!elements->empty() && ShowsText()) {
     for (COperand& element : *elements) element.real = CheckNumber(element.real);
     OnShowTextArray(elements->data(), static_cast<int>(elements->size()));
@@ -318,19 +318,19 @@ int CContentParser::DispatchTextArray() {
 }
 
 int CContentParser::DispatchShowing(int op) {
-  const int needed = op == kOpNextLineShowSpaced ? 3 : 1;
+  const int needed = op == OpNextLineShowSpaced ? 3 : 1;
   if (GetOperandCount() < needed) return TooFewOperands();
-  if (op == kOpTJ) return DispatchTextArray();
+  if (op == OpTJ) return DispatchTextArray();
   const COperand& top = GetOperand(1);
   if (!top.IsString()) {
-    Report(kStringExpected);
+    Report(StringExpected);
     return needed;
   }
-  if (op == kOpNextLineShowSpaced) {
+  if (op == OpNextLineShowSpaced) {
     OnSetWordSpacing(CheckNumber(GetOperand(3).real));
     OnSetCharSpacing(CheckNumber(GetOperand(2).real));
   }
-  if (op != kOpTj) OnMoveText(0, m_state.negativeLeading);
+  if (op != OpTj) OnMoveText(0, m_state.negativeLeading);
   if (ShowsText() && top.length > 0) {
     OnShowText(top);
     m_hasPainted = true;
@@ -339,29 +339,29 @@ int CContentParser::DispatchShowing(int op) {
 }
 
 int CContentParser::DispatchMarkedContent(int op) {
-  if (op == kOpEMC) {
+  if (op == OpEMC) {
     OnEndMarkedContent();
     return 0;
   }
   const int operands = GetOperandCount();
-  const bool point = op == kOpMP || op == kOpDP;
+  const bool point = op == OpMP || op == OpDP;
   auto call = [&](const COperand& tag, const COperand* properties, int count) {
     if (!tag.IsName())
-      Report(kNameExpected);
+      Report(NameExpected);
     else if (point)
       OnMarkedContentPoint(tag.text, properties, count);
     else
       OnBeginMarkedContent(tag.text, properties, count);
   };
-  if (op == kOpMP || op == kOpBMC) {
+  if (op == OpMP || op == OpBMC) {
     if (operands < 1) return TooFewOperands();
     call(GetOperand(1), nullptr, 0);
     return 1;
   }
   if (operands < 2) return TooFewOperands();
   const COperand& properties = GetOperand(1);
-  if (properties.kind != kTokenDictionaryEnd && !properties.IsName()) {
-    Report(kDictionaryExpected);
+  if (properties.kind != TokenDictionaryEnd && !properties.IsName()) {
+    Report(DictionaryExpected);
     return 2;
   }
   const int64_t count = properties.IsName() ? 1 : properties.integer;
@@ -372,7 +372,7 @@ int CContentParser::DispatchMarkedContent(int op) {
 
 int CContentParser::ReadInlineImage() {
   CInlineImageReader reader(m_scanner, m_document, m_context ? &m_context->resources : nullptr);
-  if (reader.Read(CInlineImageReader::kAsWritten) == CInlineImageReader::kUnreadable || !IsVisible()) return 0;
+  if (reader.Read(CInlineImageReader::AsWritten) == CInlineImageReader::Unreadable || !IsVisible()) return 0;
   ReportIfShort(reader);
   if (reader.GetActualSize() > 0) {
     m_hasPainted = true;

@@ -5,45 +5,45 @@ namespace PDF {
 
 enum EContentError : unsigned {
   // Errors of syntax.
-  kUnexpectedToken = 0x80410501,
-  kInvalidOperator = 0x80410502,
-  kWrongOperandCount = 0x80410503,
-  kOperandStackFault = 0x80410504,
-  kStringExpected = 0x80410506,
-  kNameExpected = 0x80410507,
-  kArrayExpected = 0x80410508,
-  kDictionaryExpected = 0x80410509,
-  kValueOutOfRange = 0x8041050A,
+  UnexpectedToken = 0x80410501,
+  InvalidOperator = 0x80410502,
+  WrongOperandCount = 0x80410503,
+  OperandStackFault = 0x80410504,
+  StringExpected = 0x80410506,
+  NameExpected = 0x80410507,
+  ArrayExpected = 0x80410508,
+  DictionaryExpected = 0x80410509,
+  ValueOutOfRange = 0x8041050A,
 
   // Errors about resources; each has the property "name".
-  kUnknownFont = 0x8041050B,
-  kUnknownColorSpace = 0x8041050C,
-  kUnknownExtGState = 0x8041050D,
-  kUnknownPattern = 0x8041050E,
-  kUnknownXObject = 0x8041050F,
-  kUnreadableXObject = 0x80410515,
-  kFormContainsItself = 0x8041080E,
+  UnknownFont = 0x8041050B,
+  UnknownColorSpace = 0x8041050C,
+  UnknownExtGState = 0x8041050D,
+  UnknownPattern = 0x8041050E,
+  UnknownXObject = 0x8041050F,
+  UnreadableXObject = 0x80410515,
+  FormContainsItself = 0x8041080E,
 
   // Other errors.
-  kStateStackOverflow = 0x80410511,
-  kStateStackUnderflow = 0x80410321,
-  kMissingBeginText = 0x80410512,
-  kMissingEndText = 0x80410513,
-  kMissingPathStart = 0x80410514,
-  kMisplacedOperator = 0x8041051A,
-  kShortImageData = 0x80410218,
-  kFeatureNotImplemented = 0x80300050,
+  StateStackOverflow = 0x80410511,
+  StateStackUnderflow = 0x80410321,
+  MissingBeginText = 0x80410512,
+  MissingEndText = 0x80410513,
+  MissingPathStart = 0x80410514,
+  MisplacedOperator = 0x8041051A,
+  ShortImageData = 0x80410218,
+  FeatureNotImplemented = 0x80300050,
 
   // Warnings.
-  kMissingPathStartWarning = 0x00418514,
-  kMisplacedOperatorWarning = 0x0041851A,
-  kMisplacedForConformance = 0x0342851A,
-  kNumberAbove15Bits = 0x0041831F,
-  kNumberAbove31Bits = 0x00418320,
+  MissingPathStartWarning = 0x00418514,
+  MisplacedOperatorWarning = 0x0041851A,
+  MisplacedForConformance = 0x0342851A,
+  NumberAbove15Bits = 0x0041831F,
+  NumberAbove31Bits = 0x00418320,
 
   // Information.
-  kPathNotPainted = 0x00410516,
-  kEmptyPathPainted = 0x00410518,
+  PathNotPainted = 0x00410516,
+  EmptyPathPainted = 0x00410518,
 };
 
 }  // namespace PDF

@@ -10,7 +10,7 @@
 namespace PDF {
 namespace {
 
-constexpr const char* kStateNames[] = {"page description", "path object", "clipping path object", "text object"};
+constexpr const char* StateNames[] = {"page description", "path object", "clipping path object", "text object"};
 
 }  // namespace
 
@@ -46,7 +46,7 @@ bool CContentParser::Parse(CParserContext* context, bool compatibility) {
 
 void CContentParser::InitializeState(bool placePage) {
   Reset();
-  m_object = kPage;
+  m_object = Page;
   m_pen = {};
   m_marks = {};
   m_isPathOpen = m_hasTextMatrix = false;
@@ -58,17 +58,17 @@ void CContentParser::InitializeState(bool placePage) {
 bool CContentParser::RunLoop() {
   int result;
   do result = ReadOperands();
-  while (result != kTokenEnd && result != kTokenInvalid);
-  if (m_object == kText) {
-    Report(kMissingEndText);
+  while (result != TokenEnd && result != TokenInvalid);
+  if (m_object == Text) {
+    Report(MissingEndText);
     OnEndText();
   }
   if (m_isPathOpen) {
-    Report(kPathNotPainted);
+    Report(PathNotPainted);
     OnEndPath();
   }
   SetContext(nullptr);
-  return result == kTokenEnd;
+  return result == TokenEnd;
 }
 
 int CContentParser::ProcessOperator(int op) { return PutInOrder(op) ? Dispatch(op) : 0; }
@@ -77,26 +77,25 @@ void CContentParser::ReportMisplaced(EContentError code, int op) const {
   if (!IsReported(code)) return;
   auto error = new CError(code);
   error->SetProperty("op", GetOperatorName(op));
-  error->SetProperty("obj", kStateNames[m_object]);
+  error->SetProperty("obj", StateNames[m_object]);
   BSE::ReportError(GetErrorContext(), error);
 }
 
 // For what every reader accepts, but the standard does not.
 void CContentParser::ReportIfValidating(int op) const {
   if (m_document && m_document->GetFile() && m_document->GetFile()->IsValidating())
-    ReportMisplaced(kMisplacedForConformance, op);
+    ReportMisplaced(MisplacedForConformance, op);
 }
 
 // Answers whether the operator is to be carried out.
 bool CContentParser::PutInOrder(int op) {
   const EOperatorClass kind = GetOperatorClass(op);
-  if (kind == kClipping ? m_object == kPage || m_object == kText
-                        : kind == kPathConstruction && m_object == kClippingPath)
+  if (kind == Clipping ? m_object == Page || m_object == Text : kind == PathConstruction && m_object == ClippingPath)
     ReportIfValidating(op);
   switch (m_object) {
-    case kPage:
+    case Page:
       return PutInOrderOnPage(op, kind);
-    case kText:
+    case Text:
       return PutInOrderInText(op, kind);
     default:
       return PutInOrderInPath(op, kind);
@@ -105,61 +104,61 @@ bool CContentParser::PutInOrder(int op) {
 
 // Paths begin with "m" or "re". Anything else begins at the origin; "h" has nothing to close.
 bool CContentParser::BeginPath(int op) {
-  if (!m_isPathOpen && op != kOp_m && op != kOp_re) {
-    if (op == kOp_h) {
-      Report(kMissingPathStartWarning);
+  if (!m_isPathOpen && op != Op_m && op != Op_re) {
+    if (op == Op_h) {
+      Report(MissingPathStartWarning);
       return false;
     }
-    Report(kMissingPathStart);
-    m_pen.MoveToOrigin(CPathCalls{*this});
+    Report(MissingPathStart);
+    m_pen.MoveToOrigin(SPathCalls{*this});
   }
   m_isPathOpen = true;
   return true;
 }
 
 void CContentParser::BeginTextImplicitly() {
-  Report(kMissingBeginText);
+  Report(MissingBeginText);
   OnBeginText();
   if (m_hasTextMatrix) OnSetTextMatrix(m_pendingTextMatrix);
   m_hasTextMatrix = false;
-  m_object = kText;
+  m_object = Text;
 }
 
 void CContentParser::EndTextImplicitly() {
-  Report(kMissingEndText);
+  Report(MissingEndText);
   m_hasTextMatrix = true;
   m_pendingTextMatrix = m_state.textLineMatrix;
   OnEndText();
-  m_object = kPage;
+  m_object = Page;
 }
 
 bool CContentParser::PutInOrderOnPage(int op, EOperatorClass kind) {
   switch (kind) {
-    case kPathConstruction: {
+    case PathConstruction: {
       const bool open = m_isPathOpen;
       if (!BeginPath(op)) return false;
-      if (open) ReportMisplaced(kMisplacedOperator, op);
-      m_object = kPath;
+      if (open) ReportMisplaced(MisplacedOperator, op);
+      m_object = Path;
       return true;
     }
-    case kPathPainting:
+    case PathPainting:
       if (!m_isPathOpen) {
-        Report(kEmptyPathPainted);
+        Report(EmptyPathPainted);
         return false;
       }
-      ReportMisplaced(kMisplacedOperator, op);
+      ReportMisplaced(MisplacedOperator, op);
       m_isPathOpen = false;
       return true;
-    case kTextObject:
-      if (op == kOpET) {
-        ReportMisplaced(kMisplacedOperatorWarning, op);
+    case TextObject:
+      if (op == OpET) {
+        ReportMisplaced(MisplacedOperatorWarning, op);
         return false;
       }
       m_hasTextMatrix = false;
-      m_object = kText;
+      m_object = Text;
       return true;
-    case kTextPositioning:
-    case kTextShowing:
+    case TextPositioning:
+    case TextShowing:
       BeginTextImplicitly();
       return true;
     default:
@@ -169,65 +168,65 @@ bool CContentParser::PutInOrderOnPage(int op, EOperatorClass kind) {
 
 bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
   switch (kind) {
-    case kPathConstruction:
+    case PathConstruction:
       m_isPathOpen = true;
       return true;
-    case kPathPainting:
-      m_object = kPage;
+    case PathPainting:
+      m_object = Page;
       m_isPathOpen = false;
       return true;
-    case kClipping:
-      m_object = kClippingPath;
+    case Clipping:
+      m_object = ClippingPath;
       return true;
-    case kTextObject:
+    case TextObject:
       m_hasTextMatrix = false;
-      if (op == kOpET) {
-        ReportMisplaced(kMisplacedOperatorWarning, op);
+      if (op == OpET) {
+        ReportMisplaced(MisplacedOperatorWarning, op);
         return false;
       }
-      m_object = kText;
+      m_object = Text;
       return true;
-    case kTextPositioning:
-    case kTextShowing:
+    case TextPositioning:
+    case TextShowing:
       BeginTextImplicitly();
       return true;
-    case kColorOperator:
+    case ColorOperator:
       return true;
     default:
-      Report(kPathNotPainted);
+      Report(PathNotPainted);
       return true;
   }
 }
 
 bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
   switch (kind) {
-    case kSpecialState: {
-      const bool across = op == kOpQ && !m_saved.empty() && m_saved.back().textObject != m_state.textObject;
-      ReportMisplaced(across ? kMisplacedOperator : kMisplacedOperatorWarning, op);
+    case SpecialState: {
+      const bool across = op == OpQ && !m_saved.empty() && m_saved.back().textObject != m_state.textObject;
+      ReportMisplaced(across ? MisplacedOperator : MisplacedOperatorWarning, op);
       return true;
     }
-    case kPathConstruction:
-      ReportMisplaced(kMisplacedOperator, op);
+    case PathConstruction:
+      ReportMisplaced(MisplacedOperator, op);
       return BeginPath(op);
-    case kPathPainting:
+    case PathPainting:
       if (!m_isPathOpen) {
-        ReportMisplaced(kMisplacedOperator, op);
+        ReportMisplaced(MisplacedOperator, op);
         return false;
       }
       EndTextImplicitly();
       m_isPathOpen = false;
       return true;
-    case kTextObject:
-      if (op == kOpBT) {
-        ReportMisplaced(kMisplacedOperatorWarning, op);
+    case TextObject:
+      if (op == OpBT) {
+        ReportMisplaced(MisplacedOperatorWarning, op);
         OnSetTextMatrix(BSE::CMatrix());
         return false;
       }
-      m_object = kPage;
+      m_object = Page;
       return true;
-    case kShadingOperator:
-    case kInlineImage:
-    case kXObject:
+    case ShadingOperator:
+    case InlineImage:
+    case XObject:
       EndTextImplicitly();
       return true;
     default:

@@ -50,7 +50,7 @@ public:
 
 protected:
   // The objects of a content stream that an operator can be in.
-  enum EState { kPage, kPath, kClippingPath, kText };
+  enum EState { Page, Path, ClippingPath, Text };
 
   // For the content of forms.
   virtual std::unique_ptr<CContentParser> CreateParser(CDocument* document, BSE::IStream* content,
@@ -136,7 +136,7 @@ protected:
   bool m_ignoreOptionalContent = false;
 
 private:
-  struct CPathCalls;
+  struct SPathCalls;
 
   bool PutInOrder(int op);
   bool PutInOrderOnPage(int op, EOperatorClass kind);
@@ -179,7 +179,7 @@ private:
 
   std::vector<CGraphicsState> m_saved;
   int m_unsaved = 0;  // levels above the ones that were saved
-  EState m_object = kPage;
+  EState m_object = Page;
   CPathPen m_pen;
   bool m_isPathOpen = false;     // begun and not yet painted
   bool m_hasTextMatrix = false;  // a text object was closed by force; the next one goes on from there
@@ -189,7 +189,7 @@ private:
 };
 
 // Lets the pen draw into the parser's operations.
-struct CContentParser::CPathCalls {
+struct CContentParser::SPathCalls {
   void MoveTo(double x, double y) const { parser.OnMoveTo(x, y); }
   void LineTo(double x, double y) const { parser.OnLineTo(x, y); }
   void Bezier3To(double x1, double y1, double x2, double y2, double x3, double y3) const {

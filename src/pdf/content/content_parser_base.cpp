@@ -9,9 +9,9 @@
 namespace PDF {
 namespace {
 
-constexpr int kFirstCapacity = 170, kSecondCapacity = 4096;
-constexpr size_t kTidyTexts = 1024, kMaxLeftoverTexts = 65536;  // bytes
-constexpr unsigned kSeverityBits = 0x80008000, kErrorBit = 0x80000000;
+constexpr int FirstCapacity = 170, SecondCapacity = 4096;
+constexpr size_t TidyTexts = 1024, MaxLeftoverTexts = 65536;  // bytes
+constexpr unsigned SeverityBits = 0x80008000, ErrorBit = 0x80000000;
 
 template <class T>
 void ReportWith(BSE::IErrorContext* context, unsigned code, const char* property, T value) {
@@ -25,8 +25,8 @@ void ReportWith(BSE::IErrorContext* context, unsigned code, const char* property
 CContentParserBase::CContentParserBase(CDocument* document, BSE::IStream* content)
     : m_scanner(content),
       m_document(document),
-      m_operands(kFirstCapacity),
-      m_capacity(kFirstCapacity),
+      m_operands(FirstCapacity),
+      m_capacity(FirstCapacity),
       m_errorContext(document ? document->GetErrorContext() : nullptr) {}
 
 CContentParserBase::~CContentParserBase() = default;
@@ -38,11 +38,11 @@ void CContentParserBase::Reset() {
 }
 
 bool CContentParserBase::Grow() {
-  if (m_capacity == kMaxOperands) {
-    Report(kOperandStackFault);
+  if (m_capacity == MaxOperands) {
+    Report(OperandStackFault);
     return false;
   }
-  m_capacity = m_capacity < kSecondCapacity ? kSecondCapacity : kMaxOperands;
+  m_capacity = m_capacity < SecondCapacity ? SecondCapacity : MaxOperands;
   m_operands.resize(m_capacity);
   return true;
 }
@@ -59,52 +59,52 @@ int64_t CContentParserBase::GetSpan(uint32_t opening) const {
 int CContentParserBase::ReadOperands() {
   uint32_t kind;
   do {
-    if (m_count == m_capacity && !Grow()) return kTokenEnd;
+    if (m_count == m_capacity && !Grow()) return TokenEnd;
     COperand& operand = m_operands[m_count];
     kind = m_scanner.Next(operand);
-    if (kind >= kTokenOperator) return HandleOperator(static_cast<int>(kind));
-    if (kind == kTokenArrayEnd || kind == kTokenDictionaryEnd) operand.integer = GetSpan(kind - 1);
-    m_count += kind < kTokenFileKeyword;
-  } while (kind < kTokenFileKeyword);
+    if (kind >= TokenOperator) return HandleOperator(static_cast<int>(kind));
+    if (kind == TokenArrayEnd || kind == TokenDictionaryEnd) operand.integer = GetSpan(kind - 1);
+    m_count += kind < TokenFileKeyword;
+  } while (kind < TokenFileKeyword);
 
-  if (kind < kTokenUnknown) return static_cast<int>(kind);
-  if (kind != kTokenEnd)
-    Report(kind == kTokenUnknown ? kInvalidOperator : kUnexpectedToken);
+  if (kind < TokenUnknown) return static_cast<int>(kind);
+  if (kind != TokenEnd)
+    Report(kind == TokenUnknown ? InvalidOperator : UnexpectedToken);
   else if (m_count > 0)
-    Report(kWrongOperandCount);
+    Report(WrongOperandCount);
   m_count = 0;
-  return kTokenEnd;
+  return TokenEnd;
 }
 
 inline int CContentParserBase::HandleOperator(int op) {
   const int used = ProcessOperator(op);
-  if (used < 0) return kTokenInvalid;
-  if (used == kAllOperands)
+  if (used < 0) return TokenInvalid;
+  if (used == AllOperands)
     m_count = 0;
   else
     PopOperands(used);
-  if (m_count > 0 || m_scanner.GetTextSize() > kTidyTexts) Tidy();
+  if (m_count > 0 || m_scanner.GetTextSize() > TidyTexts) Tidy();
   return op;
 }
 
 // Operands that nobody has used stay, and so do their texts. A writer that gives every operator one too many would fill
 // the stack that way, so once they pile up they are dropped.
 void CContentParserBase::Tidy() {
-  if (m_count > kMaxOperands / 2 || m_scanner.GetTextSize() > kMaxLeftoverTexts) m_count = 0;
+  if (m_count > MaxOperands / 2 || m_scanner.GetTextSize() > MaxLeftoverTexts) m_count = 0;
   if (m_count == 0) m_scanner.ReleaseTexts();
 }
 
 void CContentParserBase::PopOperands(int items) {
   for (; items > 0; --items) {
     if (m_count == 0) {
-      Report(kOperandStackFault);
+      Report(OperandStackFault);
       return;
     }
     const COperand& top = m_operands[m_count - 1];
-    int64_t span = top.kind == kTokenArrayEnd || top.kind == kTokenDictionaryEnd ? top.integer : 1;
+    int64_t span = top.kind == TokenArrayEnd || top.kind == TokenDictionaryEnd ? top.integer : 1;
     if (span > m_count) {
       m_count = 0;
-      Report(kOperandStackFault);
+      Report(OperandStackFault);
       return;
     }
     m_count -= static_cast<int>(span);
@@ -112,16 +112,16 @@ void CContentParserBase::PopOperands(int items) {
 }
 
 std::optional<std::span<COperand>> CContentParserBase::GetArray(int depth) {
-  if (m_count < depth || GetOperand(depth).kind != kTokenArrayEnd) return std::nullopt;
+  if (m_count < depth || GetOperand(depth).kind != TokenArrayEnd) return std::nullopt;
   const int64_t elements = GetOperand(depth).integer - 2;
   if (depth + elements >= m_count) return std::nullopt;
   return std::span(&GetOperand(depth) - elements, elements);
 }
 
 bool CContentParserBase::IsReported(EContentError code) const {
-  if (code & kErrorBit) return true;
+  if (code & ErrorBit) return true;
   const BSE::CErrorHandler* handler = m_errorContext ? m_errorContext->GetErrorHandler() : nullptr;
-  return handler && handler->GetThreshold() <= (code & kSeverityBits);
+  return handler && handler->GetThreshold() <= (code & SeverityBits);
 }
 
 void CContentParserBase::Report(EContentError code) const {
@@ -140,7 +140,7 @@ void CContentParserBase::Report(EContentError code, const char* property, int64_
 
 void CContentParserBase::ReportIfShort(const CInlineImageReader& image) const {
   if (image.GetActualSize() >= image.GetExpectedSize()) return;
-  auto error = new CError(kShortImageData);
+  auto error = new CError(ShortImageData);
   error->SetProperty("l1", image.GetExpectedSize());
   error->SetProperty("l2", image.GetActualSize());
   BSE::ReportError(m_errorContext, error);

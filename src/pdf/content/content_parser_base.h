@@ -38,15 +38,15 @@ public:
 
   // Back to the start of the content, with an empty stack.
   virtual void Reset();
-  // Reads up to the next operator and handles it. Answers its code, kTokenEnd at the end of the content (also after a
-  // fault that ends it) or kTokenInvalid when the operator asked to stop.
+  // Reads up to the next operator and handles it. Answers its code, TokenEnd at the end of the content (also after a
+  // fault that ends it) or TokenInvalid when the operator asked to stop.
   virtual int ReadOperands();
 
 protected:
-  static constexpr int kMaxOperands = 20480;
-  static constexpr int kAllOperands = INT32_MAX;  // an answer of ProcessOperator
+  static constexpr int MaxOperands = 20480;
+  static constexpr int AllOperands = INT32_MAX;  // an answer of ProcessOperator
 
-  // Answers the number of operands used (an array or dictionary counts as one), kAllOperands, or -1 to stop.
+  // Answers the number of operands used (an array or dictionary counts as one), AllOperands, or -1 to stop.
   virtual int ProcessOperator(int op) = 0;
 
   // The operand `depth` entries below the top: 1 is the last one. Only for 1 to GetOperandCount().

@@ -37,32 +37,32 @@ private:
 };
 
 TEST(ContentParser, RepairsReportsAndGoesOn) {
-  CTestPage page(
+  STestPage page(
       "/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>/Properties<</Off 6 0 R>>/XObject<</Self 7 0 R>>"
       "/ExtGState<</G<</LW 3>>>>/ColorSpace<</C/DeviceGray>>",
-      {kLayer, MakeStream("/Self Do 0 0 m S", "/Subtype/Form/Matrix[2 0 0 2 0 0]")}, kLayerOff);
+      {Layer, MakeStream("/Self Do 0 0 m S", "/Subtype/Form/Matrix[2 0 0 2 0 0]")}, LayerOff);
   page.errors.SetThreshold(0);
   const struct {
     std::string content, calls;
     std::vector<unsigned> codes;
   } cases[] = {
-      {"10 20 l", "m0,0 l10,20 n ", {kMissingPathStart, kPathNotPainted}},
-      {"h f ET", "", {kMissingPathStartWarning, kEmptyPathPainted, kMisplacedOperatorWarning}},
+      {"10 20 l", "m0,0 l10,20 n ", {MissingPathStart, PathNotPainted}},
+      {"h f ET", "", {MissingPathStartWarning, EmptyPathPainted, MisplacedOperatorWarning}},
       {"BT /F 10 Tf 5 0 Td 0 0 m S (a) Tj",
        "BT m0,0 ET S1 BT a@5 ET ",
-       {kMisplacedOperator, kMissingEndText, kMissingBeginText, kMissingEndText}},
-      {"q BT Q BT ET", "BT ET ", {kMisplacedOperator, kMisplacedOperatorWarning}},
+       {MisplacedOperator, MissingEndText, MissingBeginText, MissingEndText}},
+      {"q BT Q BT ET", "BT ET ", {MisplacedOperator, MisplacedOperatorWarning}},
       {"BT (x) Tj /F 10 Tf [(ab) -500 (c)] TJ ET", "BT ab@0 c@17 ET ", {}},
       {"-1 w 5 J 1 Do 1 2 m 3 l S",
        "m1,2 l1,2 S0 ",
-       {kValueOutOfRange, kValueOutOfRange, kNameExpected, kWrongOperandCount}},
+       {ValueOutOfRange, ValueOutOfRange, NameExpected, WrongOperandCount}},
       {"/X gs /X cs /X 1 Tf /X Do Q",
        "",
-       {kUnknownExtGState, kUnknownColorSpace, kUnknownFont, kUnknownXObject, kStateStackUnderflow}},
-      {"/G gs /Self Do 0 0 m S", "m0,0 S6 m0,0 S3 ", {kFormContainsItself}},
+       {UnknownExtGState, UnknownColorSpace, UnknownFont, UnknownXObject, StateStackUnderflow}},
+      {"/G gs /Self Do 0 0 m S", "m0,0 S6 m0,0 S3 ", {FormContainsItself}},
       {"/OC /Off BDC " + Repeat("/A BMC ", 60) + Repeat("EMC ", 60) + "0 0 m S EMC 1 1 m S", "m0,0 n m1,1 S1 ", {}},
       {"BI /W 1/H 1/BPC 8/ColorSpace/C/F/AHx ID 41> EI 1 1 m S", "C:41> m1,1 S1 ", {}},
-      {"3000000000 0 m S", "m2.14748e+09,0 S1 ", {kNumberAbove31Bits}},
+      {"3000000000 0 m S", "m2.14748e+09,0 S1 ", {NumberAbove31Bits}},
   };
   for (const auto& c : cases) {
     page.errors.codes.clear();

@@ -28,7 +28,7 @@ void CContentParser::OnRestore() {
     return;
   }
   if (m_saved.empty()) {
-    Report(kStateStackUnderflow);
+    Report(StateStackUnderflow);
     return;
   }
   // "Q" never changes whether this is inside a text object.
@@ -39,7 +39,7 @@ void CContentParser::OnRestore() {
 }
 
 void CContentParser::OnSetDash(const double* values, int count, double phase) {
-  m_state.dashCount = std::min(count, CGraphicsState::kMaxDash);
+  m_state.dashCount = std::min(count, CGraphicsState::MaxDash);
   std::copy_n(values, m_state.dashCount, m_state.dash.begin());
   m_state.dashPhase = phase;
 }
@@ -52,28 +52,28 @@ CObjectPtr CContentParser::FindResource(const char* category, const char* name, 
 
 void CContentParser::OnSetStrokeColorSpaceName(const char* name) {
   m_state.strokeSpace = m_context ? m_context->resources.GetColorSpace(m_document, name) : nullptr;
-  if (!m_state.strokeSpace) Report(kUnknownColorSpace, "name", name);
+  if (!m_state.strokeSpace) Report(UnknownColorSpace, "name", name);
 }
 
 void CContentParser::OnSetFillColorSpaceName(const char* name) {
   m_state.fillSpace = m_context ? m_context->resources.GetColorSpace(m_document, name) : nullptr;
-  if (!m_state.fillSpace) Report(kUnknownColorSpace, "name", name);
+  if (!m_state.fillSpace) Report(UnknownColorSpace, "name", name);
 }
 
 void CContentParser::OnSetStrokeColor(const DOC::CColor& color, const char* pattern) {
   m_state.strokeColor = color;
-  m_state.strokePattern = pattern ? FindResource("Pattern", pattern, kUnknownPattern) : CObjectPtr();
+  m_state.strokePattern = pattern ? FindResource("Pattern", pattern, UnknownPattern) : CObjectPtr();
 }
 
 void CContentParser::OnSetFillColor(const DOC::CColor& color, const char* pattern) {
   m_state.fillColor = color;
-  m_state.fillPattern = pattern ? FindResource("Pattern", pattern, kUnknownPattern) : CObjectPtr();
+  m_state.fillPattern = pattern ? FindResource("Pattern", pattern, UnknownPattern) : CObjectPtr();
 }
 
 void CContentParser::OnSetFont(const char* name, double size) {
   CFont* font = m_context ? m_context->resources.GetFont(m_document, name) : nullptr;
   if (!font || !font->GetEncoding() || font->IsCIDFont()) {
-    Report(kUnknownFont, "name", name);
+    Report(UnknownFont, "name", name);
     font = m_document ? m_document->GetDefaultFont() : nullptr;
     if (!font) return;
   }
@@ -90,7 +90,7 @@ void CContentParser::OnSetFont(const char* name, double size) {
 void CContentParser::OnSetExtGState(const char* name) {
   const CObjectPtr dictionary = m_context ? m_context->resources.GetExtGState(name) : CObjectPtr();
   if (!dictionary->IsDictionary()) {
-    Report(kUnknownExtGState, "name", name);
+    Report(UnknownExtGState, "name", name);
     return;
   }
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
@@ -156,8 +156,8 @@ void CContentParser::SetPlainParameter(EStateKey key, const CObjectPtr& value) {
 void CContentParser::SetDashParameter(const CObjectPtr& value) {
   const CObjectPtr array = value[0];
   if (!array->IsArray()) return;
-  double dash[CGraphicsState::kMaxDash];
-  const int count = std::min(array->GetSize(), CGraphicsState::kMaxDash);
+  double dash[CGraphicsState::MaxDash];
+  const int count = std::min(array->GetSize(), CGraphicsState::MaxDash);
   for (int i = 0; i < count; ++i) dash[i] = array[i]->GetRealValue();
   OnSetDash(dash, count, value[1]->GetRealValue());
 }
@@ -170,10 +170,10 @@ void CContentParser::SetSoftMaskParameter(const CObjectPtr& value) {
 }
 
 void CContentParser::OnXObject(const char* name) {
-  const CObjectPtr object = FindResource("XObject", name, kUnknownXObject);
+  const CObjectPtr object = FindResource("XObject", name, UnknownXObject);
   if (!object) return;
   if (!object->IsDictionary()) {
-    Report(kUnknownXObject, "name", name);
+    Report(UnknownXObject, "name", name);
     return;
   }
   if (const CObjectPtr layer = object["OC"]; layer && !m_ignoreOptionalContent && !m_document->IsContentVisible(layer))
@@ -192,11 +192,11 @@ void CContentParser::OnXObject(const char* name) {
 void CContentParser::OnForm(const char* name) {
   const CObjectPtr form = m_context->resources.GetXObject(name);
   if (form->IsLocked()) {
-    Report(kFormContainsItself, "name", name);
+    Report(FormContainsItself, "name", name);
     return;
   }
   const CContentParserScope scope(form);
-  if (!ParseForm(form)) Report(kUnreadableXObject, "name", name);
+  if (!ParseForm(form)) Report(UnreadableXObject, "name", name);
 }
 
 std::unique_ptr<CContentParser> CContentParser::ParseForm(const CObjectPtr& form) {
@@ -224,7 +224,7 @@ void CContentParser::OnImage(const char* name) {
   if (BSE::IsValidStream<unsigned char>(stream.Get()))
     m_hasPainted = true;
   else
-    Report(kUnreadableXObject, "name", name);
+    Report(UnreadableXObject, "name", name);
 }
 
 void CContentParser::OnBeginText() {
@@ -241,13 +241,13 @@ void CContentParser::OnMoveText(double x, double y) {
 
 void CContentParser::OnShowString(const COperand& string) {
   if (!m_state.font) return;
-  const CTextSpacing spacing = {m_state.fontSize, m_state.charSpacing, m_state.wordSpacing, m_state.horizontalScaling};
+  const STextSpacing spacing = {m_state.fontSize, m_state.charSpacing, m_state.wordSpacing, m_state.horizontalScaling};
   AdvanceText(m_state.textMatrix, *m_state.font, spacing, &string, 1);
 }
 
 void CContentParser::OnTextAdjustment(double number) {
   COperand operand;
-  operand.kind = kTokenReal;
+  operand.kind = TokenReal;
   operand.real = number;
   OnShowString(operand);
 }

@@ -10,20 +10,20 @@ namespace PDF {
 namespace {
 
 // Most content is a glyph or a small form, so the window begins small.
-constexpr size_t kFirstWindow = 4096, kUsualWindow = 65536;
-constexpr size_t kMaxWord = 1024;
-constexpr size_t kMaxTexts = 32 << 20;  // of all pending operands; beyond it strings lose their end
+constexpr size_t FirstWindow = 4096, UsualWindow = 65536;
+constexpr size_t MaxWord = 1024;
+constexpr size_t MaxTexts = 32 << 20;  // of all pending operands; beyond it strings lose their end
 
-enum EClass : uint8_t { kRegular, kSpace, kDelimiter };
+enum EClass : uint8_t { Regular, Space, Delimiter };
 
-constexpr std::array<uint8_t, 256> kClasses = [] {
+constexpr std::array<uint8_t, 256> Classes = [] {
   std::array<uint8_t, 256> classes{};
-  for (int c : {0x00, 0x09, 0x0A, 0x0C, 0x0D, 0x20}) classes[c] = kSpace;
-  for (char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[static_cast<unsigned char>(c)] = kDelimiter;
+  for (int c : {0x00, 0x09, 0x0A, 0x0C, 0x0D, 0x20}) classes[c] = Space;
+  for (char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[static_cast<unsigned char>(c)] = Delimiter;
   return classes;
 }();
 
-inline uint8_t GetClass(char c) { return kClasses[static_cast<unsigned char>(c)]; }
+inline uint8_t GetClass(char c) { return Classes[static_cast<unsigned char>(c)]; }
 inline bool IsDigit(char c) { return static_cast<unsigned char>(c - '0') < 10; }
 
 int GetHexDigit(int c) {
@@ -32,13 +32,13 @@ int GetHexDigit(int c) {
   return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
-constexpr double kPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                              1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+constexpr double Powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
+                             1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 
 double Scale(double value, int exponent) {
   for (; exponent > 22; exponent -= 22) value *= 1e22;
   for (; exponent < -22; exponent += 22) value /= 1e22;
-  return exponent >= 0 ? value * kPowers[exponent] : value / kPowers[-exponent];
+  return exponent >= 0 ? value * Powers[exponent] : value / Powers[-exponent];
 }
 
 // Digits that no longer fit the mantissa only count for the magnitude.
@@ -62,17 +62,17 @@ inline uint32_t ParseNumber(const char*& p, COperand& token) {
       if (mantissa <= maxMantissa && exponent > -maxExponent) mantissa = mantissa * 10 + (*p - '0'), --exponent;
   token.real = static_cast<double>(negative ? -mantissa : mantissa);
   if (negative) token.integer = -token.integer;
-  if (!isReal) return kTokenInteger;
+  if (!isReal) return TokenInteger;
   token.real = Scale(token.real, exponent);
-  return kTokenReal;
+  return TokenReal;
 }
 
 }  // namespace
 
 CContentScanner::CContentScanner(BSE::IStream* content) : m_stream(content), m_atEnd(!BSE::IsValidStream(content)) {}
 
-bool CContentScanner::IsSpace(char byte) { return GetClass(byte) == kSpace; }
-bool CContentScanner::IsRegular(char byte) { return GetClass(byte) == kRegular; }
+bool CContentScanner::IsSpace(char byte) { return GetClass(byte) == Space; }
+bool CContentScanner::IsRegular(char byte) { return GetClass(byte) == Regular; }
 
 bool CContentScanner::Rewind() {
   ReleaseTexts();
@@ -90,8 +90,8 @@ bool CContentScanner::Refill() {
   if (m_atEnd) return false;
   const size_t kept = m_end - m_cursor;
   const bool wasFull = m_capacity == 0 || m_end == m_window.get() + m_capacity;
-  if (wasFull && (m_capacity < kUsualWindow || kept > m_capacity / 2)) {
-    m_capacity = m_capacity == 0 ? kFirstWindow : std::max(kUsualWindow, 2 * m_capacity);
+  if (wasFull && (m_capacity < UsualWindow || kept > m_capacity / 2)) {
+    m_capacity = m_capacity == 0 ? FirstWindow : std::max(UsualWindow, 2 * m_capacity);
     auto window = std::make_unique_for_overwrite<char[]>(m_capacity + 1);
     std::memcpy(window.get(), m_cursor, kept);
     m_window = std::move(window);
@@ -107,7 +107,7 @@ bool CContentScanner::Refill() {
 }
 
 bool CContentScanner::Extend() {
-  if (m_atEnd || size_t(m_end - m_cursor) > kMaxWord) return false;
+  if (m_atEnd || size_t(m_end - m_cursor) > MaxWord) return false;
   Refill();
   return true;
 }
@@ -122,7 +122,7 @@ std::string_view CContentScanner::LookAhead(size_t size) {
 inline bool CContentScanner::SkipSpace() {
   do {
     const char* p = m_cursor;
-    while (GetClass(*p) == kSpace && p != m_end) ++p;
+    while (GetClass(*p) == Space && p != m_end) ++p;
     m_cursor = p;
     if (p != m_end) return true;
   } while (Refill());
@@ -133,7 +133,7 @@ inline uint32_t CContentScanner::ScanNumber(COperand& token) {
   for (;;) {
     const char* p = m_cursor;
     const uint32_t kind = ParseNumber(p, token);
-    while (GetClass(*p) == kRegular) ++p;  // what still belongs to the run is dropped, as in "12abc"
+    while (GetClass(*p) == Regular) ++p;  // what still belongs to the run is dropped, as in "12abc"
     if (p == m_end && Extend()) continue;
     m_cursor = p;
     return kind;
@@ -143,12 +143,12 @@ inline uint32_t CContentScanner::ScanNumber(COperand& token) {
 inline uint32_t CContentScanner::ScanWord(COperand& token) {
   for (;;) {
     const char* p = m_cursor + 1;
-    while (GetClass(*p) == kRegular) ++p;
+    while (GetClass(*p) == Regular) ++p;
     if (p == m_end && Extend()) continue;
     const uint32_t kind = FindKeyword(m_cursor, p - m_cursor);
     m_cursor = p;
     token.real = 0.0;
-    token.integer = kind == kTokenTrue;
+    token.integer = kind == TokenTrue;
     return kind;
   }
 }
@@ -157,11 +157,11 @@ uint32_t CContentScanner::Next(COperand& token) {
   while (SkipSpace()) {
     const char first = *m_cursor;
     if (IsDigit(first) || first == '-' || first == '.' || first == '+') return token.kind = ScanNumber(token);
-    if (GetClass(first) == kRegular) return token.kind = ScanWord(token);
+    if (GetClass(first) == Regular) return token.kind = ScanWord(token);
     if (first != '%') return token.kind = ScanDelimited(token);
     for (int byte = GetByte(); byte >= 0 && byte != '\r' && byte != '\n';) byte = GetByte();
   }
-  return token.kind = kTokenEnd;
+  return token.kind = TokenEnd;
 }
 
 uint32_t CContentScanner::ScanDelimited(COperand& token) {
@@ -173,13 +173,13 @@ uint32_t CContentScanner::ScanDelimited(COperand& token) {
     case '(':
       return ScanLiteralString(token);
     case '[':
-      return kTokenArrayBegin;
+      return TokenArrayBegin;
     case ']':
-      return kTokenArrayEnd;
+      return TokenArrayEnd;
     case '<':
-      return SkipByte('<') ? uint32_t(kTokenDictionaryBegin) : ScanHexString(token);
+      return SkipByte('<') ? uint32_t(TokenDictionaryBegin) : ScanHexString(token);
     case '>':
-      return SkipByte('>') ? kTokenDictionaryEnd : kTokenInvalid;
+      return SkipByte('>') ? TokenDictionaryEnd : TokenInvalid;
     default:
       --m_cursor;
       return ScanWord(token);
@@ -187,7 +187,7 @@ uint32_t CContentScanner::ScanDelimited(COperand& token) {
 }
 
 inline void CContentScanner::AddToText(int byte) {
-  if (m_textSize + m_text.size() < kMaxTexts) m_text += static_cast<char>(byte);
+  if (m_textSize + m_text.size() < MaxTexts) m_text += static_cast<char>(byte);
 }
 
 uint32_t CContentScanner::FinishText(COperand& token, uint32_t kind) {
@@ -200,7 +200,7 @@ uint32_t CContentScanner::FinishText(COperand& token, uint32_t kind) {
 
 uint32_t CContentScanner::ScanName(COperand& token) {
   m_text.clear();
-  for (int c; (c = PeekByte()) >= 0 && kClasses[c] == kRegular;) {
+  for (int c; (c = PeekByte()) >= 0 && Classes[c] == Regular;) {
     ++m_cursor;
     if (c == '#') {
       int high = GetHexDigit(PeekByte());
@@ -213,7 +213,7 @@ uint32_t CContentScanner::ScanName(COperand& token) {
     }
     AddToText(c);
   }
-  return FinishText(token, kTokenName);
+  return FinishText(token, TokenName);
 }
 
 uint32_t CContentScanner::ScanLiteralString(COperand& token) {
@@ -232,7 +232,7 @@ uint32_t CContentScanner::ScanLiteralString(COperand& token) {
     }
     AddToText(byte);
   }
-  return FinishText(token, kTokenString);
+  return FinishText(token, TokenString);
 }
 
 // What follows a backslash; -1 when it stands for nothing.
@@ -255,11 +255,11 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
   m_text.clear();
   int high = -1;
   for (int c; (c = GetByte()) != '>' && c >= 0;) {
-    if (kClasses[c] == kSpace) continue;
+    if (Classes[c] == Space) continue;
     int digit = GetHexDigit(c);
     if (digit < 0) {
       while (c >= 0 && c != '>') c = GetByte();
-      return kTokenInvalid;
+      return TokenInvalid;
     }
     if (high < 0) {
       high = digit;
@@ -269,7 +269,7 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
     }
   }
   if (high >= 0) AddToText(high << 4);
-  return FinishText(token, kTokenString);
+  return FinishText(token, TokenString);
 }
 
 }  // namespace PDF

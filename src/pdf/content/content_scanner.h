@@ -62,7 +62,7 @@ private:
   void AddToText(int byte);
   uint32_t FinishText(COperand& token, uint32_t kind);
 
-  static constexpr size_t kArenaSize = 2048;  // before it has to allocate
+  static constexpr size_t ArenaSize = 2048;  // before it has to allocate
 
   BSE::CObjectPtr<BSE::IStream> m_stream;
   std::unique_ptr<char[]> m_window;
@@ -72,8 +72,8 @@ private:
   bool m_atEnd = false;
   std::string m_text;  // the string or name being read
   size_t m_textSize = 0;
-  std::unique_ptr<char[]> m_arenaBlock = std::make_unique_for_overwrite<char[]>(kArenaSize);
-  std::pmr::monotonic_buffer_resource m_arena{m_arenaBlock.get(), kArenaSize};
+  std::unique_ptr<char[]> m_arenaBlock = std::make_unique_for_overwrite<char[]>(ArenaSize);
+  std::pmr::monotonic_buffer_resource m_arena{m_arenaBlock.get(), ArenaSize};
 };
 
 }  // namespace PDF

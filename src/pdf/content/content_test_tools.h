@@ -11,8 +11,8 @@
 namespace PDF {
 
 // Further objects have the numbers from 6 on.
-struct CTestPage {
-  explicit CTestPage(const std::string& entries, const std::vector<std::string>& objects = {},
+struct STestPage {
+  explicit STestPage(const std::string& entries, const std::vector<std::string>& objects = {},
                      const std::string& catalog = "") {
     EXPECT_TRUE(document.Open(BSE::MakeStream(MakePages(1, "0 0 100 100", "", entries, catalog, objects)), {}));
     resources.Attach(document.GetPage(1).GetResources());
@@ -24,8 +24,8 @@ struct CTestPage {
 };
 
 // Object 6, a layer; and the entry of the catalog that switches it off.
-inline const std::string kLayer = "<</Type/OCG/Name(A)>>";
-inline const std::string kLayerOff = "/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>";
+inline const std::string Layer = "<</Type/OCG/Name(A)>>";
+inline const std::string LayerOff = "/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>";
 
 inline std::string Repeat(const std::string& text, int count) {
   std::string result;

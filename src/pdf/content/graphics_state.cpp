@@ -13,8 +13,8 @@ namespace {
 bool IsSameSpace(const DOC::CColorSpace* a, const DOC::CColorSpace* b) {
   if (!a || !b) return a == b;
   if (a->GetFamily() != b->GetFamily()) return false;
-  if (a->GetFamily() <= DOC::kDeviceCMYK) return true;
-  return a->GetFamily() == DOC::kPattern ? IsSameSpace(a->GetBaseColorSpace(), b->GetBaseColorSpace()) : a == b;
+  if (a->GetFamily() <= DOC::DeviceCMYK) return true;
+  return a->GetFamily() == DOC::Pattern ? IsSameSpace(a->GetBaseColorSpace(), b->GetBaseColorSpace()) : a == b;
 }
 
 bool IsNear(const BSE::CMatrix& a, const BSE::CMatrix& b) {
@@ -26,7 +26,7 @@ bool IsNear(const BSE::CMatrix& a, const BSE::CMatrix& b) {
 
 void CGraphicsState::Reset() {
   matrix = textMatrix = textLineMatrix = BSE::CMatrix();
-  strokeSpace = fillSpace = document ? document->GetStandardColorSpace(DOC::kDeviceGray) : nullptr;
+  strokeSpace = fillSpace = document ? document->GetStandardColorSpace(DOC::DeviceGray) : nullptr;
   strokeColor = fillColor = {0.0};
   strokePattern = fillPattern = softMask = nullptr;
   textObject = 0;
@@ -79,7 +79,7 @@ void CGraphicsState::Invalidate(bool keepTransparency) {
 
 void CGraphicsState::SetRenderingIntent(const char* name) {
   const int intent = FindRenderingIntent(name);
-  renderingIntent = intent < 0 ? DOC::kRelativeColorimetric : intent;
+  renderingIntent = intent < 0 ? DOC::RelativeColorimetric : intent;
 }
 
 bool CGraphicsState::SetBlendMode(const char* name) {

@@ -16,7 +16,7 @@ class CDocument;
 class CFont;
 
 struct CGraphicsState {
-  static constexpr int kMaxDash = 16;
+  static constexpr int MaxDash = 16;
 
   // Defaults, with the document's DeviceGray for both colour spaces; without a document they are null.
   explicit CGraphicsState(CDocument* document = nullptr) : document(document) { Reset(); }
@@ -59,7 +59,7 @@ struct CGraphicsState {
   int lineJoin;
   double miterLimit;
   int dashCount;
-  std::array<double, kMaxDash> dash{};
+  std::array<double, MaxDash> dash{};
   double dashPhase;
   int renderingIntent;
   bool strokeOverprint;

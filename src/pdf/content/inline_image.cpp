@@ -17,11 +17,11 @@
 namespace PDF {
 namespace {
 
-constexpr int kInlineGeneration = -2;
-constexpr int kMaxValues = 20000;
-constexpr size_t kMaxData = 100 << 20;        // as they stand in the content
-constexpr int64_t kMaxKeptSamples = 1 << 26;  // larger images are decoded once more when they are painted
-constexpr int64_t kMaxSamples = 1 << 30;
+constexpr int InlineGeneration = -2;
+constexpr int MaxValues = 20000;
+constexpr size_t MaxData = 100 << 20;        // as they stand in the content
+constexpr int64_t MaxKeptSamples = 1 << 26;  // larger images are decoded once more when they are painted
+constexpr int64_t MaxSamples = 1 << 30;
 
 // The content ahead of the scanner, as a stream for the filters. Uses nothing up.
 class CDataAhead : public BSE::CObject, public BSE::IStream {
@@ -42,7 +42,7 @@ public:
   size_t GetBufferSize() override { return 1024; }
   size_t Read(unsigned char* buffer, size_t count) override {
     const size_t read =
-        GetBytes(m_position + std::min(count, kMaxData)).copy(reinterpret_cast<char*>(buffer), count, m_position);
+        GetBytes(m_position + std::min(count, MaxData)).copy(reinterpret_cast<char*>(buffer), count, m_position);
     m_position += read;
     return read;
   }
@@ -50,7 +50,7 @@ public:
 
 private:
   std::string_view GetBytes(size_t size) {
-    size = std::min(size, kMaxData);
+    size = std::min(size, MaxData);
     return m_scanner.LookAhead(size).substr(0, size);
   }
 
@@ -71,68 +71,68 @@ bool LooksLikeContent(std::string_view bytes) {
 CInlineImageReader::CInlineImageReader(CContentScanner& scanner, CDocument* document, const CResources* resources)
     : m_scanner(scanner),
       m_resources(resources),
-      m_image(new CIndirectObject(kInlineGeneration, document ? document->GetFile() : nullptr, -1)) {
+      m_image(new CIndirectObject(InlineGeneration, document ? document->GetFile() : nullptr, -1)) {
   m_image->SetValueObject(new CDictionaryObject);
 }
 
 CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
   COperand token;
-  if (!ReadEntries(m_image, token, 0) || token.kind != kOpID) return kUnreadable;
+  if (!ReadEntries(m_image, token, 0) || token.kind != OpID) return Unreadable;
   const CObjectPtr writtenSpace = ResolveColorSpace();
   m_expected = CImage(m_image).GetDataSize();
-  if (form == kAsWritten && writtenSpace) m_image->AddEntry("CS", writtenSpace);
+  if (form == AsWritten && writtenSpace) m_image->AddEntry("CS", writtenSpace);
   const bool filtered = NamesFilter(m_image["F"]) || NamesFilter(m_image["Filter"]);
-  const bool decodes = filtered && form == kToPaint && m_expected > 0 && m_expected <= kMaxKeptSamples;
+  const bool decodes = filtered && form == ToPaint && m_expected > 0 && m_expected <= MaxKeptSamples;
   SkipSeparator(filtered);
 
   BSE::CByteArray data;
   std::optional<size_t> size;
-  if (filtered && !(size = Decode(decodes ? &data : nullptr))) return kUnreadable;
-  if (!filtered && m_expected > 0 && size_t(m_expected) <= kMaxData) size = m_expected;
-  const std::optional<CEnd> end = FindEnd(size);
+  if (filtered && !(size = Decode(decodes ? &data : nullptr))) return Unreadable;
+  if (!filtered && m_expected > 0 && size_t(m_expected) <= MaxData) size = m_expected;
+  const std::optional<SEnd> end = FindEnd(size);
   const std::string_view written = m_scanner.LookAhead(0).substr(0, end ? end->data : size.value_or(0));
   if (!filtered) m_actual = written.size();
   if (decodes)
     for (const char* key : {"F", "Filter", "DP", "DecodeParms"}) m_image->DeleteEntry(key);
   else
     data.Append(reinterpret_cast<const unsigned char*>(written.data()), written.size());
-  SetData(std::move(data), decodes || (form == kToPaint && !filtered));
+  SetData(std::move(data), decodes || (form == ToPaint && !filtered));
   m_scanner.Skip(end ? end->keyword + 2 : written.size());
-  return end ? kDone : kNoEnd;
+  return end ? Done : NoEnd;
 }
 
 // Leaves the token behind the last entry. False when there are more values than any image has.
 bool CInlineImageReader::ReadEntries(const CObjectPtr& dictionary, COperand& token, int depth) {
-  while (m_values < kMaxValues && m_scanner.Next(token) == kTokenName) {
+  while (m_values < MaxValues && m_scanner.Next(token) == TokenName) {
     const char* key = token.text;
-    if (m_scanner.Next(token) >= kTokenFileKeyword) break;
+    if (m_scanner.Next(token) >= TokenFileKeyword) break;
     dictionary->AddEntry(key, ReadValue(token, depth));
   }
-  return m_values < kMaxValues;
+  return m_values < MaxValues;
 }
 
 CObjectPtr CInlineImageReader::ReadValue(const COperand& token, int depth) {
-  m_values = depth < BSE::MaxNesting ? m_values + 1 : kMaxValues;
+  m_values = depth < BSE::MaxNesting ? m_values + 1 : MaxValues;
   COperand next;
   CObjectPtr container;
   switch (token.kind) {
-    case kTokenFalse:
-    case kTokenTrue:
-      return new CBooleanObject(token.kind == kTokenTrue);
-    case kTokenInteger:
+    case TokenFalse:
+    case TokenTrue:
+      return new CBooleanObject(token.kind == TokenTrue);
+    case TokenInteger:
       return new CIntegerObject(token.integer);
-    case kTokenReal:
+    case TokenReal:
       return new CRealObject(token.real);
-    case kTokenString:
+    case TokenString:
       return new CStringObject(CString(token.GetText()));
-    case kTokenName:
+    case TokenName:
       return new CNameObject(token.text);
-    case kTokenArrayBegin:
+    case TokenArrayBegin:
       container = new CArrayObject;
-      while (m_values < kMaxValues && m_scanner.Next(next) != kTokenArrayEnd && next.kind < kTokenFileKeyword)
+      while (m_values < MaxValues && m_scanner.Next(next) != TokenArrayEnd && next.kind < TokenFileKeyword)
         container->Add(ReadValue(next, depth + 1));
       return container;
-    case kTokenDictionaryBegin:
+    case TokenDictionaryBegin:
       container = new CDictionaryObject;
       ReadEntries(container, next, depth + 1);
       return container;
@@ -161,7 +161,7 @@ void CInlineImageReader::SkipSeparator(bool filtered) {
   if (next.empty() || !CContentScanner::IsSpace(next[0]) || next[0] == 0) return;
   const bool twoBytes = next.starts_with("\r\n");
   m_scanner.Skip(1);
-  if (twoBytes && (filtered || size_t(m_expected) > kMaxData || !(IsEndAt(m_expected) || IsEndAt(m_expected + 1))))
+  if (twoBytes && (filtered || size_t(m_expected) > MaxData || !(IsEndAt(m_expected) || IsEndAt(m_expected + 1))))
     m_scanner.Skip(1);
 }
 
@@ -172,7 +172,7 @@ std::optional<size_t> CInlineImageReader::Decode(BSE::CByteArray* samples) {
   const CStreamPtr decoded = m_image->OnGetDecodedStream();
   std::optional<size_t> used;
   if (BSE::IsValidStream<unsigned char>(decoded.Get())) {
-    const int64_t wanted = m_expected > 0 ? std::min(m_expected, kMaxSamples) : kMaxSamples;
+    const int64_t wanted = m_expected > 0 ? std::min(m_expected, MaxSamples) : MaxSamples;
     unsigned char block[16384];
     while (m_actual < wanted) {
       const size_t read = decoded->Read(block, std::min<size_t>(sizeof block, wanted - m_actual));
@@ -195,23 +195,23 @@ bool CInlineImageReader::IsEndAt(size_t offset) {
          (bytes.size() == offset + 2 || !CContentScanner::IsRegular(bytes[offset + 2]));
 }
 
-std::optional<CInlineImageReader::CEnd> CInlineImageReader::FindEnd(std::optional<size_t> size) {
+std::optional<CInlineImageReader::SEnd> CInlineImageReader::FindEnd(std::optional<size_t> size) {
   constexpr size_t sample = 8;  // bytes behind a possible end that have to look like content
   auto isSpaceAt = [this](size_t offset) {
     const std::string_view bytes = m_scanner.LookAhead(offset + 1);
-    return offset < bytes.size() && offset < kMaxData && CContentScanner::IsSpace(bytes[offset]);
+    return offset < bytes.size() && offset < MaxData && CContentScanner::IsSpace(bytes[offset]);
   };
   if (size) {
     size_t offset = *size;
     while (isSpaceAt(offset)) ++offset;
-    if (IsEndAt(offset)) return CEnd{*size, offset};
+    if (IsEndAt(offset)) return SEnd{*size, offset};
     BSE::Trace("E", "PDF Content Parser", "Error with inline image");
   }
   // The data are longer or shorter than they should be.
-  for (size_t offset = 0; offset < kMaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset)
+  for (size_t offset = 0; offset < MaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset)
     if (isSpaceAt(offset) && IsEndAt(offset + 1) &&
         LooksLikeContent(m_scanner.LookAhead(offset + 1 + sample).substr(offset + 1, sample)))
-      return CEnd{offset, offset + 1};
+      return SEnd{offset, offset + 1};
   return std::nullopt;
 }
 

@@ -18,13 +18,13 @@ class CResources;
 class CInlineImageReader {
 public:
   enum EForm {
-    kAsWritten,  // the data as they stand in the content, and the colour space under its name
-    kToPaint,    // the data decoded and filled up to their size, unless they are huge; the colour space itself
+    AsWritten,  // the data as they stand in the content, and the colour space under its name
+    ToPaint,    // the data decoded and filled up to their size, unless they are huge; the colour space itself
   };
   enum EResult {
-    kDone,
-    kUnreadable,  // no "ID" behind the dictionary, or filters that can't be set up
-    kNoEnd,       // there is an image, but no "EI" behind it
+    Done,
+    Unreadable,  // no "ID" behind the dictionary, or filters that can't be set up
+    NoEnd,       // there is an image, but no "EI" behind it
   };
 
   // The scanner stands behind "BI". The resources may be null.
@@ -40,7 +40,7 @@ public:
 
 private:
   // Offsets from the first byte of the data.
-  struct CEnd {
+  struct SEnd {
     size_t data, keyword;
   };
 
@@ -50,7 +50,7 @@ private:
   void SkipSeparator(bool filtered);
   std::optional<size_t> Decode(BSE::CByteArray* samples);
   bool IsEndAt(size_t offset);
-  std::optional<CEnd> FindEnd(std::optional<size_t> size);
+  std::optional<SEnd> FindEnd(std::optional<size_t> size);
   void SetData(BSE::CByteArray data, bool fillUp);
 
   CContentScanner& m_scanner;

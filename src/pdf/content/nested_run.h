@@ -24,11 +24,11 @@ public:
   CNestedRun& operator=(const CNestedRun&) = delete;
 
   // What the page itself draws goes on even when something deep inside it has used up the work.
-  explicit operator bool() const { return s_depth <= kMaxDepth && (s_work <= kMaxWork || s_depth <= 2); }
+  explicit operator bool() const { return s_depth <= MaxDepth && (s_work <= MaxWork || s_depth <= 2); }
 
 private:
-  static constexpr int kMaxDepth = 50;
-  static constexpr int64_t kMaxWork = 100'000'000;
+  static constexpr int MaxDepth = 50;
+  static constexpr int64_t MaxWork = 100'000'000;
 
   static inline thread_local int s_depth = 0;
   static inline thread_local int64_t s_work = 0;  // since the outermost run began

@@ -10,26 +10,26 @@
 namespace PDF {
 
 enum EToken : uint32_t {
-  kTokenNull = 1,
-  kTokenFalse = 2,
-  kTokenTrue = 3,
-  kTokenInteger = 4,
-  kTokenReal = 5,
-  kTokenString = 6,
-  kTokenName = 7,
-  kTokenArrayBegin = 8,
-  kTokenArrayEnd = 9,
-  kTokenDictionaryBegin = 10,
-  kTokenDictionaryEnd = 11,
-  kTokenFileKeyword = 12,  // 12 to 19: keywords of the file structure
-  kTokenUnknown = 20,      // a run of regular characters that is no keyword
-  kTokenEnd = 21,          // end of the data
-  kTokenInvalid = 22,
-  kTokenOperator = 23,  // 23 to 97: content operators
+  TokenNull = 1,
+  TokenFalse = 2,
+  TokenTrue = 3,
+  TokenInteger = 4,
+  TokenReal = 5,
+  TokenString = 6,
+  TokenName = 7,
+  TokenArrayBegin = 8,
+  TokenArrayEnd = 9,
+  TokenDictionaryBegin = 10,
+  TokenDictionaryEnd = 11,
+  TokenFileKeyword = 12,  // 12 to 19: keywords of the file structure
+  TokenUnknown = 20,      // a run of regular characters that is no keyword
+  TokenEnd = 21,          // end of the data
+  TokenInvalid = 22,
+  TokenOperator = 23,  // 23 to 97: content operators
 };
 
 struct COperand {
-  uint32_t kind = kTokenInvalid;
+  uint32_t kind = TokenInvalid;
   uint32_t length = 0;  // of the text
   double real = 0.0;    // numbers, also integers; 0 for all others
   union {
@@ -37,9 +37,9 @@ struct COperand {
     const char* text;     // strings and names, with a NUL behind; valid until the operator has been handled
   };
 
-  bool IsNumber() const { return kind == kTokenInteger || kind == kTokenReal; }
-  bool IsString() const { return kind == kTokenString; }
-  bool IsName() const { return kind == kTokenName; }
+  bool IsNumber() const { return kind == TokenInteger || kind == TokenReal; }
+  bool IsString() const { return kind == TokenString; }
+  bool IsName() const { return kind == TokenName; }
   // The bytes of a string or name; empty for all others.
   std::string_view GetText() const {
     return IsString() || IsName() ? std::string_view(text, length) : std::string_view();

@@ -9,32 +9,32 @@
 namespace PDF {
 namespace {
 
-struct CEntry {
+struct SEntry {
   const char* name;
   EOperatorClass kind;
 };
 
-constexpr CEntry kEntries[] = {
-    {"'", kTextShowing},       {"\"", kTextShowing},     {"B", kPathPainting},     {"B*", kPathPainting},
-    {"BDC", kMarkedContent},   {"BI", kInlineImage},     {"BMC", kMarkedContent},  {"BT", kTextObject},
-    {"BX", kCompatibility},    {"CS", kColorOperator},   {"Do", kXObject},         {"DP", kMarkedContent},
-    {"EI", kInlineImage},      {"EMC", kMarkedContent},  {"ET", kTextObject},      {"EX", kCompatibility},
-    {"F", kPathPainting},      {"G", kColorOperator},    {"I", kGeneralState},     {"ID", kInlineImage},
-    {"J", kGeneralState},      {"K", kColorOperator},    {"M", kGeneralState},     {"MP", kMarkedContent},
-    {"Q", kSpecialState},      {"RG", kColorOperator},   {"S", kPathPainting},     {"SC", kColorOperator},
-    {"SCN", kColorOperator},   {"T*", kTextPositioning}, {"TD", kTextPositioning}, {"TJ", kTextShowing},
-    {"TL", kTextState},        {"Tc", kTextState},       {"Td", kTextPositioning}, {"Tf", kTextState},
-    {"Tj", kTextShowing},      {"Tm", kTextPositioning}, {"Tr", kTextState},       {"Ts", kTextState},
-    {"Tw", kTextState},        {"Tz", kTextState},       {"W*", kClipping},        {"W", kClipping},
-    {"b", kPathPainting},      {"b*", kPathPainting},    {"c", kPathConstruction}, {"cm", kSpecialState},
-    {"cs", kColorOperator},    {"d", kGeneralState},     {"d0", kType3Glyph},      {"d1", kType3Glyph},
-    {"f", kPathPainting},      {"f*", kPathPainting},    {"g", kColorOperator},    {"gs", kGeneralState},
-    {"h", kPathConstruction},  {"i", kGeneralState},     {"j", kGeneralState},     {"k", kColorOperator},
-    {"l", kPathConstruction},  {"m", kPathConstruction}, {"n", kPathPainting},     {"q", kSpecialState},
-    {"re", kPathConstruction}, {"rg", kColorOperator},   {"ri", kGeneralState},    {"rl", kGeneralState},
-    {"s", kPathPainting},      {"sc", kColorOperator},   {"scn", kColorOperator},  {"sh", kShadingOperator},
-    {"v", kPathConstruction},  {"w", kGeneralState},     {"y", kPathConstruction}};
-static_assert(std::size(kEntries) == kOperatorCount);
+constexpr SEntry Entries[] = {
+    {"'", TextShowing},       {"\"", TextShowing},     {"B", PathPainting},     {"B*", PathPainting},
+    {"BDC", MarkedContent},   {"BI", InlineImage},     {"BMC", MarkedContent},  {"BT", TextObject},
+    {"BX", Compatibility},    {"CS", ColorOperator},   {"Do", XObject},         {"DP", MarkedContent},
+    {"EI", InlineImage},      {"EMC", MarkedContent},  {"ET", TextObject},      {"EX", Compatibility},
+    {"F", PathPainting},      {"G", ColorOperator},    {"I", GeneralState},     {"ID", InlineImage},
+    {"J", GeneralState},      {"K", ColorOperator},    {"M", GeneralState},     {"MP", MarkedContent},
+    {"Q", SpecialState},      {"RG", ColorOperator},   {"S", PathPainting},     {"SC", ColorOperator},
+    {"SCN", ColorOperator},   {"T*", TextPositioning}, {"TD", TextPositioning}, {"TJ", TextShowing},
+    {"TL", TextState},        {"Tc", TextState},       {"Td", TextPositioning}, {"Tf", TextState},
+    {"Tj", TextShowing},      {"Tm", TextPositioning}, {"Tr", TextState},       {"Ts", TextState},
+    {"Tw", TextState},        {"Tz", TextState},       {"W*", Clipping},        {"W", Clipping},
+    {"b", PathPainting},      {"b*", PathPainting},    {"c", PathConstruction}, {"cm", SpecialState},
+    {"cs", ColorOperator},    {"d", GeneralState},     {"d0", Type3Glyph},      {"d1", Type3Glyph},
+    {"f", PathPainting},      {"f*", PathPainting},    {"g", ColorOperator},    {"gs", GeneralState},
+    {"h", PathConstruction},  {"i", GeneralState},     {"j", GeneralState},     {"k", ColorOperator},
+    {"l", PathConstruction},  {"m", PathConstruction}, {"n", PathPainting},     {"q", SpecialState},
+    {"re", PathConstruction}, {"rg", ColorOperator},   {"ri", GeneralState},    {"rl", GeneralState},
+    {"s", PathPainting},      {"sc", ColorOperator},   {"scn", ColorOperator},  {"sh", ShadingOperator},
+    {"v", PathConstruction},  {"w", GeneralState},     {"y", PathConstruction}};
+static_assert(std::size(Entries) == OperatorCount);
 
 // Up to three bytes of a word in one number.
 constexpr uint32_t Pack(std::string_view word) {
@@ -44,45 +44,45 @@ constexpr uint32_t Pack(std::string_view word) {
 }
 
 // Open addressing over the packed words; found at the first or second look.
-struct CHashTable {
-  static constexpr unsigned kSize = 256;
-  uint32_t words[kSize] = {};
-  uint8_t codes[kSize] = {};
+struct SHashTable {
+  static constexpr unsigned Size = 256;
+  uint32_t words[Size] = {};
+  uint8_t codes[Size] = {};
 
   static constexpr unsigned GetSlot(uint32_t word) { return (word * 0x9E3779B1u) >> 24; }
 
-  constexpr CHashTable() {
-    for (int i = 0; i < kOperatorCount; ++i) {
-      uint32_t word = Pack(kEntries[i].name);
+  constexpr SHashTable() {
+    for (int i = 0; i < OperatorCount; ++i) {
+      uint32_t word = Pack(Entries[i].name);
       unsigned slot = GetSlot(word);
-      while (words[slot]) slot = (slot + 1) % kSize;
+      while (words[slot]) slot = (slot + 1) % Size;
       words[slot] = word;
-      codes[slot] = static_cast<uint8_t>(kFirstOperator + i);
+      codes[slot] = static_cast<uint8_t>(FirstOperator + i);
     }
   }
 };
-constexpr CHashTable kTable;
+constexpr SHashTable Table;
 
-constexpr std::string_view kKeywords[] = {"stream", "endstream", "R", "obj", "endobj", "xref", "trailer", "startxref"};
+constexpr std::string_view Keywords[] = {"stream", "endstream", "R", "obj", "endobj", "xref", "trailer", "startxref"};
 
 uint32_t FindLongKeyword(std::string_view word) {
-  if (word == "null") return kTokenNull;
-  if (word == "false") return kTokenFalse;
-  if (word == "true") return kTokenTrue;
-  auto keyword = std::find(std::begin(kKeywords), std::end(kKeywords), word);
-  return keyword == std::end(kKeywords) ? uint32_t(kTokenUnknown) : kTokenFileKeyword + uint32_t(keyword - kKeywords);
+  if (word == "null") return TokenNull;
+  if (word == "false") return TokenFalse;
+  if (word == "true") return TokenTrue;
+  auto keyword = std::find(std::begin(Keywords), std::end(Keywords), word);
+  return keyword == std::end(Keywords) ? uint32_t(TokenUnknown) : TokenFileKeyword + uint32_t(keyword - Keywords);
 }
 
 }  // namespace
 
-const char* GetOperatorName(int op) { return kEntries[op - kFirstOperator].name; }
-EOperatorClass GetOperatorClass(int op) { return kEntries[op - kFirstOperator].kind; }
+const char* GetOperatorName(int op) { return Entries[op - FirstOperator].name; }
+EOperatorClass GetOperatorClass(int op) { return Entries[op - FirstOperator].kind; }
 
 uint32_t FindKeyword(const char* text, size_t length) {
   if (length <= 3) {
     uint32_t word = Pack({text, length});
-    for (unsigned slot = CHashTable::GetSlot(word); kTable.words[slot]; slot = (slot + 1) % CHashTable::kSize)
-      if (kTable.words[slot] == word) return kTable.codes[slot];
+    for (unsigned slot = SHashTable::GetSlot(word); Table.words[slot]; slot = (slot + 1) % SHashTable::Size)
+      if (Table.words[slot] == word) return Table.codes[slot];
   }
   return FindLongKeyword({text, length});
 }

@@ -24,7 +24,7 @@ int FindBlendMode(const char* name);
 // Whether a number is a line cap, and a line join.
 constexpr bool IsLineStyle(int64_t number) { return number >= 0 && number <= 2; }
 constexpr bool IsTextRenderingMode(int64_t number) { return number >= 0 && number <= 7; }
-constexpr double kMaxFlatness = 100;
+constexpr double MaxFlatness = 100;
 
 // A tiling pattern that takes its colour from the operands; and a pattern that is a shading.
 inline bool IsUncoloredPattern(const CObjectPtr& pattern) { return pattern["PaintType"]->GetIntegerValue() == 2; }

@@ -8,32 +8,32 @@ namespace PDF {
 
 class CPathPen {
 public:
-  static constexpr int kMaxOperands = 6;
+  static constexpr int MaxOperands = 6;
   static constexpr int GetOperandCount(int op) {
-    return op == kOp_l || op == kOp_m ? 2 : op == kOp_c ? 6 : op == kOp_h ? 0 : 4;
+    return op == Op_l || op == Op_m ? 2 : op == Op_c ? 6 : op == Op_h ? 0 : 4;
   }
 
   // Adds to anything that is built like BSE::CPath.
   template <class Path>
   void Draw(int op, const double* v, Path&& path) {
     switch (op) {
-      case kOp_m:
+      case Op_m:
         m_current = m_start = {v[0], v[1]};
         return path.MoveTo(v[0], v[1]);
-      case kOp_l:
+      case Op_l:
         m_current = {v[0], v[1]};
         return path.LineTo(v[0], v[1]);
-      case kOp_re:
+      case Op_re:
         m_current = m_start = {v[0], v[1]};
         return path.AddRect(v[0], v[1], v[2], v[3]);
-      case kOp_c:
+      case Op_c:
         m_current = {v[4], v[5]};
         return path.Bezier3To(v[0], v[1], v[2], v[3], v[4], v[5]);
-      case kOp_v:
+      case Op_v:
         path.Bezier3To(m_current.x, m_current.y, v[0], v[1], v[2], v[3]);
         m_current = {v[2], v[3]};
         return;
-      case kOp_y:
+      case Op_y:
         m_current = {v[2], v[3]};
         return path.Bezier3To(v[0], v[1], v[2], v[3], v[2], v[3]);
       default:
@@ -47,7 +47,7 @@ public:
   void DrawInPlace(int op, Path&& path) {
     const double x = m_current.x, y = m_current.y;
     const double points[] = {x, y, x, y, x, y}, rectangle[] = {x, y, 0, 0, 0, 0};
-    Draw(op, op == kOp_re ? rectangle : points, path);
+    Draw(op, op == Op_re ? rectangle : points, path);
   }
 
   // For a path that begins with neither "m" nor "re".

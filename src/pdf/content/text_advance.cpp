@@ -4,7 +4,7 @@
 
 namespace PDF {
 
-void AdvanceText(BSE::CMatrix& matrix, const CFont& font, const CTextSpacing& spacing, const COperand* elements,
+void AdvanceText(BSE::CMatrix& matrix, const CFont& font, const STextSpacing& spacing, const COperand* elements,
                  int count) {
   CTextLayout layout(font, spacing);
   layout.Walk(elements, count, [](unsigned, double, double) {});

@@ -8,7 +8,7 @@ namespace PDF {
 
 class CFont;
 
-struct CTextSpacing {
+struct STextSpacing {
   double fontSize;
   double charSpacing;
   double wordSpacing;
@@ -16,7 +16,7 @@ struct CTextSpacing {
 };
 
 // Moves the text matrix over strings and the numbers between them.
-void AdvanceText(BSE::CMatrix& textMatrix, const CFont& font, const CTextSpacing& spacing, const COperand* elements,
+void AdvanceText(BSE::CMatrix& textMatrix, const CFont& font, const STextSpacing& spacing, const COperand* elements,
                  int count);
 
 }  // namespace PDF

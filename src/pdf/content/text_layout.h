@@ -10,7 +10,7 @@ namespace PDF {
 
 class CTextLayout {
 public:
-  CTextLayout(const CFont& font, const CTextSpacing& spacing)
+  CTextLayout(const CFont& font, const STextSpacing& spacing)
       : m_text(spacing), m_font(font), m_encoding(font.GetEncoding()), m_isComposite(font.IsComposite()) {
     m_isVertical = m_isComposite && m_encoding && m_encoding->GetWMode() != 0;
   }
@@ -24,7 +24,7 @@ public:
   void Walk(const COperand* elements, int count, Glyph&& glyph) {
     for (int i = 0; i < count; ++i) {
       if (elements[i].IsNumber()) {
-        Move(-elements[i].real * kThousandth * m_text.fontSize);
+        Move(-elements[i].real * Thousandth * m_text.fontSize);
       } else if (elements[i].IsString()) {
         m_isComposite ? WalkComposite(elements[i].GetText(), glyph) : WalkSimple(elements[i].GetText(), glyph);
       }
@@ -32,8 +32,8 @@ public:
   }
 
 private:
-  static constexpr double kThousandth = 0.001;
-  static constexpr uint32_t kNoCID = 0xFFFF;
+  static constexpr double Thousandth = 0.001;
+  static constexpr uint32_t NoCID = 0xFFFF;
 
   void Move(double distance) {
     if (m_isVertical) {
@@ -59,18 +59,18 @@ private:
   template <class Glyph>
   void WalkComposite(std::string_view string, Glyph&& glyph) {
     if (!m_encoding) return;
-    const double scale = kThousandth * m_text.fontSize;
+    const double scale = Thousandth * m_text.fontSize;
     for (size_t i = 0; i < string.size();) {
       unsigned code = static_cast<unsigned char>(string[i++]);
-      uint32_t cid = m_encoding->GetCID1(code) & kNoCID;
+      uint32_t cid = m_encoding->GetCID1(code) & NoCID;
       // Word spacing belongs to the one-byte code 32 alone.
       double spacing = m_text.charSpacing;
-      if (cid != kNoCID) {
+      if (cid != NoCID) {
         if (code == ' ') spacing += m_text.wordSpacing;
       } else {
         code = code << 8 | (i < string.size() ? static_cast<unsigned char>(string[i++]) : 0);
-        cid = m_encoding->GetCID2(code) & kNoCID;
-        if (cid == kNoCID) cid = 0;
+        cid = m_encoding->GetCID2(code) & NoCID;
+        if (cid == NoCID) cid = 0;
       }
       if (m_isVertical) {
         const CVerticalMetrics metrics = m_font.GetVerticalMetrics(cid);
@@ -83,7 +83,7 @@ private:
     }
   }
 
-  const CTextSpacing m_text;
+  const STextSpacing m_text;
   const CFont& m_font;
   const CEncoding* m_encoding;
   bool m_isComposite;

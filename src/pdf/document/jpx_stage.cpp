@@ -106,14 +106,14 @@ CDescription::EColorSpace ChooseColorSpace(const DOC::CColorSpace* space) {
 }
 
 void DescribeColors(const CColorSpace* space, CDescription& data) {
-  const CColorSpace* base = space && space->GetFamily() == DOC::kIndexed ? space->GetBaseColorSpace() : nullptr;
+  const CColorSpace* base = space && space->GetFamily() == DOC::Indexed ? space->GetBaseColorSpace() : nullptr;
   if (base) {
     const std::span<const unsigned char> table = space->GetLookupTable();
     data.palette.assign(table.begin(), table.end());
     data.paletteChannels = base->GetNumberOfComponents();
     data.paletteEntries = static_cast<unsigned>(table.size()) / std::max(data.paletteChannels, 1u);
     data.colorSpace = ChooseColorSpace(base);
-  } else if (space && space->GetFamily() == DOC::kLab) {
+  } else if (space && space->GetFamily() == DOC::Lab) {
     data.colorSpace = CDescription::Lab;
     const CObjectPtr range = space->GetObject()[1]["Range"];
     int index = 0;

@@ -26,18 +26,18 @@ private:
   // The kinds of values come first, then the operators.
   enum ECode : uint8_t;
   // A value or an operator. A procedure is followed by its `length` instructions, and its number is its own place.
-  struct CInstruction {
+  struct SInstruction {
     ECode code;
     uint8_t operands;
     uint32_t length;
     double number;
   };
 
-  static std::optional<CInstruction> ReadWord(std::string_view word);
+  static std::optional<SInstruction> ReadWord(std::string_view word);
   // Compiles a procedure up to its closing brace. False when the program ends before that, or at a faulty word.
   bool Compile(std::string_view& text, int depth);
 
-  std::vector<CInstruction> m_program;
+  std::vector<SInstruction> m_program;
 };
 
 class CType4Function : public CFunction {

@@ -10,7 +10,7 @@ class CObject;
 
 class CConstruction {
 public:
-  static constexpr int kMaxDepth = 16;
+  static constexpr int MaxDepth = 16;
 
   // Lives while one object is being built. False: the object is to be left out.
   class CLevel {
@@ -28,18 +28,17 @@ public:
   };
 
 private:
-  static constexpr int kMaxParts = 8192;
+  static constexpr int MaxParts = 8192;
 
   bool Enter(const CObject* object) {
     if (m_depth == 0) m_parts = 0;
-    if (m_depth == kMaxDepth || m_parts == kMaxParts || std::count(m_objects, m_objects + m_depth, object))
-      return false;
+    if (m_depth == MaxDepth || m_parts == MaxParts || std::count(m_objects, m_objects + m_depth, object)) return false;
     m_objects[m_depth++] = object;
     ++m_parts;
     return true;
   }
 
-  const CObject* m_objects[kMaxDepth] = {};
+  const CObject* m_objects[MaxDepth] = {};
   int m_depth = 0;
   int m_parts = 0;
 };

@@ -10,7 +10,7 @@
 namespace PDF {
 namespace {
 
-constexpr double kUnbounded = 100000.0;
+constexpr double Unbounded = 100000.0;
 
 thread_local CConstruction construction;
 
@@ -18,7 +18,7 @@ thread_local CConstruction construction;
 int ReadPairs(const CObjectPtr& array, double* min, double* max) {
   if (!array->IsArray()) return 0;
   int count = array->GetSize() / 2;
-  if (count > CFunction::kMaxInputs) return -1;
+  if (count > CFunction::MaxInputs) return -1;
   for (int i = 0; i < count; ++i) {
     if (CObjectPtr value = array[2 * i]) min[i] = value->GetRealValue();
     if (CObjectPtr value = array[2 * i + 1]) max[i] = value->GetRealValue();
@@ -67,9 +67,9 @@ std::unique_ptr<CFunction> CreateAny(const CObjectPtr& object) {
 }  // namespace
 
 CFunction::CFunction(int inputs, int outputs)
-    : m_inputs(std::clamp(inputs, 0, kMaxInputs)), m_outputs(std::clamp(outputs, 0, kMaxOutputs)) {
-  for (auto* min : {m_domainMin, m_rangeMin}) std::fill_n(min, kMaxOutputs, -kUnbounded);
-  for (auto* max : {m_domainMax, m_rangeMax}) std::fill_n(max, kMaxOutputs, kUnbounded);
+    : m_inputs(std::clamp(inputs, 0, MaxInputs)), m_outputs(std::clamp(outputs, 0, MaxOutputs)) {
+  for (auto* min : {m_domainMin, m_rangeMin}) std::fill_n(min, MaxOutputs, -Unbounded);
+  for (auto* max : {m_domainMax, m_rangeMax}) std::fill_n(max, MaxOutputs, Unbounded);
 }
 
 CFunction::CFunction(const CObjectPtr& object) : CFunction(1, 1) {
@@ -107,7 +107,7 @@ void CFunction::EvaluateSamples(const unsigned char* source, std::span<const dou
     BSE::Trace("E", "PDF Functions", "Invalid decode or encode range.");
     return;
   }
-  double input[kMaxOutputs], output[kMaxOutputs], steps[kMaxOutputs], scale[kMaxOutputs];
+  double input[MaxOutputs], output[MaxOutputs], steps[MaxOutputs], scale[MaxOutputs];
   for (int i = 0; i < m_inputs; ++i) steps[i] = (decode[2 * i + 1] - decode[2 * i]) / 255.0;
   for (int j = 0; j < m_outputs; ++j) {
     const double width = encode[2 * j + 1] - encode[2 * j];

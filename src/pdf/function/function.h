@@ -14,8 +14,8 @@ namespace PDF {
 
 class CFunction {
 public:
-  static constexpr int kMaxInputs = 31;
-  static constexpr int kMaxOutputs = 32;
+  static constexpr int MaxInputs = 31;
+  static constexpr int MaxOutputs = 32;
 
   virtual ~CFunction();
   CFunction(const CFunction&) = delete;
@@ -58,8 +58,8 @@ protected:
   int m_inputs = 1;
   int m_outputs = 1;
   bool m_usable = true;
-  double m_domainMin[kMaxOutputs], m_domainMax[kMaxOutputs];
-  double m_rangeMin[kMaxOutputs], m_rangeMax[kMaxOutputs];
+  double m_domainMin[MaxOutputs], m_domainMax[MaxOutputs];
+  double m_rangeMin[MaxOutputs], m_rangeMax[MaxOutputs];
 
 private:
   // The lower end holds for a range that is inside out, and for what is not a number.

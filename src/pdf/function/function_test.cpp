@@ -24,7 +24,7 @@ BSE::CObjectPtr<BSE::IStream> Stream(const std::string& text) {
 CObjectPtr Parse(const std::string& text) {
   CContentScanner scanner(Stream("/Value " + text));
   CInlineImageReader reader(scanner, nullptr, nullptr);
-  reader.Read(CInlineImageReader::kAsWritten);
+  reader.Read(CInlineImageReader::AsWritten);
   return reader.GetImage()["Value"];
 }
 

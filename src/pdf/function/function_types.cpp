@@ -9,9 +9,9 @@
 namespace PDF {
 namespace {
 
-constexpr int64_t kMaxSamples = 1 << 28;
-constexpr int kLanes = 4;
-constexpr int64_t kSmallTable = 65536;  // samples; may lack any part of its data
+constexpr int64_t MaxSamples = 1 << 28;
+constexpr int Lanes = 4;
+constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
 
 template <class Key>
 double GetReal(const CObjectPtr& container, Key key, double missing) {
@@ -20,7 +20,7 @@ double GetReal(const CObjectPtr& container, Key key, double missing) {
 }
 
 void ReadPairs(const CObjectPtr& array, double* min, double* max) {
-  for (int i = 0; i < std::min(array->GetSize() / 2, CFunction::kMaxOutputs); ++i) {
+  for (int i = 0; i < std::min(array->GetSize() / 2, CFunction::MaxOutputs); ++i) {
     min[i] = array[2 * i]->GetRealValue();
     max[i] = array[2 * i + 1]->GetRealValue();
   }
@@ -29,7 +29,7 @@ void ReadPairs(const CObjectPtr& array, double* min, double* max) {
 // What the data don't hold counts as all ones.
 template <class Sample>
 std::vector<Sample> Unpack(const std::string& data, int64_t count, int bits) {
-  std::vector<Sample> samples(count + kLanes - 1);
+  std::vector<Sample> samples(count + Lanes - 1);
   const size_t size = bits == 32 ? data.size() / 4 * 4 : data.size();
   size_t next = 0;
   uint64_t window = 0;
@@ -49,7 +49,7 @@ CType0Function::CType0Function(const CObjectPtr& stream) : CFunction(stream) {
   std::optional<int64_t> total = m_outputs;
   for (int i = 0; i < m_inputs && total; ++i) {
     m_strides[i] = static_cast<uint32_t>(*total);
-    total = BSE::CheckedMultiply({*total, m_size[i]}, kMaxSamples);
+    total = BSE::CheckedMultiply({*total, m_size[i]}, MaxSamples);
   }
   m_usable = m_usable && m_bits > 0 && total > 0 && ReadSamples(*total);
 }
@@ -60,8 +60,8 @@ void CType0Function::ReadGrid() {
     m_size[i] = static_cast<int>(std::clamp<int64_t>(size[i]->GetIntegerValue(), 0, INT32_MAX));
     m_encodeMax[i] = m_size[i] - 1;
   }
-  std::copy_n(m_rangeMin, kMaxOutputs, m_decodeMin);
-  std::copy_n(m_rangeMax, kMaxOutputs, m_decodeMax);
+  std::copy_n(m_rangeMin, MaxOutputs, m_decodeMin);
+  std::copy_n(m_rangeMax, MaxOutputs, m_decodeMax);
   ReadPairs(m_object["Encode"], m_encodeMin, m_encodeMax);
   ReadPairs(m_object["Decode"], m_decodeMin, m_decodeMax);
   m_bits = static_cast<int>(std::clamp(GetReal(m_object, "BitsPerSample", 8), 0.0, 32.0));
@@ -77,7 +77,7 @@ void CType0Function::ReadGrid() {
 bool CType0Function::ReadSamples(int64_t total) {
   const size_t size = (total * m_bits + 7) / 8;
   const std::string data = ReadData(size);
-  if (total > kSmallTable && size > 2 * data.size()) return false;
+  if (total > SmallTable && size > 2 * data.size()) return false;
   if (m_bits <= 8)
     m_samples = Unpack<uint8_t>(data, total, m_bits);
   else if (m_bits <= 16)
@@ -95,10 +95,10 @@ int CType0Function::FindCorners(const double* input, uint32_t* offsets, double* 
   for (int i = 0; i < m_inputs; ++i) {
     const double encoded = m_encodeMin[i] + (ClampInput(i, input[i]) - m_domainMin[i]) * m_inputScale[i];
     const double place = encoded > 0.0 ? std::min(encoded, m_size[i] - 1.0) : 0.0;
-    const int below = static_cast<int>(corners < 1 << kMaxInterpolated ? place : place + 0.5);
+    const int below = static_cast<int>(corners < 1 << MaxInterpolated ? place : place + 0.5);
     const double share = place - below;
     origin += below * m_strides[i];
-    if (share == 0.0 || corners == 1 << kMaxInterpolated) continue;
+    if (share == 0.0 || corners == 1 << MaxInterpolated) continue;
     for (int corner = 0; corner < corners; ++corner) {
       offsets[corners + corner] = offsets[corner] + m_strides[i];
       weights[corners + corner] = weights[corner] * share;
@@ -111,19 +111,19 @@ int CType0Function::FindCorners(const double* input, uint32_t* offsets, double* 
 }
 
 void CType0Function::Evaluate(const double* input, double* output) const {
-  uint32_t offsets[1 << kMaxInterpolated];
-  double weights[1 << kMaxInterpolated];
+  uint32_t offsets[1 << MaxInterpolated];
+  double weights[1 << MaxInterpolated];
   const int corners = FindCorners(input, offsets, weights);
   auto interpolate = [&](const auto& samples) {
     // Four outputs at a time, which is all that colours have. The table is longer by what that reads too much.
-    for (int first = 0; first < m_outputs; first += kLanes) {
-      double sums[kLanes] = {};
+    for (int first = 0; first < m_outputs; first += Lanes) {
+      double sums[Lanes] = {};
       for (int corner = 0; corner < corners; ++corner) {
         const auto* sample = &samples[offsets[corner] + first];
 #pragma GCC unroll 4
-        for (int j = 0; j < kLanes; ++j) sums[j] += weights[corner] * sample[j];
+        for (int j = 0; j < Lanes; ++j) sums[j] += weights[corner] * sample[j];
       }
-      for (int j = first; j < std::min(first + kLanes, m_outputs); ++j)
+      for (int j = first; j < std::min(first + Lanes, m_outputs); ++j)
         output[j] = ClampOutput(j, m_decodeMin[j] + sums[j - first] * m_outputScale[j]);
     }
   };
@@ -133,11 +133,11 @@ void CType0Function::Evaluate(const double* input, double* output) const {
 CType2Function::CType2Function(const CObjectPtr& dictionary) : CFunction(dictionary) {
   m_exponent = dictionary["N"]->GetRealValue();
   CObjectPtr c0 = dictionary["C0"], c1 = dictionary["C1"];
-  for (int i = 0; i < kMaxOutputs; ++i) {
+  for (int i = 0; i < MaxOutputs; ++i) {
     m_c0[i] = GetReal(c0, i, 0.0);
     m_c1[i] = GetReal(c1, i, 1.0);
   }
-  if (m_outputs == 1 && c0->GetSize() > 1) m_outputs = std::min(c0->GetSize(), kMaxOutputs);
+  if (m_outputs == 1 && c0->GetSize() > 1) m_outputs = std::min(c0->GetSize(), MaxOutputs);
 }
 
 void CType2Function::Evaluate(const double* input, double* output) const {
@@ -191,7 +191,7 @@ std::unique_ptr<CFunction> CFunctionArray::Create(const CObjectPtr& array) {
     CObjectPtr element = array[i];
     auto function = element->IsDictionary() ? CFunction::Create(element) : nullptr;
     if (function && count == 1) return function;  // whatever its outputs: some writers always use an array
-    if (!function || i >= kMaxOutputs || function->GetOutputCount() != 1) {
+    if (!function || i >= MaxOutputs || function->GetOutputCount() != 1) {
       BSE::Trace("E", "PDF Function", "Invalid function array element %d.", i);
       return nullptr;
     }

@@ -23,7 +23,7 @@ public:
 
 private:
   // Beyond this many inputs between grid points the nearer point is taken, since the corners double with each.
-  static constexpr int kMaxInterpolated = 10;
+  static constexpr int MaxInterpolated = 10;
 
   void ReadGrid();
   bool ReadSamples(int64_t total);
@@ -31,12 +31,12 @@ private:
   int FindCorners(const double* input, uint32_t* offsets, double* weights) const;
 
   int m_bits = 8;
-  int m_size[kMaxOutputs] = {};
-  uint32_t m_strides[kMaxOutputs] = {};
-  double m_encodeMin[kMaxOutputs] = {}, m_encodeMax[kMaxOutputs] = {};
-  double m_decodeMin[kMaxOutputs], m_decodeMax[kMaxOutputs];
-  double m_inputScale[kMaxOutputs] = {};   // from the domain to the grid
-  double m_outputScale[kMaxOutputs] = {};  // from sample values to the decode range
+  int m_size[MaxOutputs] = {};
+  uint32_t m_strides[MaxOutputs] = {};
+  double m_encodeMin[MaxOutputs] = {}, m_encodeMax[MaxOutputs] = {};
+  double m_decodeMin[MaxOutputs], m_decodeMax[MaxOutputs];
+  double m_inputScale[MaxOutputs] = {};   // from the domain to the grid
+  double m_outputScale[MaxOutputs] = {};  // from sample values to the decode range
   std::variant<std::vector<uint8_t>, std::vector<uint16_t>, std::vector<uint32_t>> m_samples;
 };
 
@@ -52,7 +52,7 @@ public:
 
 private:
   double m_exponent;
-  double m_c0[kMaxOutputs], m_c1[kMaxOutputs];
+  double m_c0[MaxOutputs], m_c1[MaxOutputs];
 };
 
 // Type 3: functions of one input side by side.

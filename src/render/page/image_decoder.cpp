@@ -36,7 +36,7 @@ void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char b
 
 // The sample that makes white, or as near as one value for all components comes.
 unsigned char GetPaperSample(const CColorSpace& space) {
-  const bool isInk = space.GetFamily() == DOC::kSeparation || space.GetFamily() == DOC::kDeviceN;
+  const bool isInk = space.GetFamily() == DOC::Separation || space.GetFamily() == DOC::DeviceN;
   return isInk || space.GetNumberOfComponents() == 4 ? 0 : kFull;
 }
 
@@ -95,7 +95,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   if (!space) return;
   CSampleUnpacker unpacker(image, space, false);
   if (!unpacker.IsValid()) return;
-  if (space->GetFamily() == DOC::kIndexed) space = space->GetBaseColorSpace();
+  if (space->GetFamily() == DOC::Indexed) space = space->GetBaseColorSpace();
   m_result.colors = CreateRaster(image, space, unpacker.GetComponents());
   if (!m_result.colors) return;
   const int width = image.GetWidth(), height = image.GetHeight();
@@ -105,7 +105,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   std::vector<int64_t> ranges;
   if (colorKey && (m_result.mask = CreateRaster(image, nullptr, 1))) {
     mask.emplace(width, height, *m_result.mask);
-    for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::kMaxComponents); ++i)
+    for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::MaxComponents); ++i)
       ranges.push_back(colorKey[i]->GetIntegerValue());
   }
   std::vector<unsigned char> keyed(mask ? width : 0);

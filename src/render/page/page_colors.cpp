@@ -54,12 +54,12 @@ CPageColors::~CPageColors() = default;
 bool CPageColors::FindTransform(DOC::CCMS& cms) {
   if (m_reducedComponents == 1 || m_reducedComponents == m_components) return true;
   const bool toRGB = m_components == 3;
-  const DOC::ESampleFormat from = toRGB ? DOC::kFormatCMYK : DOC::kFormatRGB;
-  const DOC::ESampleFormat to = toRGB ? DOC::kFormatRGB : DOC::kFormatCMYK;
+  const DOC::ESampleFormat from = toRGB ? DOC::FormatCMYK : DOC::FormatRGB;
+  const DOC::ESampleFormat to = toRGB ? DOC::FormatRGB : DOC::FormatCMYK;
   const auto* colorSpace = dynamic_cast<const DOC::CColorSpace*>(m_surface.GetColorSpace());
   const DOC::CColorProfile* profile = colorSpace ? colorSpace->GetProfile() : nullptr;
   if (profile && !profile->IsEqual(cms.GetDefaultProfile(from))) {
-    m_ownTransform = cms.CreateTransform(profile, cms.GetDefaultProfile(to), from, to, DOC::kRelativeColorimetric,
+    m_ownTransform = cms.CreateTransform(profile, cms.GetDefaultProfile(to), from, to, DOC::RelativeColorimetric,
                                          cms.GetBlackPointCompensation(), true);
     m_transform = m_ownTransform.get();
   } else {

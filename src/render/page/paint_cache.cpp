@@ -14,7 +14,7 @@ void CPaintCache::SetColor(CImageRenderer& renderer, CColorSpace* colorSpace, co
   if (colorSpace == m_colorSpace && color == m_color) return;
   m_colorSpace = colorSpace;
   m_color = color;
-  const bool isColor = colorSpace && color.IsSet() && colorSpace->GetFamily() != DOC::kPattern;
+  const bool isColor = colorSpace && color.IsSet() && colorSpace->GetFamily() != DOC::Pattern;
   m_solid = isColor ? renderer.GetFactory().CreateSolid(color, colorSpace) : nullptr;
 }
 

@@ -13,7 +13,7 @@ namespace {
 // Within a group its own compositing does not apply a second time.
 PDFDOC::CGraphicsState GetStateForGroup(const PDFDOC::CGraphicsState& state) {
   PDFDOC::CGraphicsState inner = state;
-  inner.SetBlendMode(PDFDOC::kNormal);
+  inner.SetBlendMode(PDFDOC::Normal);
   inner.SetFillAlpha(1);
   inner.SetStrokeAlpha(1);
   inner.SetSoftMask(nullptr);
@@ -60,7 +60,7 @@ void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObject
 
   // Without blend modes the content looks the same whether it sees what lies under it or not.
   const bool blends = m_document.UsesBlendModes(names);
-  const bool isPlain = rendering.blendMode == PDFDOC::kNormal && alpha == 1 && !rendering.softMask;
+  const bool isPlain = rendering.blendMode == PDFDOC::Normal && alpha == 1 && !rendering.softMask;
   if (isPlain && CanPaintInPlace(target, isIsolated, blends)) return PaintForm(resources, form, state);
   if (blends && !isIsolated) target.backdrop = GetRaster();
 

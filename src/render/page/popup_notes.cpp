@@ -20,7 +20,7 @@ namespace PDF {
 namespace {
 
 constexpr double kTitleAlpha = 234 / 255.0, kBodyAlpha = 224 / 255.0;
-constexpr double kLineHeight = 12, kFontSize = 10;
+constexpr double kLineHeight = 12, FontSize = 10;
 
 // The bytes of a text in an encoding, without the characters that it lacks.
 std::string Encode(const BSE::WChar* text, const CEncoding& encoding) {
@@ -75,11 +75,11 @@ void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, 
   parameters.font = m_renderer.GetDocument().GetDocument()->CreateStandardFont(
       reinterpret_cast<const BSE::WChar*>(font), "WinAnsiEncoding");
   if (!parameters.font || !parameters.font->GetEncoding()) return;
-  parameters.fontSize = kFontSize;
+  parameters.fontSize = FontSize;
   const std::string bytes = Encode(text.GetUnicode(), *parameters.font->GetEncoding());
   if (bytes.empty()) return;
   COperand element;
-  element.kind = kTokenString;
+  element.kind = TokenString;
   element.length = static_cast<uint32_t>(bytes.size());
   element.text = bytes.c_str();
   PDFDOC::CPaintParameters fill;

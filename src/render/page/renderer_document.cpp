@@ -91,9 +91,9 @@ BSE::IErrorContext* CImageRendererDocument::GetErrorContext() const {
 }
 
 CColorSpace* CImageRendererDocument::GetDeviceColorSpace(int components) const {
-  if (components == 1) return m_document->GetStandardColorSpace(DOC::kDeviceGray);
-  if (components == 3) return m_document->GetStandardColorSpace(DOC::kDeviceRGB);
-  return components == 4 ? m_document->GetStandardColorSpace(DOC::kDeviceCMYK) : nullptr;
+  if (components == 1) return m_document->GetStandardColorSpace(DOC::DeviceGray);
+  if (components == 3) return m_document->GetStandardColorSpace(DOC::DeviceRGB);
+  return components == 4 ? m_document->GetStandardColorSpace(DOC::DeviceCMYK) : nullptr;
 }
 
 CColorSpace* CImageRendererDocument::GetGroupColorSpace(const CObjectPtr& group) const {

@@ -15,7 +15,7 @@ namespace {
 constexpr int kLevels = 256;
 constexpr int kWidestImage = 1 << 20;
 
-bool IsIndexed(const CColorSpace* colorSpace) { return colorSpace && colorSpace->GetFamily() == DOC::kIndexed; }
+bool IsIndexed(const CColorSpace* colorSpace) { return colorSpace && colorSpace->GetFamily() == DOC::Indexed; }
 
 // Calls sample(value) for each of the packed samples of a row, highest bits first. Of 16 bits the high byte counts.
 template <class Sample>
@@ -36,7 +36,7 @@ CSampleUnpacker::CSampleUnpacker(CImage& image, const CColorSpace* colorSpace, b
       m_bits(image.GetImageMask() ? 1 : image.GetBitsPerComponent()),
       m_components(colorSpace ? colorSpace->GetNumberOfComponents() : 1),
       m_outputComponents(m_components) {
-  if (m_width < 1 || m_width > kWidestImage || m_components < 1 || m_components > DOC::CColor::kMaxComponents) return;
+  if (m_width < 1 || m_width > kWidestImage || m_components < 1 || m_components > DOC::CColor::MaxComponents) return;
   if (m_bits > 16 || !std::has_single_bit(unsigned(m_bits)) || m_bits < 1) return;
   m_rowSize = (size_t(m_width) * m_components * m_bits + 7) / 8;
   MakeValues(image, colorSpace, invert);

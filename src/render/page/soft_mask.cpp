@@ -97,7 +97,7 @@ unsigned char CSoftMaskBuilder::GetOutsideValue() const {
   double value =
       components == 1 ? m_backdrop[0] : 0.299 * m_backdrop[0] + 0.587 * m_backdrop[1] + 0.114 * m_backdrop[2];
   if (components == kInks) value *= m_backdrop[3];
-  double transferred[CFunction::kMaxOutputs] = {value};
+  double transferred[CFunction::MaxOutputs] = {value};
   if (m_transfer) m_transfer->Evaluate(&value, transferred);
   return REN::SColor(transferred, 1).value[0];
 }

@@ -19,7 +19,7 @@ void Tabulate(const CObjectPtr& object, unsigned char* values) {
   if (!function || function->GetInputCount() != 1) return std::iota(values, values + kLevels, 0);
   for (int i = 0; i < kLevels; ++i) {
     const double in = i / double(kLevels - 1);
-    double out[CFunction::kMaxOutputs] = {};
+    double out[CFunction::MaxOutputs] = {};
     function->Evaluate(&in, out);
     values[i] = DOC::ToByte(out[0]);
   }

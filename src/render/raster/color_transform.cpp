@@ -145,18 +145,18 @@ private:
 // The device space that a space stands for: an ICC profile may be the engine's own default.
 std::optional<DOC::EColorFamily> GetDeviceFamily(const DOC::CColorSpace& space) {
   const DOC::EColorFamily family = space.GetFamily();
-  if (family <= DOC::kDeviceCMYK) return family;
-  const DOC::CColorProfile* profile = family == DOC::kICCBased ? space.GetProfile() : nullptr;
+  if (family <= DOC::DeviceCMYK) return family;
+  const DOC::CColorProfile* profile = family == DOC::ICCBased ? space.GetProfile() : nullptr;
   DOC::CCMS* engine = space.GetCMS();
   if (!profile || !engine) return std::nullopt;
   auto is = [profile](const DOC::CColorProfile* usual) { return usual && profile->IsEqual(usual); };
   switch (space.GetNumberOfComponents()) {
     case 1:
-      return is(engine->GetGrayProfile()) ? std::optional(DOC::kDeviceGray) : std::nullopt;
+      return is(engine->GetGrayProfile()) ? std::optional(DOC::DeviceGray) : std::nullopt;
     case 3:
-      return is(engine->GetRGBProfile()) ? std::optional(DOC::kDeviceRGB) : std::nullopt;
+      return is(engine->GetRGBProfile()) ? std::optional(DOC::DeviceRGB) : std::nullopt;
     default:
-      return is(engine->GetCMYKProfile()) ? std::optional(DOC::kDeviceCMYK) : std::nullopt;
+      return is(engine->GetCMYKProfile()) ? std::optional(DOC::DeviceCMYK) : std::nullopt;
   }
 }
 
@@ -164,7 +164,7 @@ std::optional<DOC::EColorFamily> GetDeviceFamily(const DOC::CColorSpace& space) 
 bool NeedsNoConversion(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
   if (source.GetNumberOfComponents() != destination.GetNumberOfComponents()) return false;
   if (&source == &destination || GetDeviceFamily(source)) return true;
-  if (source.GetFamily() != DOC::kICCBased) return false;  // the formula engine compares only the kinds of profiles
+  if (source.GetFamily() != DOC::ICCBased) return false;  // the formula engine compares only the kinds of profiles
   return source.GetProfile() && destination.GetProfile() && source.GetProfile()->IsEqual(destination.GetProfile());
 }
 
@@ -190,17 +190,17 @@ std::optional<CInkChannels> FindInkChannels(const DOC::CColorSpace& space) {
 // The DeviceCMYK space below a DeviceN space, or null.
 DOC::CColorSpace* GetProcessSpace(const DOC::CColorSpace& space) {
   DOC::CColorSpace* alternate = space.GetAlternateColorSpace();
-  if (alternate && alternate->GetFamily() == DOC::kICCBased) alternate = alternate->GetAlternateColorSpace();
-  return alternate && alternate->GetFamily() == DOC::kDeviceCMYK ? alternate : nullptr;
+  if (alternate && alternate->GetFamily() == DOC::ICCBased) alternate = alternate->GetAlternateColorSpace();
+  return alternate && alternate->GetFamily() == DOC::DeviceCMYK ? alternate : nullptr;
 }
 
 // Inks of a press that the destination describes by a profile of its own; null where the engine's default is meant.
 CTransformPtr CreateForPress(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
   const bool hasOwnInks = destination.GetNumberOfComponents() == kInks && !GetDeviceFamily(destination);
-  if (!hasOwnInks || source.GetFamily() > DOC::kICCBased || source.GetNumberOfComponents() == 1 || !source.GetCMS())
+  if (!hasOwnInks || source.GetFamily() > DOC::ICCBased || source.GetNumberOfComponents() == 1 || !source.GetCMS())
     return nullptr;
-  auto transform = source.GetCMS()->CreateTransform(source.GetProfile(), destination.GetProfile(), DOC::kFormatProfile,
-                                                    DOC::kFormatProfile, DOC::kRelativeColorimetric, true, true);
+  auto transform = source.GetCMS()->CreateTransform(source.GetProfile(), destination.GetProfile(), DOC::FormatProfile,
+                                                    DOC::FormatProfile, DOC::RelativeColorimetric, true, true);
   if (!transform) return nullptr;
   return MakeTransform([transform = std::move(transform)](const Byte* from, Byte* to, int count) {
     transform->Transform(from, to, count);
@@ -211,7 +211,7 @@ CTransformPtr CreateForPress(const DOC::CColorSpace& source, const DOC::CColorSp
 // What the source space can do by itself.
 CTransformPtr CreateBySpace(DOC::CColorSpace& source, int target) {
   return MakeTransform([&source, target](const Byte* from, Byte* to, int count) {
-    const bool done = target == 3       ? source.SamplesToRGB(from, to, count, DOC::kFormatRGB)
+    const bool done = target == 3       ? source.SamplesToRGB(from, to, count, DOC::FormatRGB)
                       : target == kInks ? source.SamplesToCMYK(from, to, count)
                                         : source.SamplesToGray(from, to, count);
     if (!done)
@@ -248,8 +248,8 @@ CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bo
     auto toGray = MakeTransform([=](const Byte* from, Byte* to, int n) { ConvertToGray(from, to, n, components); });
     return isLight ? std::move(toGray) : Precede(std::move(toGray), kInks, target, ComplementInks);
   }
-  if (GetDeviceFamily(source) == DOC::kDeviceGray && target == 3) return MakeTransform(ConvertGrayToRGB);
-  if (source.GetFamily() == DOC::kDeviceN) return CreateForDeviceN(source, destination);
+  if (GetDeviceFamily(source) == DOC::DeviceGray && target == 3) return MakeTransform(ConvertGrayToRGB);
+  if (source.GetFamily() == DOC::DeviceN) return CreateForDeviceN(source, destination);
   if (components == 1) return std::make_unique<CTable>(CreateBySpace(source, target), target);
 
   CTransformPtr transform = CreateForPress(source, destination);
@@ -267,7 +267,7 @@ void CColorTransform::Quantize(const double* components, Byte* samples) const {
 }
 
 void CColorTransform::ConvertColor(const DOC::CColor& color, Byte* pixel) {
-  Byte samples[DOC::CColor::kMaxComponents] = {};
+  Byte samples[DOC::CColor::MaxComponents] = {};
   Quantize(color.GetComponents(), samples);
   Convert(samples, pixel, 1);
 }
@@ -285,7 +285,7 @@ CColorTransform* CColorTransformCache::GetTransform(DOC::IColorSpace* source, DO
   auto* from = dynamic_cast<DOC::CColorSpace*>(source);
   auto* to = dynamic_cast<DOC::CColorSpace*>(destination);
   const int components = from ? from->GetNumberOfComponents() : 1, target = to ? to->GetNumberOfComponents() : 1;
-  if (from && to && components >= 1 && components <= DOC::CColor::kMaxComponents) {
+  if (from && to && components >= 1 && components <= DOC::CColor::MaxComponents) {
     transform = Create(*from, *to, additive);
     transform->m_space = from;
   } else {

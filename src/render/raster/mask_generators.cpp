@@ -12,7 +12,7 @@ CMaskValueSpanGenerator::CMaskValueSpanGenerator(const REN::ISurface* group, con
                                                  const CFunction* transfer)
     : m_sampler(group, group, map, REN::ImageReduce), m_hasTransfer(transfer && transfer->GetInputCount() == 1) {
   for (int i = 0; m_hasTransfer && i < 256; ++i) {
-    double input = i / 255.0, output[CFunction::kMaxOutputs] = {};
+    double input = i / 255.0, output[CFunction::MaxOutputs] = {};
     transfer->Evaluate(&input, output);
     m_transfer[i] = DOC::ToByte(output[0]);
   }

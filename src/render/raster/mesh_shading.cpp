@@ -149,9 +149,9 @@ void CMeshReader::DrawPatches(bool isTensor) {
 // interpolated at all, so they can be the target's from the start.
 DOC::IColorSpace* ChooseBitmapSpace(DOC::IColorSpace* shadingSpace, bool hasFunction, const REN::ISurface& target) {
   auto* space = hasFunction ? nullptr : dynamic_cast<DOC::CColorSpace*>(shadingSpace);
-  if (space && space->GetFamily() == DOC::kIndexed) space = space->GetBaseColorSpace();
-  if (space && space->GetFamily() >= DOC::kSeparation) space = space->GetAlternateColorSpace();
-  const bool takesAllColors = space && (space == shadingSpace || space->GetFamily() <= DOC::kDeviceCMYK);
+  if (space && space->GetFamily() == DOC::Indexed) space = space->GetBaseColorSpace();
+  if (space && space->GetFamily() >= DOC::Separation) space = space->GetAlternateColorSpace();
+  const bool takesAllColors = space && (space == shadingSpace || space->GetFamily() <= DOC::DeviceCMYK);
   return takesAllColors && REN::GetSurfaceComponents(space) > 0 ? space : target.GetColorSpace();
 }
 

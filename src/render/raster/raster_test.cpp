@@ -92,13 +92,13 @@ CPathStream MakePolygon(unsigned seed, double low, double high) {
   return path;
 }
 
-const BSE::CRect kAll(0, 0, kSize, kSize);
+const BSE::CRect All(0, 0, kSize, kSize);
 
 TEST(Raster, PolygonsCoverWhatPointTestsSay) {
   for (unsigned seed = 0; seed < 12; ++seed) {
     // Some reach far outside: what lies left of the surface still counts for the winding.
     CPathStream path = MakePolygon(seed, seed % 3 == 0 ? -60 : 2, seed % 3 == 0 ? 100 : 46);
-    for (bool evenOdd : {false, true}) ExpectLike(Rasterize(path, evenOdd), path, evenOdd, kAll, "polygon");
+    for (bool evenOdd : {false, true}) ExpectLike(Rasterize(path, evenOdd), path, evenOdd, All, "polygon");
   }
 }
 
@@ -145,7 +145,7 @@ TEST(Raster, WildCoordinatesAreHarmless) {
 }
 
 TEST(Raster, ClipsCutExactly) {
-  auto all = CClipPath::Create(kAll);
+  auto all = CClipPath::Create(All);
   BSE::CRect window(7.25, 9.5, 31.75, 40.125);
   auto rect = all->Intersect(window);
   ASSERT_TRUE(rect->IsRectangle());
@@ -167,7 +167,7 @@ TEST(Raster, ClipsCutExactly) {
       for (int x = 0; x < kSize; ++x) ASSERT_NEAR(both.pixels[y][x], first.pixels[y][x] * second.pixels[y][x], 0.01);
   }
   EXPECT_TRUE(rect->Intersect(BSE::CRect(40, 0, 50, 10))->IsEmpty());
-  EXPECT_EQ(rect->Intersect(kAll).Get(), rect.Get());
+  EXPECT_EQ(rect->Intersect(All).Get(), rect.Get());
 }
 
 TEST(Raster, GeneralIntersectionAndGrowth) {

@@ -69,7 +69,7 @@ bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPix
   const SWalk walk = GetWalk(x, y);
   const size_t components = m_transform.GetSourceComponents();
   m_samples.resize(length * components + REN::kRowPadding);
-  double values[CFunction::kMaxOutputs] = {};
+  double values[CFunction::MaxOutputs] = {};
   for (int i = 0; i < length; ++i) {
     const BSE::CPoint point = walk.At(i);
     m_inside[i] = m_domain.Contains(point) ? 255 : 0;

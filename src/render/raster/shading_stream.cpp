@@ -21,7 +21,7 @@ CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shadin
   const PDF::CObjectPtr decode = shading["Decode"];
   const int colorValues = m_function ? 1 : m_components;
   m_valid = BSE::IsValidStream(data) && m_bitsPerFlag && m_bitsPerCoordinate && m_bitsPerComponent &&
-            m_components >= 1 && m_components <= DOC::CColor::kMaxComponents &&
+            m_components >= 1 && m_components <= DOC::CColor::MaxComponents &&
             decode->GetSize() >= 2 * (2 + colorValues);
   auto getRange = [&](int i) { return SRange{decode[2 * i]->GetRealValue(), decode[2 * i + 1]->GetRealValue()}; };
   m_xRange = getRange(0);

@@ -9,15 +9,15 @@ int GetSurfaceComponents(const DOC::IColorSpace* colorSpace) {
   auto* space = dynamic_cast<const DOC::CColorSpace*>(colorSpace);
   if (!space) return 0;
   switch (space->GetFamily()) {
-    case DOC::kDeviceGray:
-    case DOC::kCalGray:
+    case DOC::DeviceGray:
+    case DOC::CalGray:
       return 1;
-    case DOC::kDeviceRGB:
-    case DOC::kCalRGB:
+    case DOC::DeviceRGB:
+    case DOC::CalRGB:
       return 3;
-    case DOC::kDeviceCMYK:
+    case DOC::DeviceCMYK:
       return 4;
-    case DOC::kICCBased: {
+    case DOC::ICCBased: {
       int components = space->GetNumberOfComponents();
       return components == 1 || components == 3 || components == 4 ? components : 0;
     }
