@@ -11,15 +11,15 @@
 #include <vorlux.h>
 
 static int fail(VorluxHandle converter, const char* what) {
-  const char* message = VorluxGetErrorMessageA(converter);
-  fprintf(stderr, "%s: %s (0x%08X)\n", what, message ? message : "failed", VorluxGetErrorCode(converter));
+  unsigned code = VorluxGetErrorCode(converter);
+  const char* message = code ? VorluxGetErrorMessageA(converter) : "Not possible with this image format.";
+  fprintf(stderr, "%s: %s (0x%08X)\n", what, message ? message : "Failed.", code);
   return 1;
 }
 
 static int takesSeveralPages(const char* name) {
   const char* extension = strrchr(name, '.');
-  return extension &&
-         (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".pdf") == 0 || strcmp(extension, ".gif") == 0);
+  return extension && (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".jb2") == 0);
 }
 
 static int convert(VorluxHandle converter, const char* input, const char* output, const char* password) {

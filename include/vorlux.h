@@ -13,13 +13,13 @@
  * Rules that hold for every function:
  *
  * - Truth values are ints, 1 and 0. Working functions return 0 on failure; VorluxGetErrorCode and
- * VorluxGetErrorMessageA then say why. They begin by forgetting the last error; setters and getters leave it alone.
+ *   VorluxGetErrorMessageA then say why. They begin by forgetting the last error; setters and getters leave it alone.
  * - A NULL handle is harmless: the function does nothing and returns its failure value, 0 or NULL unless said
- * otherwise.
+ *   otherwise.
  * - Names ending in A take and return narrow text, names ending in W UTF-16 text; both end in 0. Narrow file names are
- * in the encoding of the process's locale (UTF-8 where the locale has only ASCII), narrow passwords are UTF-8.
+ *   in the encoding of the process's locale (UTF-8 where the locale has only ASCII), narrow passwords are UTF-8.
  * - Text and data that a function returns belong to the handle. They stay valid until the function is called again on
- * that handle, or the handle is destroyed.
+ *   that handle, or the handle is destroyed.
  * - A converter may be used by one thread at a time. Different converters may work at the same time.
  */
 #ifndef VORLUX_H
@@ -94,6 +94,9 @@ VORLUX_API void VorluxDestroyObject(VorluxHandle converter);
 /*
  * Why the last working function failed: 0 for success and when there is nothing to tell, 1 to 32767 an errno value of
  * the system, else one of the library's own codes. 0x8030FFFF for a NULL handle.
+ *
+ * Requests that can't be met fail with the code 0: an unknown extension, a page number outside the document, a second
+ * page for a format that holds one, a colour space that the format can't store.
  */
 VORLUX_API unsigned int VorluxGetErrorCode(VorluxHandle converter);
 
@@ -130,8 +133,8 @@ VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t 
 
 /*
  * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is
- * called on the thread that uses the converter. Functions may be NULL; a document needs `read`, and `seek` unless it is
- * read from its beginning to its end.
+ * called on the thread that uses the converter. All but `read` may be NULL; without `seek` or a length the document is
+ * read into memory first. Once a read has failed, no page of the document is rendered any more.
  */
 typedef struct VorluxStreamCallbacks {
   /* Length in bytes, -1 when unknown. */
@@ -180,8 +183,8 @@ VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 
 /*
  * Creates an image file, and closes the one before. The extension of `name` chooses the format: .bmp .dib .jpg .jpeg
- * .jb2 .jp2 .jpx .tif .tiff .png .pdf .gif .jif .eps .pbm .pgm .pnm .ppm. TIFF, PDF and GIF files take several pages.
- * An existing file is replaced, unless it is the open document itself.
+ * .jb2 .jp2 .jpx .tif .tiff .png .gif .jif .eps .pbm .pgm .pnm .ppm. TIFF and JBIG2 files take several pages, the
+ * others one. An existing file is replaced, unless it is the open document itself.
  */
 VORLUX_API int VorluxCreateImageA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name);
@@ -190,7 +193,10 @@ VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name
 VORLUX_API int VorluxCreateImageInMemoryA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxChar* name);
 
-/* Renders a page (from 1) of the open document and appends it to the open image. */
+/*
+ * Renders a page (from 1) of the open document and appends it to the open image. A page with damaged content is
+ * rendered as far as it goes: the result is 1, and the error code tells of the damage.
+ */
 VORLUX_API int VorluxRenderPage(VorluxHandle converter, int page);
 
 /*
@@ -239,8 +245,7 @@ VORLUX_API void VorluxSetBitmapDimensions(VorluxHandle converter, int width, int
 VORLUX_API int VorluxGetBitmapWidth(VorluxHandle converter);
 VORLUX_API int VorluxGetBitmapHeight(VorluxHandle converter);
 
-/* Whether a bitmap given in both directions is made smaller in one, so that it has the page's proportions. At first 1.
- */
+/* Whether a bitmap given in both directions is cut down in one to the page's proportions. At first 1. */
 VORLUX_API void VorluxSetPreserveAspectratio(VorluxHandle converter, int preserve);
 VORLUX_API int VorluxGetPreserveAspectratio(VorluxHandle converter);
 
@@ -252,8 +257,10 @@ VORLUX_API void VorluxSetPageSize(VorluxHandle converter, float width, float hei
 VORLUX_API float VorluxGetPageWidth(VorluxHandle converter);
 VORLUX_API float VorluxGetPageHeight(VorluxHandle converter);
 
-/* Where on the page the paper begins, in points from the lower left corner, when a page size is given. Results
- * likewise. */
+/*
+ * Where on the page the paper begins, in points from the lower left corner, when a page size is given. The getters
+ * return results.
+ */
 VORLUX_API void VorluxSetPageOffs(VorluxHandle converter, float x, float y);
 VORLUX_API float VorluxGetPageXOffs(VorluxHandle converter);
 VORLUX_API float VorluxGetPageYOffs(VorluxHandle converter);
@@ -274,15 +281,14 @@ VORLUX_API int VorluxGetPageBoxType(VorluxHandle converter);
 VORLUX_API void VorluxSetRotateMode(VorluxHandle converter, int mode);
 VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
-/* Factor by which the bitmap is made larger than computed, at first 1. The resolution that is reported stays the same.
- */
+/* Factor by which the bitmap is made larger than computed, at first 1. The reported resolution stays the same. */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
 
 /*
- * Colour space of the image: 0 gray, 2 RGB (at first), 4 CMYK, 7 a palette, 9 gray in the black ink of CMYK. Any other
- * value leads to gray (1) or RGB. Sets the bits per pixel that belong to it. When a format can't store it, the nearest
- * is used, which the getter then returns. 11 without a handle.
+ * Colour space of the image: 0 gray, 2 RGB (at first), 3 RGB with alpha, 4 CMYK, 7 a palette, 9 gray in the black ink
+ * of CMYK; other values lead to RGB. Sets the bits per pixel that belong to it. GIF, JBIG2, JPEG, EPS and PPM change
+ * both to what they can store, and the settings stay so. CMYK can't go into PNG or PPM. 11 without a handle.
  */
 VORLUX_API void VorluxSetColorSpace(VorluxHandle converter, int colorSpace);
 VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);
