@@ -1,13 +1,12 @@
 #include "bse/hash.h"
 
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <bit>
 #include <cstdio>
 #include <cstring>
 #include <memory>
 
+#include "bse/crypto_library.h"
 #include "bse/memory.h"
 #include "bse/stream/stream.h"
 
@@ -164,23 +163,23 @@ void SSHA1::Compress(uint32_t* state, const unsigned char* block) {
   state[4] += e;
 }
 
-CHashSHA2::CHashSHA2(const evp_md_st* algorithm) : m_pAlgorithm(algorithm), m_pContext(EVP_MD_CTX_new()) {
+CHashSHA2::CHashSHA2(const evp_md_st* algorithm) : m_pAlgorithm(algorithm), m_pContext(Crypto().EVP_MD_CTX_new()) {
   if (!m_pContext) ThrowOutOfMemory();
   CHashSHA2::Init();
 }
-CHashSHA2::~CHashSHA2() { EVP_MD_CTX_free(m_pContext); }
-int CHashSHA2::GetDigestSize() const { return EVP_MD_get_size(m_pAlgorithm); }
-void CHashSHA2::Init() { EVP_DigestInit_ex(m_pContext, m_pAlgorithm, nullptr); }
-void CHashSHA2::Update(const void* data, uint64_t count) { EVP_DigestUpdate(m_pContext, data, count); }
+CHashSHA2::~CHashSHA2() { Crypto().EVP_MD_CTX_free(m_pContext); }
+int CHashSHA2::GetDigestSize() const { return Crypto().EVP_MD_get_size(m_pAlgorithm); }
+void CHashSHA2::Init() { Crypto().EVP_DigestInit_ex(m_pContext, m_pAlgorithm, nullptr); }
+void CHashSHA2::Update(const void* data, uint64_t count) { Crypto().EVP_DigestUpdate(m_pContext, data, count); }
 void CHashSHA2::Final(unsigned char* digest) {
   unsigned char unused[EVP_MAX_MD_SIZE];
-  EVP_DigestFinal_ex(m_pContext, digest ? digest : unused, nullptr);
+  Crypto().EVP_DigestFinal_ex(m_pContext, digest ? digest : unused, nullptr);
 }
 
-CHashSHA224::CHashSHA224() : CHashSHA2(EVP_sha224()) {}
-CHashSHA256::CHashSHA256() : CHashSHA2(EVP_sha256()) {}
-CHashSHA384::CHashSHA384() : CHashSHA2(EVP_sha384()) {}
-CHashSHA512::CHashSHA512() : CHashSHA2(EVP_sha512()) {}
+CHashSHA224::CHashSHA224() : CHashSHA2(Crypto().EVP_sha224()) {}
+CHashSHA256::CHashSHA256() : CHashSHA2(Crypto().EVP_sha256()) {}
+CHashSHA384::CHashSHA384() : CHashSHA2(Crypto().EVP_sha384()) {}
+CHashSHA512::CHashSHA512() : CHashSHA2(Crypto().EVP_sha512()) {}
 
 int Sha1File(const char* path, unsigned char* digest) {
   std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path, "rb"), &fclose);

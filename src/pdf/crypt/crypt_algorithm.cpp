@@ -1,11 +1,10 @@
 #include "pdf/crypt/crypt_algorithm.h"
 
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <cstring>
 #include <utility>
 
+#include "bse/crypto_library.h"
 #include "bse/memory.h"
 #include "bse/random.h"
 #include "pdf/crypt/security_handler.h"
@@ -74,10 +73,10 @@ private:
 // 16 bytes of key: "AESV2", with a key for each object. 32 bytes: "AESV3", with the file's key for all.
 class CAESCryptAlgorithm final : public CCryptAlgorithm {
 public:
-  explicit CAESCryptAlgorithm(int keyLength) : m_nKeyLength(keyLength), m_context(EVP_CIPHER_CTX_new()) {
+  explicit CAESCryptAlgorithm(int keyLength) : m_nKeyLength(keyLength), m_context(BSE::Crypto().EVP_CIPHER_CTX_new()) {
     if (!m_context) BSE::ThrowOutOfMemory();
   }
-  ~CAESCryptAlgorithm() override { EVP_CIPHER_CTX_free(m_context); }
+  ~CAESCryptAlgorithm() override { BSE::Crypto().EVP_CIPHER_CTX_free(m_context); }
 
   std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_nKeyLength); }
   const char* GetName() const override { return m_nKeyLength == 16 ? "AESV2" : "AESV3"; }
@@ -92,7 +91,7 @@ public:
     SetIV(output);
   }
   void SetIV(const unsigned char* input) override {
-    m_bReady = m_bReady && EVP_CipherInit_ex(m_context, nullptr, nullptr, nullptr, input, -1) == 1;
+    m_bReady = m_bReady && BSE::Crypto().EVP_CipherInit_ex(m_context, nullptr, nullptr, nullptr, input, -1) == 1;
   }
   size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
     return Update(input, output, length);
@@ -123,16 +122,19 @@ private:
     static constexpr unsigned char NoIV[AESBlockSize] = {};
     memcpy(padded, key, std::min(length, m_nKeyLength));
     // Naming the cipher means a search for it, so that is done once.
-    const EVP_CIPHER* cipher = m_bReady ? nullptr : m_nKeyLength == 16 ? EVP_aes_128_cbc() : EVP_aes_256_cbc();
-    m_bReady = EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
-    EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
+    const EVP_CIPHER* cipher = m_bReady             ? nullptr
+                               : m_nKeyLength == 16 ? BSE::Crypto().EVP_aes_128_cbc()
+                                                    : BSE::Crypto().EVP_aes_256_cbc();
+    m_bReady = BSE::Crypto().EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
+    BSE::Crypto().EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
   size_t Update(const unsigned char* input, unsigned char* output, size_t length) {
     length -= length % AESBlockSize;
     size_t done = 0;
     while (m_bReady && done < length) {
       int written = 0, part = static_cast<int>(std::min<size_t>(length - done, 1 << 30));
-      if (EVP_CipherUpdate(m_context, output + done, &written, input + done, part) != 1 || written <= 0) break;
+      if (BSE::Crypto().EVP_CipherUpdate(m_context, output + done, &written, input + done, part) != 1 || written <= 0)
+        break;
       done += written;
     }
     return done;
