@@ -100,6 +100,12 @@ bool CFileStream::Close() {
 
 bool CFileStream::Finish() { return m_writeError == 0 || Fail(m_writeError); }
 
+void CFileStream::Reserve(int64_t position, int64_t count) {
+  constexpr int64_t Worthwhile = 256 << 10;
+  // Where this fails, the writing finds its own room or reports that there is none.
+  if (m_isRegular && count >= Worthwhile) fallocate(m_descriptor, FALLOC_FL_KEEP_SIZE, position, count);
+}
+
 bool CFileStream::Truncate(int64_t length) {
   // Some file systems write a file out at once when it is closed after having been cut, even by nothing.
   if (!m_isRegular || GetLength() == length) return true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "bse/file/file_stream.h"
 #include "bse/limits.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/stream/memory_stream.h"
@@ -131,6 +132,10 @@ bool CCodec::SetRowSize() {
   m_bytesPerRow = *row;
   m_imageSize = *image;
   return true;
+}
+
+void CCodec::ReserveOutput(int64_t count) {
+  if (auto* file = dynamic_cast<BSE::CFileStream*>(m_output->GetStream())) file->Reserve(m_output->Tell(), count);
 }
 
 bool CCodec::SetImageSize(int64_t dataSize, int64_t expansion) {

@@ -166,6 +166,9 @@ protected:
   void ClearImage();
   // Sets bytes per row and image size from width, height, components and bits; false when they make no sense.
   bool SetRowSize();
+
+  // For formats that know how many bytes they are about to write.
+  void ReserveOutput(int64_t count);
   // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
   // make of each (EExpansion): a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);

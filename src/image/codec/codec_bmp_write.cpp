@@ -35,6 +35,7 @@ bool CCodecBMP::OnBeginPage() {
   if (m_pageCount != 0 || !ChooseLayout() || (IsInk() && !PrepareInkConversion()) || !WriteHeader()) return false;
   WriteColorTable();
   m_layout.start = m_output->Tell();
+  ReserveOutput(int64_t(GetFileRowSize()) * m_height);
   const int64_t rows =
       m_output->IsSeekable() ? std::clamp<int64_t>(BandSize / GetFileRowSize(), 1, m_height) : m_height;
   m_pixels.assign(rows * GetFileRowSize(), 0);

@@ -134,6 +134,7 @@ bool CCodecPBM::OnBeginPage() {
   if (m_pageCount > 0 || variant == NoVariant) return false;
   m_output->Printf("P%d\n# %s\n%d %d\n", variant, MakerAddress, m_width, m_height);
   if (variant != BinaryBits) m_output->Printf("%d\n", UINT8_MAX);
+  ReserveOutput(m_imageSize);
   return true;
 }
 

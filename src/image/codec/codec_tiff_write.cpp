@@ -68,6 +68,7 @@ bool CCodecTIFF::OnBeginPage() {
   m_page = m_document->CreatePage();
   m_page->SetFields(std::move(fields));
   m_row.resize(m_page->GetRowBytes());
+  if (m_compression == None) ReserveOutput(int64_t(m_row.size()) * m_height);
   return m_page->BeginSamples();
 }
 
