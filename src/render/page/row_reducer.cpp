@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace PDF {
 
@@ -13,13 +14,79 @@ constexpr int kWhole = 256;
 constexpr int kLanes = 4;
 constexpr float kAgainstRounding = 0.01f;  // keeps exact quotients from falling just short
 
-__m128 LoadSums(const uint32_t* sums) {
-  return _mm_cvtepi32_ps(_mm_loadu_si128(reinterpret_cast<const __m128i*>(sums)));
-}
+// Where the pixels of a target row find their sums, and how they weigh them.
+struct SColumns {
+  std::span<const int32_t> starts;
+  const float* weights;  // `taps` for each pixel
+  int taps;
+  float scale;
+};
 
 int32_t ToBytes(__m128 means) {
   const __m128i whole = _mm_cvttps_epi32(means + kAgainstRounding), words = _mm_packs_epi32(whole, whole);
   return _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
+}
+
+REN_VECTORIZED void AddWeighted(float* __restrict sums, bool isFirst, const unsigned char* __restrict row, size_t count,
+                                float weight) {
+  if (isFirst) {
+    for (size_t i = 0; i < count; ++i) sums[i] = row[i] * weight;
+  } else {
+    for (size_t i = 0; i < count; ++i) sums[i] += row[i] * weight;
+  }
+}
+
+// Calls loop(count), with a constant if the count is among the usual ones, so that loops over it are unrolled.
+template <int... Usual, class Loop>
+void WithConstant(int count, Loop&& loop) {
+  const bool isUsual = ((count == Usual && (loop(std::integral_constant<int, Usual>()), true)) || ...);
+  if (!isUsual) loop(count);
+}
+
+// Four neighbours at a time, for four pixels at a time.
+REN_VECTORIZED void AverageGray(const float* sums, const SColumns columns, unsigned char* target) {
+  WithConstant<kLanes, 2 * kLanes>(columns.taps, [=](auto taps) {
+    const size_t count = columns.starts.size();
+    auto getParts = [&](size_t x) {
+      const float *from = sums + columns.starts[x], *weights = columns.weights + x * taps;
+      __m128 parts = _mm_loadu_ps(from) * _mm_loadu_ps(weights);
+      for (int i = kLanes; i < taps; i += kLanes) parts += _mm_loadu_ps(from + i) * _mm_loadu_ps(weights + i);
+      return parts;
+    };
+    auto addUp = [&](__m128 a, __m128 b, __m128 c, __m128 d) {
+      _MM_TRANSPOSE4_PS(a, b, c, d);
+      return ToBytes(((a + c) + (b + d)) * columns.scale);
+    };
+    size_t x = 0;
+    for (; x + kLanes <= count; x += kLanes) {
+      const int32_t bytes = addUp(getParts(x), getParts(x + 1), getParts(x + 2), getParts(x + 3));
+      std::memcpy(target + x, &bytes, kLanes);
+    }
+    for (const __m128 none = {}; x < count; ++x)
+      target[x] = static_cast<unsigned char>(addUp(getParts(x), none, none, none));
+  });
+}
+
+// Four components at a time. What is stored beyond a pixel is overwritten by the next one.
+REN_VECTORIZED void AverageColors(const float* sums, const SColumns columns, int components, unsigned char* target) {
+  auto average = [=](auto taps, auto n) {
+    const size_t last = columns.starts.size() - 1;
+    auto getBytes = [&](size_t x, int component) {
+      const float *from = sums + columns.starts[x] + component, *weights = columns.weights + x * taps;
+      __m128 color = _mm_loadu_ps(from) * weights[0];
+      for (int i = 1; i < taps; ++i) color += _mm_loadu_ps(from + i * n) * weights[i];
+      return ToBytes(color * columns.scale);
+    };
+    auto store = [&](size_t x, int c, int size) {
+      const int32_t bytes = getBytes(x, c);
+      std::memcpy(target + x * n + c, &bytes, size);
+    };
+    for (size_t x = 0; x < last; ++x)
+      for (int c = 0; c < n; c += kLanes) store(x, c, kLanes);
+    for (int c = 0; c < n; c += kLanes) store(last, c, std::min<int>(n - c, kLanes));
+  };
+  WithConstant<3, 4>(components,
+                     [=](auto n) { WithConstant<2, 3, 4>(columns.taps, [=](auto taps) { average(taps, n); }); });
 }
 
 }  // namespace
@@ -65,61 +132,17 @@ void CRowReducer::AddRow(const unsigned char* row) {
   if (m_position > border) Sum(row, kWhole - inside);
 }
 
-void CRowReducer::Sum(const unsigned char* __restrict row, int weight) {
-  uint32_t* __restrict sums = m_sums.data();
-  const size_t count = m_rowSize;
-  // Products that fit into 16 bits are made eight at a time.
-  if (m_summedWeight == 0) {
-    for (size_t i = 0; i < count; ++i) sums[i] = static_cast<uint16_t>(row[i] * weight);
-  } else {
-    for (size_t i = 0; i < count; ++i) sums[i] += static_cast<uint16_t>(row[i] * weight);
-  }
+void CRowReducer::Sum(const unsigned char* row, int weight) {
+  AddWeighted(m_sums.data(), m_summedWeight == 0, row, m_rowSize, weight);
   m_summedWeight += weight;
 }
 
-// Four neighbours at a time.
-void CRowReducer::AverageGray(unsigned char* target) const {
-  const float scale = 1.0f / m_summedWeight;
-  const float* weights = m_weights.data();
-  const uint32_t* const sums = m_sums.data();
-  const int taps = m_taps;
-  for (const int32_t start : m_starts) {
-    __m128 parts = {};
-    for (int i = 0; i < taps; i += kLanes, weights += kLanes)
-      parts += LoadSums(sums + start + i) * _mm_loadu_ps(weights);
-    parts += _mm_movehl_ps(parts, parts);
-    *target++ = static_cast<int>((parts[0] + parts[1]) * scale + kAgainstRounding);
-  }
-}
-
-// `Count` components at a time, from the given one on.
-template <int Count>
-void CRowReducer::AverageColors(int component, unsigned char* target) const {
-  const float scale = 1.0f / m_summedWeight;
-  const float* weights = m_weights.data();
-  const uint32_t* const sums = m_sums.data() + component;
-  const int taps = m_taps, n = m_components;
-  target += component;
-  for (const int32_t start : m_starts) {
-    __m128 color = {};
-    for (int i = 0; i < taps; ++i) color += LoadSums(sums + start + i * n) * *weights++;
-    const int32_t bytes = ToBytes(color * scale);
-    std::memcpy(target, &bytes, Count);
-    target += n;
-  }
-}
-
 void CRowReducer::Average() {
-  unsigned char* target = NextTargetRow();
-  if (m_components == 1) {
-    AverageGray(target);
-  } else if (m_components == 3) {
-    AverageColors<3>(0, target);
-  } else if (m_components == 4) {
-    AverageColors<4>(0, target);
-  } else {
-    for (int component = 0; component < m_components; ++component) AverageColors<1>(component, target);
-  }
+  const SColumns columns{m_starts, m_weights.data(), m_taps, 1.0f / m_summedWeight};
+  if (m_components == 1)
+    AverageGray(m_sums.data(), columns, NextTargetRow());
+  else
+    AverageColors(m_sums.data(), columns, m_components, NextTargetRow());
   m_summedWeight = 0;
 }
 

@@ -26,9 +26,6 @@ private:
   void Sum(const unsigned char* row, int weight);
   void MakeWeights(int64_t width, int64_t columns);
   void Average();
-  void AverageGray(unsigned char* target) const;
-  template <int Count>
-  void AverageColors(int component, unsigned char* target) const;
 
   REN::CSurface& m_target;
   const int m_height, m_components;
@@ -36,7 +33,7 @@ private:
   int m_targetRows = 0;  // so far
 
   // Rows are summed down each column of samples, with positions and weights in 1/256 of a row.
-  std::vector<uint32_t> m_sums;  // empty when the image keeps its size
+  std::vector<float> m_sums;  // empty when the image keeps its size
   int64_t m_position = 0;
   int64_t m_summedWeight = 0;
 

@@ -16,20 +16,17 @@ using REN::Byte;
 
 constexpr double kEndless = std::numeric_limits<double>::infinity();
 
-// find(i, t) sets the parameter of a pixel and tells whether it has a colour. Whole blocks are filled.
+// find(i) gives the parameter of a pixel, or NaN where it has no colour. Whole blocks are filled.
 template <class Find>
 REN_VECTORIZED void FillEntries(int length, Byte* __restrict entries, Byte* __restrict inside, Find find) {
   // Vectors of doubles and vectors of bytes do not go together in one loop.
-  int32_t nearest[REN::ISpanGenerator::MaxLength];  // -1 for none
+  float parameters[REN::ISpanGenerator::MaxLength];
   length = REN::RoundUpToBlock(length);
+  for (int i = 0; i < length; ++i) parameters[i] = static_cast<float>(find(i));
   for (int i = 0; i < length; ++i) {
-    double t;
-    const bool hasColor = find(i, t);
-    nearest[i] = static_cast<int32_t>(hasColor ? std::min(std::max(0.0, t), 1.0) * 255 + 0.5 : -1);
-  }
-  for (int i = 0; i < length; ++i) {
-    entries[i] = static_cast<Byte>(nearest[i]);
-    inside[i] = nearest[i] < 0 ? 0 : 255;
+    const float entry = parameters[i] * 255 + 0.5f;
+    entries[i] = static_cast<Byte>(static_cast<int>(std::max(0.0f, std::min(255.0f, entry))));
+    inside[i] = std::isnan(entry) ? 0 : 255;
   }
 }
 
@@ -131,7 +128,7 @@ void CType2ShadingPatternGenerator::FindEntries(SWalk walk, SRange range, int le
                                                 Byte* inside) const {
   const double start = (walk.start.x - m_x) * m_dx + (walk.start.y - m_y) * m_dy;
   const double step = walk.step.x * m_dx + walk.step.y * m_dy;
-  FillEntries(length, entries, inside, [=](int i, double& t) { return range.Contains(t = start + i * step); });
+  FillEntries(length, entries, inside, [=](int i) { return range.Admit(start + i * step); });
 }
 
 CType3ShadingPatternGenerator::CType3ShadingPatternGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
@@ -160,16 +157,15 @@ void CType3ShadingPatternGenerator::FindEntries(SWalk walk, SRange range, int le
   auto getC = [walk, r = m_r](int i) { return walk.At(i).x * walk.At(i).x + walk.At(i).y * walk.At(i).y - r * r; };
 
   if (std::fabs(a) <= 1e-12 * m_dr * m_dr) {  // one circle touches the other from within
-    return FillEntries(length, entries, inside, [=](int i, double& t) {
+    return FillEntries(length, entries, inside, [=](int i) {
       const double b = startB + i * stepB;
-      return (b != 0) & range.Contains(t = getC(i) / (2 * b));
+      return b != 0 ? range.Admit(getC(i) / (2 * b)) : NAN;
     });
   }
-  FillEntries(length, entries, inside, [=, inverse = 1 / a](int i, double& t) {
-    const double middle = (startB + i * stepB) * inverse, square = middle * middle - getC(i) * inverse;
-    const double root = std::sqrt(std::fabs(square));
-    t = middle + root <= range.high ? middle + root : middle - root;
-    return (square >= 0) & range.Contains(t);
+  FillEntries(length, entries, inside, [=, inverse = 1 / a](int i) {
+    const double middle = (startB + i * stepB) * inverse;
+    const double root = std::sqrt(middle * middle - getC(i) * inverse);  // NaN where no circle passes
+    return range.Admit(middle + (middle + root <= range.high ? root : -root));
   });
 }
 

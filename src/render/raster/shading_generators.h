@@ -1,6 +1,7 @@
 // Shadings whose colour is a function of the position: types 1 to 3.
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -73,7 +74,7 @@ protected:
 
   // The parameters that have a colour: 0 to 1, and beyond where the shading is extended.
   struct SRange {
-    bool Contains(double t) const { return (t >= low) & (t <= high); }
+    double Admit(double t) const { return (t >= low) & (t <= high) ? t : NAN; }
     double low, high;
   };
 
