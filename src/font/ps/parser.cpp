@@ -88,6 +88,11 @@ bool CParser::ParseProgram() {
     } else {
       Push(object);
     }
+    // These procedures are most of the text of a small font, and what they do is known.
+    if (m_scanner.kind == OpenArray && PDF::EqualsName(object.Get(), "OtherSubrs")) {
+      SkipObject();
+      Push(new PDF::CArrayObject);
+    }
     if (m_scanner.IsAtEnd()) return true;
   }
   return false;
@@ -149,6 +154,16 @@ PDF::CObjectPtr CParser::ReadObject() {
   }
   m_scanner.GetToken();
   return object;
+}
+
+void CParser::SkipObject() {
+  const int kind = m_scanner.kind, close = kind == OpenArray ? CloseArray : CloseProcedure;
+  m_scanner.GetToken();
+  if (kind != OpenArray && kind != OpenProcedure) return;
+  BSE::CNesting level(m_nesting, MaxNesting);
+  if (!level) return;
+  while (m_scanner.kind != close && m_scanner.kind != EndOfInput) SkipObject();
+  m_scanner.GetToken();
 }
 
 PDF::CObjectPtr CParser::ReadArray(int close) {

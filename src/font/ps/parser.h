@@ -62,6 +62,7 @@ private:
   bool ExecuteBuiltIn(int code);
   void CheckFontKeys();
   bool SkipSharedDict();
+  void SkipObject();
   PDF::CObjectPtr ReadArray(int close);
   PDF::CObjectPtr ReadDictionary();
   void Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);

@@ -26,22 +26,30 @@ constexpr auto Classes = [] {
 bool IsRegular(int c) { return c >= 0 && Classes[c] == Regular; }
 bool IsDigit(int c) { return c >= '0' && c <= '9'; }
 
-// Where the operators with a first byte begin in the table.
-constexpr auto FirstBytes = [] {
-  std::array<unsigned short, 129> starts{};
-  int c = 0;
-  for (size_t i = 0; i < std::size(OperatorNames); ++i)
-    while (c <= OperatorNames[i][0]) starts[c++] = (unsigned short)i;
-  while (c < 129) starts[c++] = (unsigned short)std::size(OperatorNames);
-  return starts;
+constexpr size_t SlotCount = 2048;
+
+constexpr size_t GetFirstSlot(std::string_view name) {
+  size_t hash = 0;
+  for (unsigned char c : name) hash = hash * 31 + c;
+  return hash % SlotCount;
+}
+
+// The codes of the operators, each in the first free slot from its own on; 0 in the free ones.
+constexpr auto Slots = [] {
+  std::array<short, SlotCount> slots{};
+  for (size_t i = 0; i < std::size(OperatorNames); ++i) {
+    size_t slot = GetFirstSlot(OperatorNames[i]);
+    while (slots[slot]) slot = (slot + 1) % SlotCount;
+    slots[slot] = short(FirstOperator + i);
+  }
+  return slots;
 }();
 
 int FindOperator(std::string_view name) {
-  const unsigned char first = name[0];
-  if (first >= 128 || name.size() < 2) return ExecutableName;
-  const auto* const end = OperatorNames + FirstBytes[first + 1];
-  const auto* const found = std::lower_bound(OperatorNames + FirstBytes[first], end, name);
-  return found != end && *found == name ? FirstOperator + int(found - OperatorNames) : ExecutableName;
+  if (name.size() < 2) return ExecutableName;
+  for (size_t slot = GetFirstSlot(name); Slots[slot]; slot = (slot + 1) % SlotCount)
+    if (OperatorNames[Slots[slot] - FirstOperator] == name) return Slots[slot];
+  return ExecutableName;
 }
 
 }  // namespace
