@@ -20,33 +20,33 @@ class CArray {
 
 public:
   CArray() = default;
-  CArray(CArray&& other) noexcept : m_Storage(std::move(other.m_Storage)), m_nCount(std::exchange(other.m_nCount, 0)) {}
+  CArray(CArray&& other) noexcept : m_storage(std::move(other.m_storage)), m_count(std::exchange(other.m_count, 0)) {}
   CArray(const CArray& other) { *this = other; }
   CArray& operator=(const CArray& other) {
     if (this == &other) return *this;
-    m_Storage.Reserve(other.m_nCount * sizeof(T));
-    memcpy(static_cast<void*>(GetData()), other.GetData(), other.m_nCount * sizeof(T));
-    m_nCount = other.m_nCount;
+    m_storage.Reserve(other.m_count * sizeof(T));
+    memcpy(static_cast<void*>(GetData()), other.GetData(), other.m_count * sizeof(T));
+    m_count = other.m_count;
     return *this;
   }
   CArray& operator=(CArray&& other) noexcept {
-    m_Storage = std::move(other.m_Storage);
-    m_nCount = std::exchange(other.m_nCount, 0);
+    m_storage = std::move(other.m_storage);
+    m_count = std::exchange(other.m_count, 0);
     return *this;
   }
 
-  int GetCount() const { return static_cast<int>(m_nCount); }
-  size_t GetSize() const { return m_nCount; }  // the same for arrays of bytes that may be large
-  bool IsEmpty() const { return m_nCount == 0; }
-  T* GetData() { return reinterpret_cast<T*>(m_Storage.GetData()); }
-  const T* GetData() const { return reinterpret_cast<const T*>(m_Storage.GetData()); }
+  int GetCount() const { return static_cast<int>(m_count); }
+  size_t GetSize() const { return m_count; }  // the same for arrays of bytes that may be large
+  bool IsEmpty() const { return m_count == 0; }
+  T* GetData() { return reinterpret_cast<T*>(m_storage.GetData()); }
+  const T* GetData() const { return reinterpret_cast<const T*>(m_storage.GetData()); }
   T* begin() { return GetData(); }
-  T* end() { return GetData() + m_nCount; }
+  T* end() { return GetData() + m_count; }
   const T* begin() const { return GetData(); }
-  const T* end() const { return GetData() + m_nCount; }
+  const T* end() const { return GetData() + m_count; }
 
-  T& GetAt(int64_t index) { return size_t(index) < m_nCount ? GetData()[index] : Nothing(); }
-  const T& GetAt(int64_t index) const { return size_t(index) < m_nCount ? GetData()[index] : Nothing(); }
+  T& GetAt(int64_t index) { return size_t(index) < m_count ? GetData()[index] : Nothing(); }
+  const T& GetAt(int64_t index) const { return size_t(index) < m_count ? GetData()[index] : Nothing(); }
   T& operator[](int64_t index) { return GetAt(index); }
   const T& operator[](int64_t index) const { return GetAt(index); }
 
@@ -57,41 +57,46 @@ public:
   }
   // One more element, not yet set.
   T* Append() {
-    m_Storage.Reserve((m_nCount + 1) * sizeof(T));
-    return GetData() + m_nCount++;
+    m_storage.Reserve((m_count + 1) * sizeof(T));
+    return GetData() + m_count++;
   }
+  // The values may be elements of this array.
   void Append(const T* values, size_t count) {
-    m_Storage.Reserve((m_nCount + count) * sizeof(T));
-    if (count) memcpy(static_cast<void*>(GetData() + m_nCount), values, count * sizeof(T));
-    m_nCount += count;
+    if (count == 0) return;
+    const size_t offset = reinterpret_cast<uintptr_t>(values) - reinterpret_cast<uintptr_t>(GetData());
+    Reserve(count > SIZE_MAX - m_count ? SIZE_MAX : m_count + count);
+    if (offset < m_count * sizeof(T)) values = GetData() + offset / sizeof(T);
+    memcpy(static_cast<void*>(end()), values, count * sizeof(T));
+    m_count += count;
   }
   // Opens a zero element at `index` (0 to the count).
   void InsertAt(int index) {
-    if (size_t(index) > m_nCount) return;
+    if (size_t(index) > m_count) return;
     Append();
-    memmove(static_cast<void*>(GetData() + index + 1), GetData() + index, (m_nCount - 1 - index) * sizeof(T));
+    memmove(static_cast<void*>(GetData() + index + 1), GetData() + index, (m_count - 1 - index) * sizeof(T));
     memset(static_cast<void*>(GetData() + index), 0, sizeof(T));
   }
   void RemoveAt(int index) {
-    if (size_t(index) >= m_nCount) return;
-    memmove(static_cast<void*>(GetData() + index), GetData() + index + 1, (m_nCount - index - 1) * sizeof(T));
-    --m_nCount;
+    if (size_t(index) >= m_count) return;
+    memmove(static_cast<void*>(GetData() + index), GetData() + index + 1, (m_count - index - 1) * sizeof(T));
+    --m_count;
     GiveBack();
   }
   // New elements are 0.
   void SetSize(size_t count) {
-    if (count > m_nCount) {
-      m_Storage.Reserve(count * sizeof(T));
-      memset(static_cast<void*>(GetData() + m_nCount), 0, (count - m_nCount) * sizeof(T));
+    const bool shrinks = count < m_count;
+    if (count > m_count) {
+      Reserve(count);
+      memset(static_cast<void*>(end()), 0, (count - m_count) * sizeof(T));
     }
-    m_nCount = count;
-    GiveBack();
+    m_count = count;
+    if (shrinks) GiveBack();
   }
   // Makes room without changing the count.
-  void Reserve(size_t count) { m_Storage.Reserve(count * sizeof(T)); }
+  void Reserve(size_t count) { m_storage.Reserve(BytesFor<T>(count)); }
   void RemoveAll() {
-    m_nCount = 0;
-    m_Storage.Compact();
+    m_count = 0;
+    m_storage.Compact();
   }
 
   // Position of the first equal element, else the count.
@@ -109,9 +114,12 @@ public:
   }
 
 private:
-  // Blocks shrink only when three quarters are unused: a stack that hovers at a border would reallocate at every step.
+  // Only large blocks shrink, and only when three quarters are unused: a stack that hovers at a border would
+  // reallocate at every step.
   void GiveBack() {
-    if (m_nCount * sizeof(T) * 4 <= m_Storage.GetCapacity()) m_Storage.Reserve(m_nCount * sizeof(T), true);
+    constexpr size_t SmallBlock = 256;
+    const size_t needed = std::max(m_count * sizeof(T), SmallBlock);
+    if (needed * 4 <= m_storage.GetCapacity()) m_storage.Reserve(needed, true);
   }
   // What a position outside the array stands for: one for each thread, and 0 whenever it is asked for.
   static T& Nothing() {
@@ -120,8 +128,8 @@ private:
     return nothing;
   }
 
-  CInlineArray<char> m_Storage;
-  size_t m_nCount = 0;
+  CInlineArray<char> m_storage;
+  size_t m_count = 0;
 };
 
 using CByteArray = CArray<unsigned char>;
@@ -141,59 +149,55 @@ public:
   CStringArray& operator=(const CStringArray& other) {
     if (this == &other) return *this;
     RemoveAll();
-    for (T* text : other.m_Texts) Add(text);
+    for (T* text : other.m_texts) Add(text);
     return *this;
   }
   CStringArray& operator=(CStringArray&& other) noexcept {
     if (this != &other) {
       RemoveAll();
-      m_Texts = std::move(other.m_Texts);
+      m_texts = std::move(other.m_texts);
     }
     return *this;
   }
 
-  int GetCount() const { return m_Texts.GetCount(); }
-  const T* GetAt(int index) const { return m_Texts.GetAt(index); }
-  const T* operator[](int index) const { return m_Texts.GetAt(index); }
+  int GetCount() const { return m_texts.GetCount(); }
+  const T* GetAt(int index) const { return m_texts.GetAt(index); }
+  const T* operator[](int index) const { return m_texts.GetAt(index); }
   const T* Add(const T* text) {
-    T* copy = Copy(text);
-    m_Texts.Add(copy);
-    return copy;
+    m_texts.Reserve(m_texts.GetSize() + 1);  // first, so that the copy cannot be lost
+    return *m_texts.Append() = CopyText(text);
   }
-  void InsertAt(int index) { m_Texts.InsertAt(index); }
+  void InsertAt(int index) { m_texts.InsertAt(index); }
   void SetAt(int index, const T* text) {
     if (index < 0 || index >= GetCount()) return;
-    T* copy = Copy(text);
-    Free(std::exchange(m_Texts[index], copy));
+    Free(std::exchange(m_texts[index], CopyText(text)));
   }
   void RemoveAt(int index) {
-    Free(m_Texts.GetAt(index));
-    m_Texts.RemoveAt(index);
+    Free(m_texts.GetAt(index));
+    m_texts.RemoveAt(index);
   }
   // Position of the first equal text, else the count.
   int Find(const T* text) const {
     int index = 0;
-    while (index < GetCount() && !(m_Texts[index] && StrCmp(m_Texts[index], text) == 0)) ++index;
+    while (index < GetCount() && !(m_texts[index] && StrCmp(m_texts[index], text) == 0)) ++index;
     return index;
   }
   void SetSize(int count) {
-    for (int i = count; i < GetCount(); ++i) Free(m_Texts[i]);
-    m_Texts.SetSize(count);
+    count = std::max(count, 0);
+    for (int i = count; i < GetCount(); ++i) Free(m_texts[i]);
+    m_texts.SetSize(count);
   }
-  void RemoveAll() { SetSize(0); }
+  void RemoveAll() {
+    SetSize(0);
+    m_texts.RemoveAll();
+  }
   // By code unit; nulls first.
   void Sort() {
-    m_Texts.Sort([](const T* a, const T* b) { return a && b ? StrCmp(a, b) < 0 : !a && b; });
+    m_texts.Sort([](const T* a, const T* b) { return a && b ? StrCmp(a, b) < 0 : !a && b; });
   }
 
 private:
-  static T* Copy(const T* text) {
-    if (!text) return nullptr;
-    size_t bytes = (StrLen(text) + 1) * sizeof(T);
-    return static_cast<T*>(memcpy(MallocOrThrow(bytes), text, bytes));
-  }
-
-  CArray<T*> m_Texts;
+  CArray<T*> m_texts;
 };
 
 // Counted references to objects, or nulls.
@@ -205,43 +209,47 @@ public:
   CIObjectArray(const CIObjectArray& other) { *this = other; }
   ~CIObjectArray() { RemoveAll(); }
   CIObjectArray& operator=(const CIObjectArray& other) {
-    for (T* object : other.m_Objects) Take(object);
-    CArray<T*> copy = other.m_Objects;
+    CArray<T*> copy = other.m_objects;
+    for (T* object : copy) Take(object);
     RemoveAll();
-    m_Objects = std::move(copy);
+    m_objects = std::move(copy);
     return *this;
   }
   CIObjectArray& operator=(CIObjectArray&& other) noexcept {
-    std::swap(m_Objects, other.m_Objects);
+    std::swap(m_objects, other.m_objects);
     return *this;
   }
 
-  int GetCount() const { return m_Objects.GetCount(); }
-  T* GetAt(int index) const { return m_Objects.GetAt(index); }
-  T* operator[](int index) const { return m_Objects.GetAt(index); }
-  T* const* begin() const { return m_Objects.begin(); }
-  T* const* end() const { return m_Objects.end(); }
+  int GetCount() const { return m_objects.GetCount(); }
+  T* GetAt(int index) const { return m_objects.GetAt(index); }
+  T* operator[](int index) const { return m_objects.GetAt(index); }
+  T* const* begin() const { return m_objects.begin(); }
+  T* const* end() const { return m_objects.end(); }
   int Add(T* object) {
-    int index = m_Objects.Add(object);
+    int index = m_objects.Add(object);
     Take(object);
     return index;
   }
   void SetAt(int index, T* object) {
     if (index < 0 || index >= GetCount()) return;
     Take(object);
-    Drop(std::exchange(m_Objects[index], object));
+    Drop(std::exchange(m_objects[index], object));
   }
-  void InsertEmpty(int index) { m_Objects.InsertAt(index); }
+  void InsertEmpty(int index) { m_objects.InsertAt(index); }
   void RemoveAt(int index) {
-    T* object = m_Objects.GetAt(index);
-    m_Objects.RemoveAt(index);
+    T* object = m_objects.GetAt(index);
+    m_objects.RemoveAt(index);
     Drop(object);
   }
   void SetSize(int count) {
+    count = std::max(count, 0);
     while (GetCount() > count) RemoveAt(GetCount() - 1);
-    m_Objects.SetSize(count);
+    m_objects.SetSize(count);
   }
-  void RemoveAll() { SetSize(0); }
+  void RemoveAll() {
+    SetSize(0);
+    m_objects.RemoveAll();
+  }
 
 private:
   static void Take(T* object) {
@@ -251,7 +259,7 @@ private:
     if (!IsNull(object)) object->Release();
   }
 
-  CArray<T*> m_Objects;
+  CArray<T*> m_objects;
 };
 
 }  // namespace BSE

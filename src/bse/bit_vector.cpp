@@ -20,19 +20,19 @@ int DigitValue(unsigned char digit) {
 }
 
 CBitVector::CBitVector(const unsigned char* bytes, size_t count)
-    : m_Bytes(bytes, bytes + (count + 7) / 8), m_nSize(count) {}
+    : m_bytes(bytes, bytes + (count + 7) / 8), m_size(count) {}
 
 void CBitVector::SetSize(size_t count) {
-  if (count > m_nSize && m_nSize % 8)
-    m_Bytes.back() &= 0xFF00 >> m_nSize % 8;  // what an earlier, longer vector left there
-  m_Bytes.resize((count + 7) / 8);
-  m_nSize = count;
+  if (count > m_size && m_size % 8)
+    m_bytes.back() &= 0xFF00 >> m_size % 8;  // what an earlier, longer vector left there
+  m_bytes.resize((count + 7) / 8);
+  m_size = count;
 }
 
 void CBitVector::SetBit(size_t index, bool value) {
-  if (index >= m_nSize) return;
+  if (index >= m_size) return;
   unsigned char mask = 0x80 >> index % 8;
-  m_Bytes[index / 8] = value ? m_Bytes[index / 8] | mask : m_Bytes[index / 8] & ~mask;
+  m_bytes[index / 8] = value ? m_bytes[index / 8] | mask : m_bytes[index / 8] & ~mask;
 }
 
 uint64_t CBitVector::GetBits(size_t position, int count) const {
@@ -46,8 +46,8 @@ void CBitVector::SetBits(size_t position, int count, uint32_t value) {
 }
 
 void CBitVector::AppendBits(uint32_t value, int count) {
-  SetSize(m_nSize + count);
-  SetBits(m_nSize - count, count, value);
+  SetSize(m_size + count);
+  SetBits(m_size - count, count, value);
 }
 
 void CBitVector::AppendHexDigits(const char* text) {
@@ -65,7 +65,7 @@ void CBitVector::AppendBase32(const WChar* text) {
 
 CString CBitVector::ToText(int bitsPerDigit, const char* alphabet) const {
   CString text;
-  for (size_t position = 0; position + bitsPerDigit <= m_nSize; position += bitsPerDigit)
+  for (size_t position = 0; position + bitsPerDigit <= m_size; position += bitsPerDigit)
     text += alphabet[GetBits(position, bitsPerDigit)];
   return text;
 }

@@ -3,7 +3,8 @@
 #include <langinfo.h>
 
 #include <cstdlib>
-#include <memory>
+#include <string_view>
+#include <vector>
 
 #include "bse/memory.h"
 
@@ -81,14 +82,14 @@ void Encode(uint32_t c, wchar_t* p, const wchar_t*) { *p = wchar_t(c); }
 
 template <class From, class To>
 size_t Convert(const From* source, size_t length, To* dest, size_t capacity) {
+  if (!source || length == 0 || (dest && capacity == 0)) return 0;
   const bool bounded = length != SIZE_MAX;
-  const From* end = source + (bounded ? length : PTRDIFF_MAX / 8);  // an unbounded source ends at its 0 first
+  const From* end = source + (bounded ? length : std::basic_string_view<From>(source).size() + 1);
   size_t count = 0;
-  if (length == 0 || (dest && capacity == 0)) return 0;
   while (*source) {
     uint32_t codePoint;
     source = Decode(codePoint, source, end);
-    if (codePoint >= 0xFFFFFFFE && sizeof(From) < sizeof(wchar_t)) return 0;
+    if (codePoint == InvalidCodePoint && sizeof(From) < sizeof(wchar_t)) return 0;
     size_t size = Size(codePoint, dest);
     if (dest) {
       if (size > capacity - count) return 0;
@@ -113,10 +114,6 @@ bool IsUtf8Locale() {
   return false;
 }
 
-std::unique_ptr<wchar_t, void (*)(void*)> Scratch(size_t count) {
-  return {static_cast<wchar_t*>(MallocOrThrow((count + 1) * sizeof(wchar_t))), &Free};
-}
-
 }  // namespace
 
 size_t Utf8ToUtf16(const char* s, size_t n, WChar* d, size_t c) { return Convert(s, n, d, c); }
@@ -133,9 +130,9 @@ size_t MultiByteToUtf16(WChar* dest, size_t capacity, const char* source) {
   }
   if (!dest || !capacity) return strlen(source) + 1;
   if (IsUtf8Locale()) return Utf8ToUtf16(source, SIZE_MAX, dest, capacity);
-  auto wide = Scratch(strlen(source));
-  size_t length = mbstowcs(wide.get(), source, strlen(source) + 1);
-  return length == SIZE_MAX ? 0 : Utf32ToUtf16(wide.get(), SIZE_MAX, dest, capacity);
+  std::vector<wchar_t> wide(strlen(source) + 1);
+  size_t length = mbstowcs(wide.data(), source, wide.size());
+  return length == SIZE_MAX ? 0 : Utf32ToUtf16(wide.data(), SIZE_MAX, dest, capacity);
 }
 
 size_t Utf16ToMultiByte(char* dest, size_t capacity, const WChar* source) {
@@ -145,11 +142,11 @@ size_t Utf16ToMultiByte(char* dest, size_t capacity, const WChar* source) {
   }
   if (IsUtf8Locale()) return Utf16ToUtf8(source, SIZE_MAX, dest, capacity);
   size_t units = StrLen(source) + 1;
-  auto wide = Scratch(units);
-  if (!Utf16ToUtf32(source, SIZE_MAX, wide.get(), units)) return 0;
-  size_t length = wcstombs(nullptr, wide.get(), 0);
+  std::vector<wchar_t> wide(units);
+  if (!Utf16ToUtf32(source, SIZE_MAX, wide.data(), units)) return 0;
+  size_t length = wcstombs(nullptr, wide.data(), 0);
   if (length == SIZE_MAX || (dest && length >= capacity)) return 0;
-  if (dest) wcstombs(dest, wide.get(), capacity);
+  if (dest) wcstombs(dest, wide.data(), capacity);
   return length + 1;
 }
 

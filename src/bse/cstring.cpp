@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 namespace BSE {
 
@@ -14,6 +15,30 @@ constexpr struct {
 } CaseFolding[] = {
 #include "bse/case_folding_table.inc"
 };
+
+// The pairs as a table of two stages: a unit's high bits choose a block, and that says what folding adds to the unit.
+// Block 0 is all zeros, for the many ranges without letters.
+constexpr int BlockSize = 64;
+
+constexpr int CountBlocks() {
+  int count = 1, last = -1;
+  for (const auto& pair : CaseFolding) count += std::exchange(last, pair.unit / BlockSize) != pair.unit / BlockSize;
+  return count;
+}
+
+struct SFoldingTable {
+  constexpr SFoldingTable() {
+    unsigned char used = 0;
+    for (const auto& pair : CaseFolding) {
+      unsigned char& block = blockOf[pair.unit / BlockSize];
+      if (block == 0) block = ++used;
+      steps[block][pair.unit % BlockSize] = WChar(pair.folded - pair.unit);
+    }
+  }
+  unsigned char blockOf[0x10000 / BlockSize] = {};
+  WChar steps[CountBlocks()][BlockSize] = {};
+};
+constexpr SFoldingTable Folding;
 
 unsigned char LowerByte(unsigned char c) {
   if ((c >= 'A' && c <= 'Z') || (c >= 0xC0 && c <= 0xDE)) return c + 32;
@@ -120,12 +145,7 @@ WChar* StrDup(const WChar* text) {
   return copy ? static_cast<WChar*>(memcpy(copy, text, bytes)) : nullptr;
 }
 
-WChar FoldCase(WChar unit) {
-  if (unit < 0x80) return unit >= 'A' && unit <= 'Z' ? unit + 32 : unit;
-  auto found = std::lower_bound(std::begin(CaseFolding), std::end(CaseFolding), unit,
-                                [](const auto& entry, WChar u) { return entry.unit < u; });
-  return found != std::end(CaseFolding) && found->unit == unit ? found->folded : unit;
-}
+WChar FoldCase(WChar unit) { return WChar(unit + Folding.steps[Folding.blockOf[unit / BlockSize]][unit % BlockSize]); }
 
 WChar* StrLwr(WChar* text) {
   for (WChar* p = text; *p; ++p) *p = FoldCase(*p);
@@ -162,6 +182,9 @@ namespace {
 
 constexpr double Powers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
 
+constexpr double SmallestReal = 1.175e-38, LargestReal = 3.403e38;
+constexpr int UsualDigits = 12, MostDigits = 15;
+
 double PowerOfTen(int exponent) {
   return exponent < int(std::size(Powers)) ? Powers[exponent] : std::pow(10.0, exponent);
 }
@@ -169,14 +192,14 @@ double PowerOfTen(int exponent) {
 // Puts characters into a buffer that always keeps room for its terminator.
 class CCutWriter {
 public:
-  CCutWriter(char* buffer, int size) : m_pNext(buffer), m_pLast(buffer + size - 1) {}
-  ~CCutWriter() { *m_pNext = 0; }
+  CCutWriter(char* buffer, int size) : m_next(buffer), m_last(buffer + size - 1) {}
+  ~CCutWriter() { *m_next = 0; }
   void Put(char c) {
-    if (m_pNext < m_pLast) *m_pNext++ = c;
+    if (m_next < m_last) *m_next++ = c;
   }
 
 private:
-  char *m_pNext, *m_pLast;
+  char *m_next, *m_last;
 };
 
 // A magnitude as n x 10^(exponent - last): n has last + 1 digits. n is 0 for what would be written as "0".
@@ -187,10 +210,16 @@ struct SDigits {
 
 SDigits RoundToDigits(double x, int digits, int decimals) {
   SDigits r;
-  if (!(x >= 1.175e-38)) return r;
+  if (!(x >= SmallestReal)) return r;
+  if (x < Powers[UsualDigits] && x == double(int64_t(x))) {  // whole numbers, the most frequent, need no logarithm
+    r.n = int64_t(x);
+    while (x >= Powers[r.last + 1]) ++r.last;
+    r.exponent = r.last;
+    return r;
+  }
   r.exponent = int(std::floor(std::log10(x)));
-  int last = std::clamp(r.exponent, 11, 14);
-  if (r.exponent <= 11) {
+  int last = std::clamp(r.exponent, UsualDigits - 1, MostDigits - 1);
+  if (r.exponent < UsualDigits) {
     if (digits > 0) last = std::min(last, r.exponent < digits ? digits - 1 : r.exponent);
     if (decimals >= 0) last = std::min(last, decimals + r.exponent);
   }
@@ -207,7 +236,7 @@ SDigits RoundToDigits(double x, int digits, int decimals) {
 char* FormatReal(char* buffer, int size, int digits, int decimals, double value) {
   if (!buffer || size <= 0) return nullptr;
   CCutWriter out(buffer, size);
-  SDigits r = RoundToDigits(std::min(std::fabs(value), 3.403e38), digits, decimals);
+  SDigits r = RoundToDigits(std::min(std::fabs(value), LargestReal), digits, decimals);
   if (r.n == 0) {
     out.Put('0');
     return buffer;

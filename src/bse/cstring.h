@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "bse/memory.h"
+
 namespace BSE {
 
 using WChar = unsigned short;  // one UTF-16 unit
@@ -44,6 +46,14 @@ WChar FoldCase(WChar unit);
 WChar* StrLwr(WChar* text);
 int StrICmp(const WChar* a, const WChar* b);
 int StrNICmp(const WChar* a, const WChar* b, size_t n);
+
+// A copy to be given to Free; null stays null.
+template <class T>
+T* CopyText(const T* text) {
+  if (!text) return nullptr;
+  const size_t bytes = (StrLen(text) + 1) * sizeof(T);
+  return static_cast<T*>(memcpy(MallocOrThrow(bytes), text, bytes));
+}
 
 // Write a number into the end of `buffer` (`size` characters with the terminator) and return where it begins. Digits
 // that do not fit are lost from the front. With `pad` zeros fill the buffer.

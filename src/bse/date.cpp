@@ -116,66 +116,73 @@ namespace {
 
 constexpr unsigned Any = 0xFF;
 constexpr unsigned In(TDateFormat format) { return 1u << format; }
+constexpr unsigned Extended = In(eDateFormatISO8601) | In(eDateFormatXMP);  // the formats that insist on separators
 
 // Reads a date text. What deviates from the format only clears `strict`; texts that make no sense end the reading.
 class CDateParser {
 public:
-  CDateParser(CDate& date, const char* text, TDateFormat format) : m_Date(date), m_pText(text), m_Format(format) {}
+  CDateParser(CDate& date, const char* text, TDateFormat format) : m_date(date), m_text(text), m_format(format) {}
 
   bool Parse() {
     SkipBlanks();
-    if (m_pText[0] == 'D' && m_pText[1] == ':') {
-      m_pText += 2;
-      Deviates(In(eDateFormatISO8601) | In(eDateFormatXMP));
+    if (m_text[0] == 'D' && m_text[1] == ':') {
+      m_text += 2;
+      Deviates(Extended);
     }
     if (!ParseDateAndTime() || !ParseZone()) return false;
     SkipBlanks();
-    if (*m_pText) Deviates(Any);
+    if (*m_text) Deviates(Any);
     return true;
   }
-  bool IsStrict() const { return m_bStrict; }
+  bool IsStrict() const { return m_strict; }
 
 private:
   static bool IsBlank(char c) { return (c >= 9 && c <= 13) || c == ' '; }
   static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
   void SkipBlanks() {
-    while (IsBlank(*m_pText)) ++m_pText;
+    while (IsBlank(*m_text)) ++m_text;
   }
   void Deviates(unsigned formats) {
-    if (formats >> m_Format & 1) m_bStrict = false;
+    if (formats >> m_format & 1) m_strict = false;
   }
-  bool Skip(char c) { return *m_pText == c ? ++m_pText, true : false; }
+  // Passes the character if it comes next; that is a deviation under the given formats.
+  bool Skip(char c, unsigned formats = 0) {
+    if (*m_text != c) return false;
+    ++m_text;
+    Deviates(formats);
+    return true;
+  }
+  // Whether the next field follows without a separator; that is a deviation under the given formats.
+  bool FollowsAtOnce(unsigned formats) {
+    if (IsDigit(*m_text)) Deviates(formats);
+    return IsDigit(*m_text);
+  }
 
   bool ReadField(int16_t& field, int digits, int low, int high, unsigned part) {
     int value = 0;
     for (int i = 0; i < digits; ++i) {
-      if (!IsDigit(*m_pText)) return false;
-      value = value * 10 + (*m_pText++ - '0');
+      if (!IsDigit(*m_text)) return false;
+      value = value * 10 + (*m_text++ - '0');
     }
     field = int16_t(value);
     if (value < low || value > high) return false;
-    m_Date.flags |= part;
+    m_date.flags |= part;
     return true;
   }
 
   // Whether a month or day follows the part just read.
   bool GoesOnWithDate() {
-    if (IsDigit(*m_pText)) return Deviates(In(eDateFormatXMP)), true;
-    if (m_Format == eDateFormatTIFF) return Skip('.') || Skip(':') || Skip('-');
-    return m_Format != eDateFormatPDF && Skip('-');
+    if (FollowsAtOnce(In(eDateFormatXMP))) return true;
+    if (m_format == eDateFormatTIFF) return Skip('.') || Skip(':') || Skip('-');
+    return m_format != eDateFormatPDF && Skip('-');
   }
   bool GoesOnWithTime() {
-    if (IsDigit(*m_pText)) return Deviates(In(eDateFormatISO8601) | In(eDateFormatXMP)), true;
-    if (Skip('T')) return Deviates(In(eDateFormatPDF)), true;
-    return m_Format == eDateFormatTIFF && Skip(' ');
+    return FollowsAtOnce(Extended) || Skip('T', In(eDateFormatPDF)) || (m_format == eDateFormatTIFF && Skip(' '));
   }
-  bool GoesOnWithinTime() {
-    if (Skip(':')) return Deviates(In(eDateFormatPDF)), true;
-    return IsDigit(*m_pText) ? Deviates(In(eDateFormatXMP)), true : false;
-  }
+  bool GoesOnWithinTime() { return Skip(':', In(eDateFormatPDF)) || FollowsAtOnce(In(eDateFormatXMP)); }
 
   bool ParseDateAndTime() {
-    CDate& d = m_Date;
+    CDate& d = m_date;
     d.month = d.day = 1;
     if (!ReadField(d.year, 4, 0, 9999, CDate::Year)) return false;
     if (!GoesOnWithDate()) return true;
@@ -184,14 +191,16 @@ private:
     if (!ReadField(d.day, 2, 1, CDate::DaysInMonth(d.month, d.year), CDate::Day)) return false;
     if (!GoesOnWithTime()) return true;
     if (!ReadField(d.hour, 2, 0, 23, CDate::Hour)) return false;
-    if (!GoesOnWithinTime()) return Deviates(In(eDateFormatXMP)), true;
+    if (!GoesOnWithinTime()) {
+      Deviates(In(eDateFormatXMP));
+      return true;
+    }
     if (!ReadField(d.minute, 2, 0, 59, CDate::Minute)) return false;
     if (!GoesOnWithinTime()) return true;
     if (!ReadField(d.second, 2, 0, 60, CDate::Second)) return false;
-    if (Skip('.')) {
-      Deviates(In(eDateFormatPDF));
+    if (Skip('.', In(eDateFormatPDF))) {
       int weight = 100, value = 0;
-      for (; IsDigit(*m_pText); ++m_pText, weight /= 10) value += weight * (*m_pText - '0');
+      for (; IsDigit(*m_text); ++m_text, weight /= 10) value += weight * (*m_text - '0');
       d.millisecond = int16_t(value);
       d.flags |= CDate::Millisecond | CDate::Second;
     }
@@ -199,9 +208,9 @@ private:
   }
 
   bool ParseZone() {
-    CDate& d = m_Date;
+    CDate& d = m_date;
     const bool hasTime = d.flags & CDate::Hour;
-    if (!*m_pText || IsBlank(*m_pText)) {
+    if (!*m_text || IsBlank(*m_text)) {
       d.zone = int16_t(CDate::GetLocalOffset() / 60);
       if (hasTime) Deviates(In(eDateFormatXMP));
       return true;
@@ -211,31 +220,25 @@ private:
       d.flags |= CDate::Zone;
       return true;
     }
-    const bool west = *m_pText == '-';
+    const bool west = *m_text == '-';
     if (!Skip('-') && !Skip('+')) Deviates(Any);
     int16_t hours = 0, minutes = 0;
     if (!ReadField(hours, 2, 0, 99, CDate::ZoneHours)) return false;
     const bool quote = Skip('\'');
-    Deviates(quote ? In(eDateFormatISO8601) | In(eDateFormatXMP) : In(eDateFormatPDF));
-    const bool colon = *m_pText == ':';
-    if (IsDigit(*m_pText) || colon || *m_pText == '\'') {
-      if (colon) {
-        ++m_pText;
-        Deviates(In(eDateFormatPDF));
-      } else if (!quote) {
-        Deviates(In(eDateFormatISO8601) | In(eDateFormatXMP));
-      }
+    Deviates(quote ? Extended : In(eDateFormatPDF));
+    if (IsDigit(*m_text) || *m_text == ':' || *m_text == '\'') {
+      if (!Skip(':', In(eDateFormatPDF)) && !quote) Deviates(Extended);
       if (!ReadField(minutes, 2, 0, 59, CDate::ZoneMinutes)) return false;
-      Deviates(Skip('\'') ? In(eDateFormatISO8601) | In(eDateFormatXMP) : In(eDateFormatPDF));
+      Deviates(Skip('\'') ? Extended : In(eDateFormatPDF));
     }
     d.zone = int16_t((west ? -1 : 1) * (hours * 60 + minutes));
     return true;
   }
 
-  CDate& m_Date;
-  const char* m_pText;
-  TDateFormat m_Format;
-  bool m_bStrict = true;
+  CDate& m_date;
+  const char* m_text;
+  TDateFormat m_format;
+  bool m_strict = true;
 };
 
 }  // namespace
@@ -315,8 +318,7 @@ unsigned CompleteParts(unsigned flags, TDateFormat format) {
 
 void FormatParts(const CDate& date, TDateFormat format, SDateText& out) {
   const unsigned flags = CompleteParts(date.flags, format);
-  const bool separated =
-      In(format) & (In(eDateFormatISO8601) | In(eDateFormatXMP) | In(eDateFormatISO8601Full) | In(eDateFormatLog));
+  const bool separated = In(format) & (Extended | In(eDateFormatISO8601Full) | In(eDateFormatLog));
   auto put = [&](unsigned part, char separator, int value) {
     if (!(flags & part)) return;
     if (separated) out.Put(separator);

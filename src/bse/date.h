@@ -43,6 +43,10 @@ public:
   // -1 stands for an absent part; an absent zone is the local one.
   bool Set(int16_t year, int16_t month, int16_t day, int16_t hour, int16_t minute, int16_t second, int16_t millisecond,
            int16_t zoneMinutes);
+  void SetOrClear(int16_t aYear, int16_t aMonth, int16_t aDay, int16_t aHour, int16_t aMinute, int16_t aSecond,
+                  int16_t aMillisecond, int16_t zoneMinutes) {
+    if (!Set(aYear, aMonth, aDay, aHour, aMinute, aSecond, aMillisecond, zoneMinutes)) Clear();
+  }
   // From seconds since 1970, or now; `parts` says which to take.
   bool SetFromUTC(const int64_t* time = nullptr, unsigned parts = AllParts);
   bool SetFromTime(const int64_t* time = nullptr, unsigned parts = AllParts);
@@ -69,17 +73,17 @@ public:
 // Processor time of the process, in seconds.
 class CStopWatch {
 public:
-  bool Start() { return m_bRunning = true, m_nStart = clock(), true; }
+  bool Start() { return m_running = true, m_start = clock(), true; }
   bool Stop() {
-    if (m_bRunning) m_nTicks += clock() - m_nStart;
-    return m_bRunning = false, true;
+    if (m_running) m_ticks += clock() - m_start;
+    return m_running = false, true;
   }
-  bool Reset() { return m_nTicks = m_nStart = 0, true; }
-  double GetElapsed() const { return double(m_nTicks + (m_bRunning ? clock() - m_nStart : 0)) / CLOCKS_PER_SEC; }
+  bool Reset() { return m_ticks = m_start = 0, true; }
+  double GetElapsed() const { return double(m_ticks + (m_running ? clock() - m_start : 0)) / CLOCKS_PER_SEC; }
 
 private:
-  bool m_bRunning = false;
-  clock_t m_nTicks = 0, m_nStart = 0;
+  bool m_running = false;
+  clock_t m_ticks = 0, m_start = 0;
 };
 
 }  // namespace BSE

@@ -16,75 +16,21 @@ namespace {
 
 constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
 constexpr size_t LongestName = 19;
+constexpr unsigned OutOfMemory = 0x80308001;
 
-// Copies ASCII text into a field of UTF-16 units, cut at its end.
-template <size_t N>
-void Widen(unsigned short (&field)[N], const char* text) {
-  size_t i = 0;
-  for (; i + 1 < N && text[i]; ++i) field[i] = static_cast<unsigned char>(text[i]);
-  field[i] = 0;
-}
-
-class CIntErrorProperty : public CErrorProperty {
+// An integer, a real, a pointer or a truth value, with the text that it was given when it was set.
+class CNumberErrorProperty : public CErrorProperty {
 public:
-  explicit CIntErrorProperty(int64_t value) : m_value(value) {
-    char text[24];
-    snprintf(text, sizeof text, "%lld", static_cast<long long>(value));
-    Widen(m_text, text);
+  CNumberErrorProperty(int64_t value, std::string_view text) : m_value(value) {
+    std::copy_n(text.begin(), std::min(text.size(), std::size(m_text) - 1), m_text);
   }
-  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CIntErrorProperty>(*this); }
+  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CNumberErrorProperty>(*this); }
   int64_t GetInteger() const override { return m_value; }
   const unsigned short* GetText() const override { return m_text; }
 
 private:
   int64_t m_value;
-  unsigned short m_text[24];
-};
-
-class CRealErrorProperty : public CErrorProperty {
-public:
-  explicit CRealErrorProperty(double value) : m_value(value) {
-    char text[20];
-    FormatReal(text, sizeof text, 0, -1, value);
-    Widen(m_text, text);
-  }
-  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CRealErrorProperty>(*this); }
-  int64_t GetInteger() const override {
-    return std::isnan(m_value) ? 0 : static_cast<int32_t>(std::clamp(m_value, double(INT32_MIN), double(INT32_MAX)));
-  }
-  const unsigned short* GetText() const override { return m_text; }
-
-private:
-  double m_value;
-  unsigned short m_text[20];
-};
-
-class CPtrErrorProperty : public CErrorProperty {
-public:
-  explicit CPtrErrorProperty(const void* value) : m_value(value) {
-    char text[20];
-    snprintf(text, sizeof text, "%p", value);
-    Widen(m_text, text);
-  }
-  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CPtrErrorProperty>(*this); }
-  int64_t GetInteger() const override { return reinterpret_cast<intptr_t>(m_value); }
-  const unsigned short* GetText() const override { return m_text; }
-
-private:
-  const void* m_value;
-  unsigned short m_text[20];
-};
-
-class CBoolErrorProperty : public CErrorProperty {
-public:
-  explicit CBoolErrorProperty(bool value) : m_value(value) { Widen(m_text, value ? "true" : "false"); }
-  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CBoolErrorProperty>(*this); }
-  int64_t GetInteger() const override { return m_value; }
-  const unsigned short* GetText() const override { return m_text; }
-
-private:
-  bool m_value;
-  unsigned short m_text[6];
+  unsigned short m_text[24] = {};
 };
 
 class CStrErrorProperty : public CErrorProperty {
@@ -143,19 +89,36 @@ CErrorPropertyMap::CErrorPropertyMap(const CErrorPropertyMap& other) {
   for (const SEntry& entry : other.m_entries) m_entries.push_back({entry.name, entry.value->Clone()});
 }
 
-template <class T, class V>
-void CErrorPropertyMap::Add(const char* name, V value) {
-  if (!Find(name)) m_entries.push_back({name, std::make_unique<T>(value)});
+template <class T, class... Values>
+void CErrorPropertyMap::Add(const char* name, Values... values) {
+  if (!Find(name)) m_entries.push_back({name, std::make_unique<T>(values...)});
 }
 
 void CErrorPropertyMap::SetProperty(const char* name, const char* value) { Add<CStrErrorProperty>(name, value); }
 void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* value) {
   Add<CStrErrorProperty>(name, value);
 }
-void CErrorPropertyMap::SetProperty(const char* name, double value) { Add<CRealErrorProperty>(name, value); }
-void CErrorPropertyMap::SetProperty(const char* name, bool value) { Add<CBoolErrorProperty>(name, value); }
-void CErrorPropertyMap::SetProperty(const char* name, const void* value) { Add<CPtrErrorProperty>(name, value); }
-void CErrorPropertyMap::SetInteger(const char* name, int64_t value) { Add<CIntErrorProperty>(name, value); }
+
+void CErrorPropertyMap::SetProperty(const char* name, double value) {
+  char text[20];
+  const int64_t whole = std::isnan(value) ? 0 : int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+  Add<CNumberErrorProperty>(name, whole, FormatReal(text, sizeof text, 0, -1, value));
+}
+
+void CErrorPropertyMap::SetProperty(const char* name, bool value) {
+  Add<CNumberErrorProperty>(name, value, value ? "true" : "false");
+}
+
+void CErrorPropertyMap::SetProperty(const char* name, const void* value) {
+  char text[20];
+  snprintf(text, sizeof text, "%p", value);
+  Add<CNumberErrorProperty>(name, reinterpret_cast<intptr_t>(value), text);
+}
+
+void CErrorPropertyMap::SetInteger(const char* name, int64_t value) {
+  char text[24];
+  Add<CNumberErrorProperty>(name, value, FormatDecimal(value, text, sizeof text, false));
+}
 
 const CErrorProperty* CErrorPropertyMap::Find(const char* name) const {
   for (const SEntry& entry : m_entries)
@@ -195,7 +158,7 @@ size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
   return writer.position - buffer + 1;
 }
 
-int CError::GetSeverity() const { return GetCode() & 0x80000000 ? 2 : GetCode() & 0x8000 ? 1 : 0; }
+int CError::GetSeverity() const { return GetCode() & ErrorCodeBit ? 2 : GetCode() & WarningCodeBit ? 1 : 0; }
 CContextError* CError::Clone() const { return new CError(*this); }
 
 size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
@@ -224,15 +187,15 @@ void DeleteError(const IError* error) {
 const CError* GetOutOfMemoryError() {
   // Built in place and never destroyed, so that it can be thrown at any time, also while the process ends.
   alignas(CError) static char storage[sizeof(CError)];
-  static const CError* error = new (storage) CError(0x80308001);
+  static const CError* error = new (storage) CError(OutOfMemory);
   return error;
 }
 
 void ThrowOutOfMemory() { throw GetOutOfMemoryError(); }
 
 bool GetErrorMessage(unsigned code, unsigned short* buffer, size_t size) {
-  size_t written = code >= 1 && code <= 32767 ? CErrnoError(static_cast<int>(code)).GetMessage(buffer, size)
-                                              : CError(code).GetMessage(buffer, size);
+  size_t written = IsErrnoCode(code) ? CErrnoError(static_cast<int>(code)).GetMessage(buffer, size)
+                                     : CError(code).GetMessage(buffer, size);
   return written > 1;
 }
 

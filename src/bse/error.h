@@ -15,6 +15,9 @@
 
 namespace BSE {
 
+inline constexpr unsigned ErrorCodeBit = 0x80000000, WarningCodeBit = 0x8000;
+constexpr bool IsErrnoCode(unsigned code) { return code != 0 && code < WarningCodeBit; }
+
 // One value that belongs to an error. It also remembers whether a message has shown it.
 class CErrorProperty {
 public:
@@ -63,8 +66,8 @@ public:
 private:
   void SetInteger(const char* name, int64_t value);
   void Remove(const char* name);
-  template <class T, class V>
-  void Add(const char* name, V value);
+  template <class T, class... Values>
+  void Add(const char* name, Values... values);
 
   std::vector<SEntry> m_entries;
 };
@@ -112,13 +115,20 @@ class CError : public CContextError {
 public:
   explicit CError(unsigned code) : CContextError(code) {}
   template <class T, class... Rest>
-  CError(unsigned code, const char* name, T value, Rest... rest) : CError(code, rest...) {
-    ReplaceProperty(name, value);
+  CError(unsigned code, const char* name, T value, Rest... rest) : CContextError(code) {
+    SetProperties(name, value, rest...);
   }
 
   size_t GetMessage(unsigned short* buffer, size_t size) const override;
   int GetSeverity() const override;
   CContextError* Clone() const override;
+
+private:
+  template <class T, class... Rest>
+  void SetProperties(const char* name, T value, Rest... rest) {
+    SetProperty(name, value);
+    if constexpr (sizeof...(rest) > 0) SetProperties(rest...);
+  }
 };
 
 // An error of the operating system; the code is its errno value and the message the system's own.

@@ -1,11 +1,10 @@
 #include "bse/error_context.h"
 
+#include "bse/memory.h"
 #include "bse/trace.h"
 
 namespace BSE {
 namespace {
-
-bool IsUsable(const void* pointer) { return reinterpret_cast<uintptr_t>(pointer) >= 4096; }
 
 void Discard(IError* error) {
   if (!error) return;
@@ -16,18 +15,14 @@ void Discard(IError* error) {
 void DiscardMessage(unsigned code) { Trace("I", "BSE Reporting", "Message %d not reported.", code); }
 
 // The last error of a thread. Success is stored as null and becomes an object only when somebody asks.
-struct SLastError {
-  IError* error = nullptr;
+constinit thread_local IError* LastError = nullptr;
 
-  ~SLastError() { Replace(nullptr); }
-  void Replace(IError* next) {
-    IError* previous = error;
-    error = next;
-    if (previous && previous != next) DeleteError(previous);
-  }
-};
-
-thread_local SLastError LastError;
+// Only threads that have had an error need something done when they end.
+void ClearLastErrorWithThread() {
+  thread_local struct SClearer {
+    ~SClearer() { SetLastError(nullptr); }
+  } clearer;
+}
 
 }  // namespace
 
@@ -40,14 +35,14 @@ void CBasicErrorContext::Report(IError* error) {
 }
 
 void CBasicErrorContext::ReportMessage(unsigned code, va_list arguments) {
-  if (IsUsable(m_parent))
+  if (!IsNull(m_parent))
     m_parent->ReportMessage(code, arguments);
   else
     DiscardMessage(code);
 }
 
 void ReportError(IErrorContext* context, IError* error) {
-  if (IsUsable(context))
+  if (!IsNull(context))
     context->Report(error);
   else
     Discard(error);
@@ -59,7 +54,7 @@ void ReportCaught(IErrorContext* context, const CContextError* caught) {
 }
 
 void ReportMessage(IErrorContext* context, unsigned code, ...) {
-  if (!IsUsable(context)) return DiscardMessage(code);
+  if (IsNull(context)) return DiscardMessage(code);
   va_list arguments;
   va_start(arguments, code);
   context->ReportMessage(code, arguments);
@@ -67,18 +62,20 @@ void ReportMessage(IErrorContext* context, unsigned code, ...) {
 }
 
 CErrorHandler* GetErrorHandler(IErrorContext* context) {
-  if (IsUsable(context)) return context->GetErrorHandler();
+  if (!IsNull(context)) return context->GetErrorHandler();
   Trace("I", "BSE Reporting", "No error context.");
   return nullptr;
 }
 
 void SetLastError(IError* error) {
-  if (error || LastError.error) LastError.Replace(error);
+  if (error == LastError) return;
+  if (error) ClearLastErrorWithThread();
+  DeleteError(std::exchange(LastError, error));
 }
 
 const IError* GetLastError() {
-  if (!LastError.error) LastError.Replace(new CError(0));
-  return LastError.error;
+  if (!LastError) SetLastError(new CError(0));
+  return LastError;
 }
 
 }  // namespace BSE

@@ -10,9 +10,13 @@
 namespace BSE {
 namespace {
 
-constexpr size_t MessageSize = 512;
+constexpr unsigned DropsSystemErrors = 0xF0000000;  // the threshold from which errno values are dropped too
+constexpr size_t DeepestConsoleIndentation = 20;
+constexpr size_t LongestConsoleText = 1024;
 
 char SeverityLetter(const IError& error) { return "IWE"[error.GetSeverity()]; }
+
+bool EndsLine(const unsigned short* text) { return *text && text[StrLen(text) - 1] == '\n'; }
 
 // Calls print(name, text) for each property that no message has shown.
 template <class Print>
@@ -28,9 +32,10 @@ void ForUnusedProperties(const IError& error, Print print) {
 void CErrorHandler::Report(IError* error) {
   if (!error) return;
   m_lastCode = error->GetCode();
-  bool isErrno = m_lastCode >= 1 && m_lastCode <= 32767;
-  m_codeBits |= isErrno ? 0x80000000 : m_lastCode;
-  bool isDropped = isErrno ? m_threshold >= 0xF0000000 : (m_lastCode & 0x80008000) < m_threshold;
+  const bool isErrno = IsErrnoCode(m_lastCode);
+  m_codeBits |= isErrno ? ErrorCodeBit : m_lastCode;
+  const bool isDropped =
+      isErrno ? m_threshold >= DropsSystemErrors : (m_lastCode & (ErrorCodeBit | WarningCodeBit)) < m_threshold;
   if (isDropped) return DeleteError(error);
 
   OnReport(error);
@@ -46,45 +51,47 @@ void CErrorHandler::OnReport(IError* error) {
 
 CStreamErrorHandler::CStreamErrorHandler(IStream* stream, int encoding) { SetStream(stream, encoding); }
 
-CStreamErrorHandler::~CStreamErrorHandler() {
-  if (m_text) m_text->Release();
-}
+// The stream goes first: its last words may be a report.
+CStreamErrorHandler::~CStreamErrorHandler() { m_text = nullptr; }
 
 void CStreamErrorHandler::SetStream(IStream* stream, int encoding) {
-  if (m_text) m_text->Release();
-  m_text = nullptr;
-  if (!stream || !stream->IsValid()) return;
-  m_text = new CTextOutputStream(stream, encoding, true, CTextOutputStream::LF);
-  m_text->AddRef();
+  m_text = IsValidStream(stream) ? new CTextOutputStream(stream, encoding, true, CTextOutputStream::LF) : nullptr;
+}
+
+template <class Print>
+void CStreamErrorHandler::PrintWith(Print print) {
+  if (!m_text || !m_text->IsValid() || std::exchange(m_isPrinting, true)) return;
+  if (m_atLineStart) m_text->Printf("%s", GetIndentation().c_str());
+  print(*m_text);
+  m_text->Flush();
+  m_isPrinting = false;
 }
 
 void CStreamErrorHandler::HandleError(IError* error, bool& keep) {
   keep = false;
-  if (!m_text || !m_text->IsValid()) return;
-  unsigned short message[MessageSize] = {};
-  error->GetMessage(message, MessageSize);
-  if (m_atLineStart) m_text->Printf("%s", GetIndentation().c_str());
-  m_text->Printf("0x%08X - %c - %S\n", error->GetCode(), SeverityLetter(*error), message);
-  ForUnusedProperties(*error, [this](const char* name, const unsigned short* text) {
-    m_text->Printf("%s    - %s: %S\n", GetIndentation().c_str(), name, text);
+  PrintWith([&](CTextOutputStream& output) {
+    unsigned short message[MessageSize] = {};
+    error->GetMessage(message, MessageSize);
+    output.Printf("0x%08X - %c - %S\n", error->GetCode(), SeverityLetter(*error), message);
+    ForUnusedProperties(*error, [&](const char* name, const unsigned short* text) {
+      output.Printf("%s    - %s: %S\n", GetIndentation().c_str(), name, text);
+    });
+    m_atLineStart = true;
   });
-  m_atLineStart = true;
-  m_text->Flush();
 }
 
 void CStreamErrorHandler::ReportMessage(unsigned code, va_list arguments) {
-  const unsigned short* text = m_text && m_text->IsValid() ? FindMessage(code) : nullptr;
-  if (!text) return;
-  if (m_atLineStart) m_text->Printf("%s", GetIndentation().c_str());
-  m_text->VPrintf(text, arguments);
-  size_t length = StrLen(text);
-  m_atLineStart = length && text[length - 1] == '\n';
-  m_text->Flush();
+  const unsigned short* format = FindMessage(code);
+  if (!format) return;
+  PrintWith([&](CTextOutputStream& output) {
+    output.VPrintf(format, arguments);
+    m_atLineStart = EndsLine(format);
+  });
 }
 
 CFileLogErrorHandler::CFileLogErrorHandler(const char* fileName, int encoding)
     : CStreamErrorHandler(nullptr, encoding) {
-  SetStream(new CFileStream(fileName, CFileStream::ForLog, this), encoding);
+  SetStream(MakeObject<CFileStream>(fileName, CFileStream::ForLog, this), encoding);
 }
 
 CConsoleErrorHandler::CConsoleErrorHandler(int stream, bool printProperties)
@@ -94,7 +101,7 @@ void CConsoleErrorHandler::HandleError(IError* error, bool& keep) {
   keep = false;
   unsigned short message[MessageSize] = {};
   error->GetMessage(message, MessageSize);
-  std::string indentation = GetIndentation().substr(0, 20);
+  std::string indentation = GetIndentation().substr(0, DeepestConsoleIndentation);
   fprintf(m_file, "%s0x%08X - %c - %s\n", m_atLineStart ? indentation.c_str() : "", error->GetCode(),
           SeverityLetter(*error), ToNarrow(message).GetData());
   m_atLineStart = true;
@@ -107,11 +114,11 @@ void CConsoleErrorHandler::HandleError(IError* error, bool& keep) {
 void CConsoleErrorHandler::ReportMessage(unsigned code, va_list arguments) {
   const unsigned short* format = FindMessage(code);
   if (!format) return;
-  unsigned short text[1024 + 1];
-  text[VSNPrintF(text, 1024, format, arguments)] = 0;
-  fprintf(m_file, "%s%s", m_atLineStart ? GetIndentation().substr(0, 20).c_str() : "", ToNarrow(text).GetData());
-  size_t length = StrLen(format);
-  m_atLineStart = length && format[length - 1] == '\n';
+  unsigned short text[LongestConsoleText + 1];
+  text[VSNPrintF(text, LongestConsoleText, format, arguments)] = 0;
+  fprintf(m_file, "%s%s", m_atLineStart ? GetIndentation().substr(0, DeepestConsoleIndentation).c_str() : "",
+          ToNarrow(text).GetData());
+  m_atLineStart = EndsLine(format);
 }
 
 void CAPIErrorHandler::HandleError(IError* error, bool& keep) {
@@ -128,14 +135,6 @@ const unsigned short* CAPIErrorHandler::GetErrorMessage() {
   }
   if (!BSE::GetErrorMessage(GetLastCode(), m_message, MessageSize) || StrChr(m_message, '%')) return nullptr;
   return m_message;
-}
-
-CErrorSuppressor::CErrorSuppressor(IErrorContext* context) : m_handler(GetErrorHandler(context)) {
-  if (m_handler) m_previous = std::exchange(m_handler->m_observer, this);
-}
-
-CErrorSuppressor::~CErrorSuppressor() {
-  if (m_handler) m_handler->m_observer = m_previous;
 }
 
 CErrorObserverGuard::CErrorObserverGuard(IErrorContext* context, IErrorObserver* observer)

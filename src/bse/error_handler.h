@@ -3,6 +3,7 @@
 #pragma once
 
 #include "bse/error_context.h"
+#include "bse/object.h"
 
 #include <cstdio>
 #include <memory>
@@ -34,29 +35,32 @@ public:
   // Code of the last report, dropped ones included; 0 when nothing was reported.
   unsigned GetLastCode() const { return m_lastCode; }
   void SetLastCode(unsigned code) { m_lastCode = code; }
+  // Takes note of an error that is not there to be reported.
   void SetFailure(unsigned code) {
-    m_lastCode = code, m_codeBits |= code;
-  }                                                    // of an error that is not there to be reported
+    m_lastCode = code;
+    m_codeBits |= code;
+  }
   unsigned GetCodeBits() const { return m_codeBits; }  // all codes since the last ClearCodes, or-ed
   void ClearCodes() { m_lastCode = m_codeBits = 0; }
 
-  // Reports pass when their severity bits (0x80008000) reach this value; at first only errors do.
+  // Reports pass when their severity bits (ErrorCodeBit, WarningCodeBit) reach this value; at first only errors do.
   void SetThreshold(unsigned threshold) { m_threshold = threshold; }
   unsigned GetThreshold() const { return m_threshold; }
 
 protected:
+  static constexpr size_t MessageSize = 512;  // units
+
   std::string GetIndentation() const { return std::string(2 * m_indentation, ' '); }
 
   bool m_atLineStart = true;
 
 private:
-  friend class CErrorSuppressor;
   friend class CErrorObserverGuard;
   friend class CDynamicContextGuard;
   friend class CErrorIndentation;
 
   unsigned m_lastCode = 0;
-  unsigned m_threshold = 0x80000000;
+  unsigned m_threshold = ErrorCodeBit;
   unsigned m_codeBits = 0;
   IErrorObserver* m_observer = nullptr;
   std::vector<IErrorContext*> m_nestedContexts;
@@ -77,7 +81,12 @@ protected:
   void SetStream(IBasicStream<unsigned char>* stream, int encoding);
 
 private:
-  CTextOutputStream* m_text = nullptr;  // counted
+  // Calls print(text stream) if there is one. Failures of the stream may come back as reports; those are not printed.
+  template <class Print>
+  void PrintWith(Print print);
+
+  CObjectPtr<CTextOutputStream> m_text;
+  bool m_isPrinting = false;
 };
 
 // Prints errors to a file that it creates anew; an empty name means standard error.
@@ -111,22 +120,7 @@ public:
 
 private:
   std::unique_ptr<IError> m_lastError;
-  unsigned short m_message[512];
-};
-
-// While it lives, errors reported to the context's handler are deleted unseen. Their codes are still remembered.
-class CErrorSuppressor : public IErrorObserver {
-public:
-  explicit CErrorSuppressor(IErrorContext* context);
-  ~CErrorSuppressor() override;
-  CErrorSuppressor(const CErrorSuppressor&) = delete;
-  CErrorSuppressor& operator=(const CErrorSuppressor&) = delete;
-
-  void OnError(IError* error) override { DeleteError(error); }
-
-private:
-  CErrorHandler* m_handler;
-  IErrorObserver* m_previous = nullptr;
+  unsigned short m_message[MessageSize];
 };
 
 // Installs an observer (not owned) for a scope.
@@ -140,6 +134,16 @@ public:
 private:
   CErrorHandler* m_handler;
   IErrorObserver* m_previous = nullptr;
+};
+
+// While it lives, errors reported to the context's handler are deleted unseen. Their codes are still remembered.
+class CErrorSuppressor : public IErrorObserver {
+public:
+  explicit CErrorSuppressor(IErrorContext* context) : m_guard(context, this) {}
+  void OnError(IError* error) override { DeleteError(error); }
+
+private:
+  CErrorObserverGuard m_guard;
 };
 
 // While it lives, the context may add properties to every error that its handler receives.

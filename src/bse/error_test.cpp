@@ -1,11 +1,11 @@
+#include "bse/error.h"
+
 #include <gtest/gtest.h>
 
-#include "bse/error_catalog.h"
 #include "bse/error_handler.h"
 #include "bse/string.h"
 
-using namespace BSE;
-
+namespace BSE {
 namespace {
 
 std::string Message(const IError& error, size_t size = 512) {
@@ -27,54 +27,6 @@ TEST(Error, FillsPlaceholdersFromProperties) {
   EXPECT_EQ(Message(CErrnoError(2)), "No such file or directory");
 }
 
-TEST(Error, CatalogKnowsItsCodesOnly) {
-  EXPECT_EQ(ToNarrow(FindMessage(0)), "The operation was completed successfully.");
-  EXPECT_EQ(ToNarrow(FindMessage(0x8030FFFF)), "Unknown fatal error.");
-  for (unsigned code : {1u, 0x80300001u, 0xFFFFFFFFu}) EXPECT_EQ(FindMessage(code), nullptr);
-}
-
-// A context that tells where it is.
-struct CNamedContext : CBasicErrorContext {
-  CNamedContext(IErrorContext* parent, const char* name) : CBasicErrorContext(parent), name(name) {}
-  void OnReport(IError* error) override { dynamic_cast<CContextError*>(error)->SetProperty("ns", name); }
-  const char* name;
-};
-
-TEST(Error, HandlerKeepsErrorsAndCountsTheRest) {
-  CAPIErrorHandler handler;
-  ReportError(&handler, new CError(0x0041860C));  // a warning
-  EXPECT_EQ(handler.GetLastCode(), 0x0041860Cu);
-  EXPECT_EQ(handler.GetCodeBits(), 0x0041860Cu);
-
-  CNamedContext outer(&handler, "outer"), inner(&outer, "inner");
-  CDynamicContextGuard guard(&outer);
-  ReportError(&inner, new CError(0x80308001));
-  ReportError(&inner, new CErrnoError(2));
-  EXPECT_EQ(handler.GetLastCode(), 2u);
-  EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "No such file or directory");
-
-  {
-    CErrorSuppressor suppressor(&inner);
-    ReportError(&inner, new CError(0x80308001));
-  }
-  EXPECT_EQ(handler.GetLastCode(), 0x80308001u);
-  EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "Memory allocation error.");  // from the catalog: the error is gone
-  handler.SetLastCode(0x8030001D);
-  EXPECT_EQ(handler.GetErrorMessage(), nullptr);  // its text has gaps
-  ReportError(nullptr, new CError(0x80308001));
-}
-
-TEST(Error, TheInnermostContextWins) {
-  CAPIErrorHandler handler;
-  CNamedContext outer(&handler, "outer"), inner(&outer, "inner");
-  ReportError(&inner, new CError(0x0A09C40F | 0x80000000u));
-  // The code isn't in the catalog; the same properties under one that is:
-  CError error(0x0A09C40F);
-  inner.OnReport(&error);
-  outer.OnReport(&error);
-  EXPECT_NE(Message(error).find("'inner'"), std::string::npos);
-}
-
 TEST(Error, IsThrownAndCaughtByPointer) {
   try {
     Throw(0x8030001D, "host", "h");
@@ -92,13 +44,5 @@ TEST(Error, IsThrownAndCaughtByPointer) {
   }
 }
 
-TEST(Error, LastErrorIsSuccessUntilSomethingFails) {
-  SetLastError(nullptr);
-  EXPECT_EQ(GetLastError()->GetCode(), 0u);
-  SetLastError(new CErrnoError(5));
-  EXPECT_EQ(GetLastError()->GetCode(), 5u);
-  SetLastError(nullptr);
-  EXPECT_EQ(GetLastError()->GetCode(), 0u);
-}
-
 }  // namespace
+}  // namespace BSE

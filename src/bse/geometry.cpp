@@ -11,6 +11,7 @@ namespace {
 
 constexpr double Pi = 3.141592653589793;
 constexpr double Singular = 1e-15;
+constexpr double LeastTolerance = 1e-5;  // of the tests of quadrilaterals
 
 }  // namespace
 
@@ -39,7 +40,7 @@ CIntRect CIntRect::Intersect(const CIntRect& other) const {
 
 CIntRect CIntRect::Around(const CRect& rect) {
   auto whole = [](double value) {
-    constexpr double Limit = 1 << 30;  // so that widths fit as well
+    constexpr double Limit = (1 << 30) - 1;  // so that widths fit as well
     return std::isnan(value) ? 0 : int32_t(std::clamp(value, -Limit, Limit));
   };
   return {whole(std::floor(rect.x1)), whole(std::floor(rect.y1)), whole(std::ceil(rect.x2)), whole(std::ceil(rect.y2))};
@@ -153,13 +154,14 @@ bool CTransformMatrix::GetPixelSize(const CRect& rect, int& width, int& height) 
   auto extent = [&](const CPoint& p, const CPoint& q) {
     return int(std::max(std::abs(pixel(p.x) - pixel(q.x)), std::abs(pixel(p.y) - pixel(q.y)))) + 1;
   };
-  CPoint corner = Transform(rect.x1, rect.y1);
-  if (!std::isfinite(corner.x + corner.y)) {
+  const CPoint corner = Transform(rect.x1, rect.y1), right = Transform(rect.x2, rect.y1),
+               top = Transform(rect.x1, rect.y2);
+  if (!std::isfinite(corner.x + corner.y) || std::isnan(right.x + right.y + top.x + top.y)) {
     width = height = 1;
     return false;
   }
-  width = extent(corner, Transform(rect.x2, rect.y1));
-  height = extent(corner, Transform(rect.x1, rect.y2));
+  width = extent(corner, right);
+  height = extent(corner, top);
   return true;
 }
 
@@ -189,31 +191,31 @@ bool CTransformMatrix::Decompose(double& rotation, double& xAngle, double& yAngl
 }
 
 void CQuadrilateral::SetRect(const CRect& rect) {
-  m_Points[0] = {rect.x1, rect.y1};
-  m_Points[1] = {rect.x2, rect.y1};
-  m_Points[2] = {rect.x2, rect.y2};
-  m_Points[3] = {rect.x1, rect.y2};
-  m_Box = rect;
+  m_points[0] = {rect.x1, rect.y1};
+  m_points[1] = {rect.x2, rect.y1};
+  m_points[2] = {rect.x2, rect.y2};
+  m_points[3] = {rect.x1, rect.y2};
+  m_box = rect;
 }
 
 void CQuadrilateral::Transform(const CTransformMatrix& matrix) {
-  matrix.TransformPoints(m_Points, 4);
+  matrix.TransformPoints(m_points, 4);
   Update();
 }
 
 void CQuadrilateral::Update() {
-  m_Box.x1 = m_Box.x2 = m_Points[0].x;
-  m_Box.y1 = m_Box.y2 = m_Points[0].y;
-  for (const CPoint& p : m_Points) {
-    m_Box.x1 = std::min(m_Box.x1, p.x);
-    m_Box.x2 = std::max(m_Box.x2, p.x);
-    m_Box.y1 = std::min(m_Box.y1, p.y);
-    m_Box.y2 = std::max(m_Box.y2, p.y);
+  m_box.x1 = m_box.x2 = m_points[0].x;
+  m_box.y1 = m_box.y2 = m_points[0].y;
+  for (const CPoint& p : m_points) {
+    m_box.x1 = std::min(m_box.x1, p.x);
+    m_box.x2 = std::max(m_box.x2, p.x);
+    m_box.y1 = std::min(m_box.y1, p.y);
+    m_box.y2 = std::max(m_box.y2, p.y);
   }
 }
 
 bool CQuadrilateral::IsAxisAlignedRect() const {
-  const CPoint* p = m_Points;
+  const CPoint* p = m_points;
   bool parallelogram = p[1].x - p[0].x == p[2].x - p[3].x && p[1].y - p[0].y == p[2].y - p[3].y &&
                        p[3].x - p[0].x == p[2].x - p[1].x && p[3].y - p[0].y == p[2].y - p[1].y;
   return parallelogram && ((p[0].x == p[1].x && p[1].y == p[2].y) || (p[0].y == p[1].y && p[1].x == p[2].x));
@@ -224,16 +226,16 @@ void CQuadrilateral::SnapOutward() {
     return value == low ? std::floor(value) : value == high ? std::ceil(value) : std::round(value);
   };
   if (IsAxisAlignedRect())
-    SetRect(CRect(std::floor(m_Box.x1), std::floor(m_Box.y1), std::ceil(m_Box.x2), std::ceil(m_Box.y2)));
+    SetRect(CRect(std::floor(m_box.x1), std::floor(m_box.y1), std::ceil(m_box.x2), std::ceil(m_box.y2)));
   else
-    for (CPoint& p : m_Points) p = {snap(p.x, m_Box.x1, m_Box.x2), snap(p.y, m_Box.y1, m_Box.y2)};
+    for (CPoint& p : m_points) p = {snap(p.x, m_box.x1, m_box.x2), snap(p.y, m_box.y1, m_box.y2)};
   Update();
 }
 
 bool CQuadrilateral::ContainsPoint(const CPoint& point, double tolerance) const {
-  const double t = std::max(tolerance, 1e-5);
+  const double t = std::max(tolerance, LeastTolerance);
   for (int i = 0; i < 4; ++i) {
-    const CPoint &from = m_Points[i], &to = m_Points[(i + 1) % 4];
+    const CPoint &from = m_points[i], &to = m_points[(i + 1) % 4];
     double dx = to.x - from.x, dy = to.y - from.y;
     if (std::fabs(dx) <= t || std::fabs(dy) <= t) continue;
     double slope = dy / dx;
@@ -246,9 +248,9 @@ bool CQuadrilateral::ContainsPoint(const CPoint& point, double tolerance) const 
 }
 
 bool CQuadrilateral::ContainsQuadrilateral(const CPoint points[4], double tolerance) const {
-  const double t = std::max(tolerance, 1e-5);
+  const double t = std::max(tolerance, LeastTolerance);
   return std::all_of(points, points + 4, [&](const CPoint& p) {
-    return p.x >= m_Box.x1 - t && p.x <= m_Box.x2 + t && p.y >= m_Box.y1 - t && p.y <= m_Box.y2 + t &&
+    return p.x >= m_box.x1 - t && p.x <= m_box.x2 + t && p.y >= m_box.y1 - t && p.y <= m_box.y2 + t &&
            ContainsPoint(p, t);
   });
 }
@@ -257,18 +259,18 @@ bool CQuadrilateral::ContainsQuadrilateral(const CPoint points[4], double tolera
 bool CQuadrilateral::HasSeparatingEdge(const CQuadrilateral& other) const {
   double area = 0;
   for (int i = 0; i < 4; ++i) {
-    const CPoint &p = m_Points[i], &q = m_Points[(i + 1) % 4];
+    const CPoint &p = m_points[i], &q = m_points[(i + 1) % 4];
     area += p.x * q.y - q.x * p.y;
   }
   for (int i = 0; i < 4; ++i) {
-    const CPoint &p = m_Points[i], &q = m_Points[(i + 1) % 4];
+    const CPoint &p = m_points[i], &q = m_points[(i + 1) % 4];
     double dx = q.x - p.x, dy = q.y - p.y, length = std::hypot(dx, dy);
     if (length == 0) continue;
     auto outside = [&](const CPoint& r) {
       double side = (dx * (r.y - p.y) - dy * (r.x - p.x)) / length;
-      return (area < 0 ? side : -side) > 1e-5;
+      return (area < 0 ? side : -side) > LeastTolerance;
     };
-    if (std::all_of(other.m_Points, other.m_Points + 4, outside)) return true;
+    if (std::all_of(other.m_points, other.m_points + 4, outside)) return true;
   }
   return false;
 }

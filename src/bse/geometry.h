@@ -110,7 +110,7 @@ public:
     SetRect(rect);
     Transform(matrix);
   }
-  CQuadrilateral(const CPoint& p0, const CPoint& p1, const CPoint& p2, const CPoint& p3) : m_Points{p0, p1, p2, p3} {
+  CQuadrilateral(const CPoint& p0, const CPoint& p1, const CPoint& p2, const CPoint& p3) : m_points{p0, p1, p2, p3} {
     Update();
   }
 
@@ -124,15 +124,15 @@ public:
   bool ContainsQuadrilateral(const CPoint points[4], double tolerance) const;
   bool Intersects(const CQuadrilateral& other) const;
 
-  const CPoint& GetPoint(int index) const { return m_Points[index]; }
-  const CRect& GetBox() const { return m_Box; }
+  const CPoint& GetPoint(int index) const { return m_points[index]; }
+  const CRect& GetBox() const { return m_box; }
 
 private:
   void Update();
   bool HasSeparatingEdge(const CQuadrilateral& other) const;
 
-  CPoint m_Points[4];
-  CRect m_Box;
+  CPoint m_points[4];
+  CRect m_box;
 };
 
 }  // namespace BSE

@@ -60,39 +60,40 @@ void StoreWord(unsigned char* p, uint32_t value, bool bigEndian) {
 template <class Algorithm>
 void CBlockHash<Algorithm>::Init() {
   constexpr uint32_t Start[] = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476, 0xC3D2E1F0};
-  memcpy(m_State, Start, sizeof m_State);
-  m_nTotal = 0;
+  memcpy(m_state, Start, sizeof m_state);
+  m_total = 0;
 }
 
 template <class Algorithm>
 void CBlockHash<Algorithm>::Update(const void* data, uint64_t count) {
   if (count == 0) return;  // the data may be null then
+  if (count == 0) return;
   auto bytes = static_cast<const unsigned char*>(data);
-  size_t buffered = m_nTotal % 64;
-  m_nTotal += count;
+  size_t buffered = m_total % 64;
+  m_total += count;
   if (buffered) {
     size_t taken = std::min<uint64_t>(64 - buffered, count);
-    memcpy(m_Block + buffered, bytes, taken);
+    memcpy(m_block + buffered, bytes, taken);
     if (buffered + taken < 64) return;
-    Algorithm::Compress(m_State, m_Block);
+    Algorithm::Compress(m_state, m_block);
     bytes += taken;
     count -= taken;
   }
-  for (; count >= 64; bytes += 64, count -= 64) Algorithm::Compress(m_State, bytes);
-  if (count) memcpy(m_Block, bytes, count);
+  for (; count >= 64; bytes += 64, count -= 64) Algorithm::Compress(m_state, bytes);
+  if (count) memcpy(m_block, bytes, count);
 }
 
 template <class Algorithm>
 void CBlockHash<Algorithm>::Final(unsigned char* digest) {
-  const uint64_t bits = m_nTotal * 8;
+  const uint64_t bits = m_total * 8;
   unsigned char padding[72] = {0x80};
-  size_t zeros = (m_nTotal % 64 < 56 ? 56 : 120) - m_nTotal % 64;
+  size_t zeros = (m_total % 64 < 56 ? 56 : 120) - m_total % 64;
   uint32_t high = uint32_t(bits >> 32), low = uint32_t(bits);
   StoreWord(padding + zeros, Algorithm::BigEndian ? high : low, Algorithm::BigEndian);
   StoreWord(padding + zeros + 4, Algorithm::BigEndian ? low : high, Algorithm::BigEndian);
   Update(padding, zeros + 8);
   for (int i = 0; digest && i < Algorithm::DigestSize / 4; ++i)
-    StoreWord(digest + i * 4, m_State[i], Algorithm::BigEndian);
+    StoreWord(digest + i * 4, m_state[i], Algorithm::BigEndian);
 }
 
 template class CBlockHash<SMD5>;
@@ -110,6 +111,8 @@ void SMD5::Compress(uint32_t* state, const unsigned char* block) {
       0x6fa87e4f, 0xfe2ce6e0, 0xa3014314, 0x4e0811a1, 0xf7537e82, 0xbd3af235, 0x2ad7d2bb, 0xeb86d391};
   static constexpr unsigned char Turns[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
   uint32_t a = state[0], b = state[1], c = state[2], d = state[3];
+
+#pragma GCC unroll 64
   for (int i = 0; i < 64; ++i) {
     uint32_t mixed;
     int word;
@@ -144,6 +147,8 @@ void SSHA1::Compress(uint32_t* state, const unsigned char* block) {
   for (int i = 0; i < 16; ++i) w[i] = LoadWord(block + i * 4, true);
   for (int i = 16; i < 80; ++i) w[i] = std::rotl(w[i - 3] ^ w[i - 8] ^ w[i - 14] ^ w[i - 16], 1);
   uint32_t a = state[0], b = state[1], c = state[2], d = state[3], e = state[4];
+
+#pragma GCC unroll 80
   for (int i = 0; i < 80; ++i) {
     uint32_t mixed = i < 20   ? ((b & c) | (~b & d)) + 0x5A827999
                      : i < 40 ? (b ^ c ^ d) + 0x6ED9EBA1
@@ -163,17 +168,18 @@ void SSHA1::Compress(uint32_t* state, const unsigned char* block) {
   state[4] += e;
 }
 
-CHashSHA2::CHashSHA2(const evp_md_st* algorithm) : m_pAlgorithm(algorithm), m_pContext(Crypto().EVP_MD_CTX_new()) {
-  if (!m_pContext) ThrowOutOfMemory();
+CHashSHA2::CHashSHA2(const evp_md_st* algorithm) : m_algorithm(algorithm), m_context(Crypto().EVP_MD_CTX_new()) {
+  if (!m_context) ThrowOutOfMemory();
   CHashSHA2::Init();
 }
-CHashSHA2::~CHashSHA2() { Crypto().EVP_MD_CTX_free(m_pContext); }
-int CHashSHA2::GetDigestSize() const { return Crypto().EVP_MD_get_size(m_pAlgorithm); }
-void CHashSHA2::Init() { Crypto().EVP_DigestInit_ex(m_pContext, m_pAlgorithm, nullptr); }
-void CHashSHA2::Update(const void* data, uint64_t count) { Crypto().EVP_DigestUpdate(m_pContext, data, count); }
+CHashSHA2::~CHashSHA2() { Crypto().EVP_MD_CTX_free(m_context); }
+int CHashSHA2::GetDigestSize() const { return Crypto().EVP_MD_get_size(m_algorithm); }
+void CHashSHA2::Init() { Crypto().EVP_DigestInit_ex(m_context, m_algorithm, nullptr); }
+void CHashSHA2::Update(const void* data, uint64_t count) { Crypto().EVP_DigestUpdate(m_context, data, count); }
 void CHashSHA2::Final(unsigned char* digest) {
   unsigned char unused[EVP_MAX_MD_SIZE];
-  Crypto().EVP_DigestFinal_ex(m_pContext, digest ? digest : unused, nullptr);
+  if (Crypto().EVP_DigestFinal_ex(m_context, digest ? digest : unused, nullptr) != 1 && digest)
+    memset(digest, 0, GetDigestSize());
 }
 
 CHashSHA224::CHashSHA224() : CHashSHA2(Crypto().EVP_sha224()) {}
@@ -182,7 +188,7 @@ CHashSHA384::CHashSHA384() : CHashSHA2(Crypto().EVP_sha384()) {}
 CHashSHA512::CHashSHA512() : CHashSHA2(Crypto().EVP_sha512()) {}
 
 int Sha1File(const char* path, unsigned char* digest) {
-  std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path, "rb"), &fclose);
+  std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path, "rbe"), &fclose);
   if (!file) return 1;
   CHashSHA1 hash;
   unsigned char buffer[4096];
@@ -199,17 +205,18 @@ void Sha1(const void* data, size_t length, unsigned char* digest) {
 }
 
 void HmacSha1(const void* key, size_t keyLength, const void* data, size_t length, unsigned char* digest) {
+  constexpr unsigned char InnerPad = 0x36, OuterPad = 0x5C;
   unsigned char pad[64] = {};
   if (keyLength > sizeof pad)
     Sha1(key, keyLength, pad);
   else if (keyLength)
     memcpy(pad, key, keyLength);
   CHashSHA1 hash;
-  for (unsigned char& byte : pad) byte ^= 0x36;
+  for (unsigned char& byte : pad) byte ^= InnerPad;
   hash.Update(pad, sizeof pad);
   hash.Update(data, length);
   hash.Final(digest);
-  for (unsigned char& byte : pad) byte ^= 0x36 ^ 0x5C;
+  for (unsigned char& byte : pad) byte ^= InnerPad ^ OuterPad;
   hash.Init();
   hash.Update(pad, sizeof pad);
   hash.Update(digest, SSHA1::DigestSize);

@@ -40,9 +40,9 @@ public:
   void Final(unsigned char* digest) override;
 
 private:
-  uint32_t m_State[Algorithm::DigestSize / 4];
-  uint64_t m_nTotal;
-  unsigned char m_Block[64];
+  uint32_t m_state[Algorithm::DigestSize / 4];
+  uint64_t m_total;
+  unsigned char m_block[64];
 };
 
 struct SMD5 {
@@ -73,8 +73,8 @@ protected:
   explicit CHashSHA2(const evp_md_st* algorithm);
 
 private:
-  const evp_md_st* m_pAlgorithm;
-  evp_md_ctx_st* m_pContext;
+  const evp_md_st* m_algorithm;
+  evp_md_ctx_st* m_context;
 };
 struct CHashSHA224 : CHashSHA2 {
   CHashSHA224();

@@ -5,19 +5,19 @@
 #include <string>
 
 #include "bse/bit_vector.h"
-#include "bse/tokenizer.h"
 
+namespace BSE {
 namespace {
 
-std::string Hex(const unsigned char* bytes, int count) { return BSE::CBitVector(bytes, count * 8).ToText(4).GetData(); }
+std::string Hex(const unsigned char* bytes, int count) { return CBitVector(bytes, count * 8).ToText(4).GetData(); }
 
 TEST(Hash, PublishedDigestsInPiecesOfAnySize) {
-  BSE::CHashMD5 md5;
-  BSE::CHashSHA1 sha1;
-  BSE::CHashSHA256 sha256;
-  BSE::CHashSHA512 sha512;
+  CHashMD5 md5;
+  CHashSHA1 sha1;
+  CHashSHA256 sha256;
+  CHashSHA512 sha512;
   const struct {
-    BSE::CHashFunction* hash;
+    CHashFunction* hash;
     const char *empty, *million;  // of nothing, and of a million times "a"
   } cases[] = {
       {&md5, "D41D8CD98F00B204E9800998ECF8427E", "7707D6AE4E027C70EEA2A935C2296F21"},
@@ -44,43 +44,9 @@ TEST(Hash, PublishedDigestsInPiecesOfAnySize) {
     }
   }
   unsigned char digest[20];
-  BSE::HmacSha1(std::string(80, '\xAA').data(), 80, "Test Using Larger Than Block-Size Key - Hash Key First", 54,
-                digest);
+  HmacSha1(std::string(80, '\xAA').data(), 80, "Test Using Larger Than Block-Size Key - Hash Key First", 54, digest);
   EXPECT_EQ("AA4AE5E15272D00E95705637CE8A3B55ED402112", Hex(digest, 20));
 }
 
-TEST(BitVector, TextsOfDigits) {
-  BSE::CBitVector bits;
-  bits.AppendBits(0xABC, 12);
-  EXPECT_STREQ("ABC", bits.ToText(4));
-  EXPECT_STREQ("MF", bits.ToText(5));
-  bits.SetSize(3);
-  bits.SetSize(16);
-  EXPECT_EQ(5u << 13, bits.GetBits(0, 16));
-  BSE::CBitVector base32;
-  base32.AppendBase32(BSE::W(u"mzxw6==="));
-  EXPECT_EQ(25u, base32.GetSize());
-  EXPECT_STREQ("MZXW6", base32.ToBase32());
-}
-
-TEST(Tokenizer, SplitsWhatTheJoinerJoins) {
-  const char* items[] = {"a", "", "b c", "d,e", "say \"hi\"", ""};
-  for (bool backwards : {false, true}) {
-    BSE::CTokenJoiner<char> joiner(',', '"', backwards);
-    for (const char* item : items) joiner.Add(item);
-    BSE::CTokenizer<char> tokens(joiner.GetString(), ',', '"', backwards);
-    for (const char* item : items) {
-      ASSERT_TRUE(tokens.HasToken());
-      EXPECT_STREQ(item, tokens.GetToken());
-      tokens.Next();
-    }
-    EXPECT_FALSE(tokens.HasToken());
-  }
-  EXPECT_FALSE(BSE::CTokenizer<char>("\"open", ',', '"').HasToken());
-  BSE::CTokenizer<char> filled(",,x,,", ',', 0, false, true);
-  EXPECT_STREQ("x", filled.GetToken());
-  filled.Next();
-  EXPECT_FALSE(filled.HasToken());
-}
-
 }  // namespace
+}  // namespace BSE

@@ -1,14 +1,17 @@
 #include "bse/ini_file.h"
 
+#include <algorithm>
+
 #include "bse/stream/text_stream.h"
 
 namespace BSE {
 namespace {
 
-std::u16string ToLower(const WChar* text) {
-  std::u16string result;
-  for (; text && *text; ++text) result += static_cast<char16_t>(FoldCase(*text));
-  return result;
+// The entry with this key in any case, or null.
+template <class Entries>
+auto* FindKey(Entries& entries, const WChar* key) {
+  auto found = std::ranges::find_if(entries, [key](const auto& entry) { return key && StrICmp(entry.key, key) == 0; });
+  return found == entries.end() ? nullptr : &*found;
 }
 
 bool IsBlank(WChar c) { return c >= 1 && c <= ' '; }
@@ -23,8 +26,8 @@ CWString Trimmed(const WChar* begin, const WChar* end) {
 }  // namespace
 
 const WChar* CIniFile::CSection::GetString(const WChar* key) const {
-  auto found = m_entries.find(ToLower(key));
-  return found == m_entries.end() ? nullptr : found->second.value.GetData();
+  const SEntry* entry = FindKey(m_entries, key);
+  return entry ? entry->value.GetData() : nullptr;
 }
 
 bool CIniFile::CSection::GetBool(const WChar* key, bool standard) const {
@@ -40,10 +43,14 @@ int64_t CIniFile::CSection::GetInteger(const WChar* key, int64_t standard) const
 }
 
 void CIniFile::CSection::SetString(const WChar* key, const WChar* value, size_t length) {
-  m_entries.insert_or_assign(ToLower(key), SEntry{CWString(key), CWString(value, length)});
+  SEntry entry{CWString(key), CWString(value, length)};
+  SEntry* old = FindKey(m_entries, key);
+  (old ? *old : m_entries.emplace_back()) = std::move(entry);
 }
 
-void CIniFile::CSection::Remove(const WChar* key) { m_entries.erase(ToLower(key)); }
+void CIniFile::CSection::Remove(const WChar* key) {
+  if (SEntry* entry = FindKey(m_entries, key)) m_entries.erase(m_entries.begin() + (entry - m_entries.data()));
+}
 
 CObjectPtr<CIniFile> CIniFile::Load(IStream* stream, int encoding) {
   auto file = MakeObject<CIniFile>();
@@ -70,22 +77,22 @@ bool CIniFile::Save(IStream* stream) const {
   auto text = MakeObject<CTextOutputStream>(stream, Utf8Text, true, CTextOutputStream::LF);
   if (!text->IsValid()) return false;
   for (const auto& [name, section] : m_sections) {
-    text->Printf("[%S]\n", W(name.c_str()));
-    for (const auto& [key, entry] : section->GetEntries())
-      text->Printf("%S=%S\n", entry.key.GetData(), entry.value.GetData());
+    text->Printf("[%S]\n", name.GetData());
+    for (const auto& entry : section->GetEntries()) text->Printf("%S=%S\n", entry.key.GetData(), entry.value.GetData());
   }
   return text->Finish();
 }
 
 CIniFile::CSection* CIniFile::GetSection(const WChar* name) const {
-  auto found = m_sections.find(ToLower(name));
-  return found == m_sections.end() ? nullptr : found->second.Get();
+  const SNamedSection* found = FindKey(m_sections, name);
+  return found ? found->section.Get() : nullptr;
 }
 
 CIniFile::CSection* CIniFile::AddSection(const WChar* name) {
-  auto section = MakeObject<CSection>();
-  m_sections.insert_or_assign(ToLower(name), section);
-  return section;
+  SNamedSection added{CWString(name), MakeObject<CSection>()};
+  added.key.MakeLower();
+  SNamedSection* old = FindKey(m_sections, name);
+  return ((old ? *old : m_sections.emplace_back()) = std::move(added)).section;
 }
 
 }  // namespace BSE

@@ -6,8 +6,7 @@
 #include "bse/string.h"
 
 #include <cstdint>
-#include <map>
-#include <string>
+#include <vector>
 
 namespace BSE {
 
@@ -30,11 +29,11 @@ public:
       CWString key;  // as it was written
       CWString value;
     };
-    // By the key in lower case.
-    const std::map<std::u16string, SEntry>& GetEntries() const { return m_entries; }
+    // In the order of the file.
+    const std::vector<SEntry>& GetEntries() const { return m_entries; }
 
   private:
-    std::map<std::u16string, SEntry> m_entries;
+    std::vector<SEntry> m_entries;
   };
 
   // Reads a file from its start; what isn't understood is left out. Encodings are those of CTextInputStream, 0 detects.
@@ -48,7 +47,11 @@ public:
   CSection* AddSection(const WChar* name);        // replaces one of the same name
 
 private:
-  std::map<std::u16string, CObjectPtr<CSection>> m_sections;  // by the name in lower case
+  struct SNamedSection {
+    CWString key;  // in lower case
+    CObjectPtr<CSection> section;
+  };
+  std::vector<SNamedSection> m_sections;
 };
 
 }  // namespace BSE

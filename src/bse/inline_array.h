@@ -20,8 +20,8 @@ class CInlineArray {
   static constexpr size_t InlineBytes = N < sizeof(size_t) ? sizeof(size_t) : N;
 
 public:
-  CInlineArray() : m_pData(Inline()) {
-    if (ZeroFilled) memset(m_Inline, 0, InlineBytes);
+  CInlineArray() : m_data(Inline()) {
+    if (ZeroFilled) memset(m_within, 0, InlineBytes);
   }
   explicit CInlineArray(size_t size) : CInlineArray() {
     if (size > N) Reallocate(N, GetCapacityFor(size));
@@ -29,7 +29,7 @@ public:
   CInlineArray(const CInlineArray& other) : CInlineArray() { CopyFrom(other); }
   CInlineArray(CInlineArray&& other) noexcept : CInlineArray() { *this = static_cast<CInlineArray&&>(other); }
   ~CInlineArray() {
-    if (!IsInline()) Free(m_pData);
+    if (!IsInline()) Free(m_data);
   }
   CInlineArray& operator=(const CInlineArray& other) {
     if (this != &other) CopyFrom(other);
@@ -37,10 +37,10 @@ public:
   }
   CInlineArray& operator=(CInlineArray&& other) noexcept {
     if (this == &other) return *this;
-    if (!IsInline()) Free(m_pData);
-    memcpy(m_Inline, other.m_Inline, InlineBytes);  // the bytes, or the capacity of the heap block
-    m_pData = other.IsInline() ? Inline() : other.m_pData;
-    other.m_pData = other.Inline();
+    if (!IsInline()) Free(m_data);
+    memcpy(m_within, other.m_within, InlineBytes);  // the bytes, or the capacity of the heap block
+    m_data = other.IsInline() ? Inline() : other.m_data;
+    other.m_data = other.Inline();
     return *this;
   }
 
@@ -59,11 +59,11 @@ public:
   size_t GetCapacity() const {
     if (IsInline()) return N;
     size_t capacity;
-    memcpy(&capacity, m_Inline, sizeof capacity);
+    memcpy(&capacity, m_within, sizeof capacity);
     return capacity;
   }
-  T* GetData() { return m_pData; }
-  const T* GetData() const { return m_pData; }
+  T* GetData() { return m_data; }
+  const T* GetData() const { return m_data; }
 
   // Room for `size` bytes. With `exact` it also gives back what is more than the capacity rule asks for.
   void Reserve(size_t size, bool exact = false) {
@@ -83,42 +83,51 @@ public:
   void Reallocate(size_t oldCapacity, size_t newCapacity) {
     if (newCapacity <= N) {
       if (IsInline()) return;
-      T* block = m_pData;
-      memcpy(m_Inline, block, N);
-      m_pData = Inline();
+      T* block = m_data;
+      memcpy(m_within, block, N);
+      m_data = Inline();
       Free(block);
       return;
     }
     T* block;
     if (IsInline()) {
       block = static_cast<T*>(MallocOrThrow(newCapacity));
-      memcpy(static_cast<void*>(block), m_Inline, N);
+      memcpy(static_cast<void*>(block), m_within, N);
       oldCapacity = N;
     } else {
-      block = static_cast<T*>(ReallocOrThrow(m_pData, newCapacity));
+      block = static_cast<T*>(ReallocOrThrow(m_data, newCapacity));
     }
     if (ZeroFilled && newCapacity > oldCapacity)
       memset(reinterpret_cast<char*>(block) + oldCapacity, 0, newCapacity - oldCapacity);
-    m_pData = block;
-    memcpy(m_Inline, &newCapacity, sizeof newCapacity);
+    m_data = block;
+    memcpy(m_within, &newCapacity, sizeof newCapacity);
   }
 
   // Back to the bytes within the object; keeps the first N.
   void Compact() { Reallocate(GetCapacity(), N); }
 
+  // Like Reserve, and everything behind the first `size` bytes is 0.
+  void SetSize(size_t size, bool exact = false) {
+    static_assert(ZeroFilled);
+    Reserve(size, exact);
+    memset(m_data + size, 0, GetCapacity() - size);
+  }
+  // Like Compact, and all bytes are 0.
+  void Clear() { SetSize(0, true); }
+
 private:
-  T* Inline() { return reinterpret_cast<T*>(m_Inline); }
-  bool IsInline() const { return reinterpret_cast<const unsigned char*>(m_pData) == m_Inline; }
+  T* Inline() { return reinterpret_cast<T*>(m_within); }
+  bool IsInline() const { return reinterpret_cast<const unsigned char*>(m_data) == m_within; }
 
   void CopyFrom(const CInlineArray& other) {
     size_t current = GetCapacity(), size = other.GetCapacity(), capacity = GetCapacityFor(size);
     if (capacity != current) Reallocate(current, capacity);
-    memcpy(static_cast<void*>(m_pData), other.m_pData, size);
-    if (ZeroFilled && capacity > size) memset(reinterpret_cast<char*>(m_pData) + size, 0, capacity - size);
+    memcpy(static_cast<void*>(m_data), other.m_data, size);
+    if (ZeroFilled && capacity > size) memset(reinterpret_cast<char*>(m_data) + size, 0, capacity - size);
   }
 
-  alignas(std::max(alignof(T), alignof(size_t))) unsigned char m_Inline[InlineBytes];
-  T* m_pData;
+  alignas(std::max(alignof(T), alignof(size_t))) unsigned char m_within[InlineBytes];
+  T* m_data;
 };
 
 }  // namespace BSE

@@ -8,32 +8,38 @@
 namespace BSE {
 namespace {
 
-constinit std::atomic<bool> IsModuleThere = false;
-
 struct SModule {
   CCriticalSection lock;
+
   CLibraryHandle* handles = nullptr;  // started ones, the last first
   CWString productName;
   CString narrowProductName;
-
-  SModule() {
-    IsModuleThere = true;
-    Trace("D", "libbse", "Module initialized.");
-    Trace("D", "libbse", "Version: %s of %s", VORLUX_VERSION_TEXT, __DATE__);
-    Trace("D", "libbse", "Module platform: %d-bit", 64);
-  }
 };
+
+constinit std::atomic<bool> IsModuleThere = false;
 
 SModule& GetModule() {
   static SModule* module = new SModule;  // outlives everything that may still use it while the process ends
+  CMonitor monitor(&module->lock);
+  if (!IsModuleThere.exchange(true)) {
+    Trace("D", "libbse", "Module initialized.");
+    Trace("D", "libbse", "Version: %s of %s", VORLUX_VERSION_TEXT, __DATE__);
+    Trace("D", "libbse", "Module platform: %d-bit", int(8 * sizeof(void*)));
+  }
   return *module;
 }
 
+// Runs when the process ends or the library is unloaded.
+[[gnu::destructor]] void OnUnload() { CLibrary::DestroyInstance(); }
+
 }  // namespace
 
-// Runs when the process ends or the library is unloaded.
-[[gnu::destructor]] static void StopModules() {
-  while (IsModuleThere && GetModule().handles) CLibrary::Uninitialize(*GetModule().handles);
+void CLibrary::DestroyInstance() {
+  if (!IsModuleThere) return;
+  SModule& module = GetModule();
+  CMonitor monitor(&module.lock);
+  while (module.handles) Uninitialize(*module.handles);
+  if (IsModuleThere.exchange(false)) Trace("D", "libbse", "Module uninitialized.");
 }
 
 bool CLibrary::Initialize(CLibraryHandle& handle) {
@@ -66,7 +72,8 @@ void CLibrary::SetProductName(const WChar* name) {
   CMonitor monitor(&module.lock);
   module.productName = name;
   CWString plain = module.productName;
-  for (size_t place; (place = plain.Find(WChar(0x2122))) != CWString::NotFound;) plain.Replace(place, 1, W(u"(TM)"));
+  constexpr WChar TradeMarkSign = 0x2122;
+  for (size_t place; (place = plain.Find(TradeMarkSign)) != CWString::NotFound;) plain.Replace(place, 1, W(u"(TM)"));
   module.narrowProductName = ToNarrow(plain);
   CTracer::SetProduct(module.narrowProductName);
 }

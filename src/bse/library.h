@@ -33,8 +33,9 @@ public:
   // Starts a module unless it runs already. A failed start is tried again by the next call.
   static bool Initialize(CLibraryHandle& handle);
 
-  // Stops a module. Those still running at the end of the process are stopped in reverse order.
   static void Uninitialize(CLibraryHandle& handle);
+  // Stops the modules that still run, the last one first. Happens by itself when the library is unloaded.
+  static void DestroyInstance();
 
   // The name that traces show; a trade mark sign becomes "(TM)" there.
   static void SetProductName(const WChar* name);

@@ -25,32 +25,32 @@ public:
   // The value, or null.
   void* Lookup(const void* key, size_t length) const {
     int entry = LookupIndex(key, length);
-    return entry < 0 ? nullptr : m_pEntries[entry].value;
+    return entry < 0 ? nullptr : m_entries[entry].value;
   }
   // The entry's number, or -1.
   int LookupIndex(const void* key, size_t length) const;
   // Returns the value that the key had, or null.
   void* RemoveKey(const void* key, size_t length);
   void RemoveAll();
-  int GetCount() const { return m_nLive; }
+  int GetCount() const { return m_liveCount; }
 
   // for (int i = map.GetStartPosition(); i != map.GetEndPosition(); i = map.GetNextPosition(i))
   int GetStartPosition() const { return GetNextPosition(-1); }
   int GetNextPosition(int entry) const {
     do ++entry;
-    while (entry < m_nEntries && m_pEntries[entry].removed);
+    while (entry < m_entryCount && m_entries[entry].removed);
     return entry;
   }
-  int GetEndPosition() const { return m_nEntries; }
+  int GetEndPosition() const { return m_entryCount; }
 
   // Of a live entry. The key ends in a 0 that does not count; it may move when another key is added.
   const char* GetKey(int entry) const {
-    const SEntry& e = m_pEntries[entry];
+    const SEntry& e = m_entries[entry];
     return e.length < sizeof e.key.within ? e.key.within : e.key.block;
   }
-  size_t GetKeyLength(int entry) const { return m_pEntries[entry].length; }
-  void* GetValue(int entry) const { return m_pEntries[entry].value; }
-  void SetValue(int entry, void* value) { m_pEntries[entry].value = value; }
+  size_t GetKeyLength(int entry) const { return m_entries[entry].length; }
+  void* GetValue(int entry) const { return m_entries[entry].value; }
+  void SetValue(int entry, void* value) { m_entries[entry].value = value; }
 
 private:
   struct SEntry {
@@ -68,16 +68,17 @@ private:
   static uint32_t Hash(const void* key, size_t length);
   static bool Matches(const SEntry& entry, const void* key, size_t length, uint32_t hash);
   static void FreeKey(SEntry& entry);
+  int AddEntry(const SEntry& entry);  // there must be room for it
   void Grow();
   void Index(int entry);
   void Swap(CBasicMap& other) noexcept;
 
-  SEntry* m_pEntries = nullptr;
-  int32_t* m_pTable = nullptr;  // entry numbers by hash, -1 where free; at least half of it is free
-  int m_nEntries = 0;           // removed ones included
-  int m_nLive = 0;
-  int m_nCapacity = 0;
-  uint32_t m_nTableSize = 0;  // a power of two
+  SEntry* m_entries = nullptr;
+  int32_t* m_table = nullptr;  // entry numbers by hash, -1 where free; at least half of it is free
+  int m_entryCount = 0;        // removed ones included
+  int m_liveCount = 0;
+  int m_capacity = 0;
+  uint32_t m_tableSize = 0;  // a power of two
 };
 
 // Texts to copies of texts. T is char or WChar.
@@ -86,25 +87,22 @@ class CStringMap : public CBasicMap {
 public:
   CStringMap() = default;
   CStringMap(CStringMap&&) noexcept = default;
-  CStringMap(const CStringMap& other) : CBasicMap(other) { CopyValues(); }
-  CStringMap& operator=(const CStringMap& other) {
-    if (this == &other) return *this;
-    RemoveAll();
-    CBasicMap::operator=(other);
-    CopyValues();
+  CStringMap(const CStringMap& other) : CStringMap() {
+    for (int i = other.GetStartPosition(); i != other.GetEndPosition(); i = other.GetNextPosition(i))
+      SetAt(other.GetKeyText(i), other.GetValueText(i));
+  }
+  CStringMap& operator=(CStringMap other) noexcept {
+    std::swap<CBasicMap>(*this, other);
     return *this;
   }
   ~CStringMap() { RemoveAll(); }
 
   void SetAt(const T* key, const T* value) {
-    T* copy = Copy(value);
     int entry = LookupIndex(key, Bytes(key));
-    if (entry < 0)
-      CBasicMap::SetAt(key, Bytes(key), copy);
-    else {
-      Free(GetValue(entry));
-      SetValue(entry, copy);
-    }
+    if (entry < 0) entry = CBasicMap::SetAt(key, Bytes(key), nullptr);
+    T* copy = CopyText(value);  // before the old value goes: it may be a part of that
+    Free(GetValue(entry));
+    SetValue(entry, copy);
   }
   const T* Lookup(const T* key) const { return static_cast<const T*>(CBasicMap::Lookup(key, Bytes(key))); }
   void RemoveKey(const T* key) { Free(CBasicMap::RemoveKey(key, Bytes(key))); }
@@ -117,12 +115,6 @@ public:
 
 private:
   static size_t Bytes(const T* text) { return (StrLen(text) + 1) * sizeof(T); }
-  static T* Copy(const T* text) {
-    return text ? static_cast<T*>(memcpy(MallocOrThrow(Bytes(text)), text, Bytes(text))) : nullptr;
-  }
-  void CopyValues() {
-    for (int i = GetStartPosition(); i != GetEndPosition(); i = GetNextPosition(i)) SetValue(i, Copy(GetValueText(i)));
-  }
 };
 
 // Pointers to pointers; neither is owned.
@@ -141,37 +133,37 @@ template <class T, class V = IObject>
 class CStringKeyIObjectMap {
 public:
   CStringKeyIObjectMap() = default;
-  CStringKeyIObjectMap(const CStringKeyIObjectMap& other) : m_Map(other.m_Map) {
+  CStringKeyIObjectMap(const CStringKeyIObjectMap& other) : m_map(other.m_map) {
     ForEach([](V* value) { value->AddRef(); });
   }
   CStringKeyIObjectMap& operator=(CStringKeyIObjectMap other) noexcept {
-    std::swap(m_Map, other.m_Map);
+    std::swap(m_map, other.m_map);
     return *this;
   }
   ~CStringKeyIObjectMap() { RemoveAll(); }
 
   void SetAt(const T* key, V* value) {
     size_t length = (StrLen(key) + 1) * sizeof(T);
-    V* old = static_cast<V*>(m_Map.Lookup(key, length));
-    m_Map.SetAt(key, length, value);
+    V* old = static_cast<V*>(m_map.Lookup(key, length));
+    m_map.SetAt(key, length, value);
     if (!IsNull(value)) value->AddRef();
     if (!IsNull(old)) old->Release();
   }
-  CObjectPtr<V> Lookup(const T* key) const { return static_cast<V*>(m_Map.Lookup(key, (StrLen(key) + 1) * sizeof(T))); }
-  int GetCount() const { return m_Map.GetCount(); }
+  CObjectPtr<V> Lookup(const T* key) const { return static_cast<V*>(m_map.Lookup(key, (StrLen(key) + 1) * sizeof(T))); }
+  int GetCount() const { return m_map.GetCount(); }
   void RemoveAll() {
-    CBasicMap map = std::move(m_Map);  // a value that goes may look at this map
+    CBasicMap map = std::move(m_map);  // a value that goes may look at this map
     for (int i = map.GetStartPosition(); i != map.GetEndPosition(); i = map.GetNextPosition(i))
       if (V* value = static_cast<V*>(map.GetValue(i)); !IsNull(value)) value->Release();
   }
   template <class F>
   void ForEach(F call) const {
-    for (int i = m_Map.GetStartPosition(); i != m_Map.GetEndPosition(); i = m_Map.GetNextPosition(i))
-      if (V* value = static_cast<V*>(m_Map.GetValue(i)); !IsNull(value)) call(value);
+    for (int i = m_map.GetStartPosition(); i != m_map.GetEndPosition(); i = m_map.GetNextPosition(i))
+      if (V* value = static_cast<V*>(m_map.GetValue(i)); !IsNull(value)) call(value);
   }
 
 private:
-  CBasicMap m_Map;
+  CBasicMap m_map;
 };
 
 // A set of counted objects.
@@ -182,25 +174,25 @@ public:
   CValueKeyIObjectMap(const CValueKeyIObjectMap&) = delete;
   CValueKeyIObjectMap& operator=(const CValueKeyIObjectMap&) = delete;
   ~CValueKeyIObjectMap() {
-    for (int i = m_Map.GetStartPosition(); i != m_Map.GetEndPosition(); i = m_Map.GetNextPosition(i))
-      static_cast<T*>(m_Map.GetValue(i))->Release();
+    for (int i = m_map.GetStartPosition(); i != m_map.GetEndPosition(); i = m_map.GetNextPosition(i))
+      static_cast<T*>(m_map.GetValue(i))->Release();
   }
   // True also when the object was there already.
   bool Add(T* object) {
     if (IsNull(object)) return false;
     if (Contains(object)) return true;
-    m_Map.SetAt(&object, sizeof object, object);
+    m_map.SetAt(&object, sizeof object, object);
     object->AddRef();
     return true;
   }
   void Remove(T* object) {
-    if (m_Map.RemoveKey(&object, sizeof object)) object->Release();
+    if (m_map.RemoveKey(&object, sizeof object)) object->Release();
   }
-  bool Contains(T* object) const { return m_Map.LookupIndex(&object, sizeof object) >= 0; }
-  int GetCount() const { return m_Map.GetCount(); }
+  bool Contains(T* object) const { return m_map.LookupIndex(&object, sizeof object) >= 0; }
+  int GetCount() const { return m_map.GetCount(); }
 
 private:
-  CBasicMap m_Map;
+  CBasicMap m_map;
 };
 
 }  // namespace BSE

@@ -4,14 +4,16 @@
 
 namespace BSE {
 
+constexpr size_t LargestBlock = PTRDIFF_MAX;
+
 void* MallocOrThrow(size_t size) {
-  void* block = malloc(size ? size : 1);
+  void* block = size <= LargestBlock ? malloc(size ? size : 1) : nullptr;
   if (!block) ThrowOutOfMemory();
   return block;
 }
 
 void* ReallocOrThrow(void* block, size_t size) {
-  void* moved = realloc(block, size ? size : 1);
+  void* moved = size <= LargestBlock ? realloc(block, size ? size : 1) : nullptr;
   if (!moved) ThrowOutOfMemory();
   return moved;
 }

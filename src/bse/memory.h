@@ -15,6 +15,12 @@ void* MallocOrThrow(size_t size);
 void* ReallocOrThrow(void* block, size_t size);
 void Free(void* block);
 
+// Bytes of so many elements; a size that no allocation grants when the product does not fit.
+template <class T>
+constexpr size_t BytesFor(size_t count) {
+  return count > SIZE_MAX / sizeof(T) ? SIZE_MAX : count * sizeof(T);
+}
+
 // Pointers below 4096 count as null everywhere in the library.
 template <class T>
 inline bool IsNull(const T* pointer) {

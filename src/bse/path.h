@@ -35,18 +35,18 @@ public:
   void AddRect(double x, double y, double width, double height);
   void AddRect(const CRect& rect);
   // Appends a vertex as it is.
-  void AddPoint(const CVertex& vertex) { m_Vertices.push_back(vertex); }
+  void AddPoint(const CVertex& vertex) { m_vertices.push_back(vertex); }
   // Appends all of another path, mapped through a matrix when there is one.
   void AddPath(const CPath& path, const CTransformMatrix* matrix = nullptr);
 
-  int GetVertexCount() const { return int(m_Vertices.size()); }
-  bool IsEmpty() const { return m_Vertices.empty(); }
+  int GetVertexCount() const { return int(m_vertices.size()); }
+  bool IsEmpty() const { return m_vertices.empty(); }
   // Copies vertex i and returns its command; (0, 0, Move) outside the path.
   int GetVertex(int index, CVertex& vertex) const;
-  const std::vector<CVertex>& GetVertices() const { return m_Vertices; }
-  std::vector<CVertex>& GetVertices() { return m_Vertices; }
+  const std::vector<CVertex>& GetVertices() const { return m_vertices; }
+  std::vector<CVertex>& GetVertices() { return m_vertices; }
   void RemoveVertex(int index);
-  void ClearVertices() { m_Vertices.clear(); }  // keeps the memory for the next path
+  void ClearVertices() { m_vertices.clear(); }  // keeps the memory for the next path
   void Transform(const CTransformMatrix& matrix);
 
   // The box around all points of a range, control points included; all 0 for an empty one. `to` -1 is the last vertex.
@@ -57,8 +57,9 @@ public:
 
 private:
   void Begin(const char* operation, double x, double y);
+  void AddCorners(double x1, double y1, double x2, double y2);
 
-  std::vector<CVertex> m_Vertices;
+  std::vector<CVertex> m_vertices;
 };
 
 }  // namespace BSE

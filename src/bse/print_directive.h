@@ -23,6 +23,9 @@ struct CFormatArguments {
 };
 
 struct SDirective {
+  bool IsCharacter() const { return letter == 'c' || letter == 'C'; }
+  bool IsText() const { return letter == 's' || letter == 'S'; }
+
   bool zeroFill = false;
   int width = -1;      // -1: none
   int precision = -1;  // -1: none
@@ -54,7 +57,7 @@ SDirective ReadDirective(const T*& format) {
   return directive;
 }
 
-// Reads an escape, from its backslash to past its end, and returns the character that it means.
+// Reads an escape, from its backslash to past its end, and returns the character that it means; 0 at the format's end.
 template <class T>
 unsigned ReadEscape(const T*& format) {
   ++format;
@@ -83,13 +86,36 @@ unsigned ReadEscape(const T*& format) {
 // Formats the argument of a numeric directive; null when the letter isn't one (no argument is taken then).
 const char* FormatNumber(const SDirective& directive, CFormatArguments& arguments, char (&buffer)[NumberRoom]);
 
-// Letters that mean nothing take an argument and appear as they stand.
-template <class Put>
-void WriteUnknown(const SDirective& directive, CFormatArguments& arguments, Put put) {
-  put('%');
-  if (!directive.letter) return;
-  (void)va_arg(arguments.list, void*);
-  put(static_cast<char>(directive.letter));
+// Writes a format with its arguments. put(T) takes the characters of the format and of numbers; putText(directive,
+// arguments) takes the argument of "%c", "%C", "%s" or "%S", which each writer understands in its own way. Letters that
+// mean nothing take an argument and appear as they stand.
+enum class EBackslash { Plain, Escapes };
+template <class T, class Put, class PutText>
+void WriteFormatted(const T* format, va_list list, EBackslash backslash, Put put, PutText putText) {
+  CFormatArguments arguments(list);
+  while (*format) {
+    if (*format == '\\' && backslash == EBackslash::Escapes) {
+      if (!format[1]) return;
+      put(static_cast<T>(ReadEscape(format)));
+      continue;
+    }
+    if (*format != '%') {
+      put(*format++);
+      continue;
+    }
+    const SDirective directive = ReadDirective(format);
+    char number[NumberRoom];
+    if (directive.IsCharacter() || directive.IsText()) {
+      putText(directive, arguments);
+    } else if (const char* text = FormatNumber(directive, arguments, number)) {
+      while (*text) put(static_cast<T>(*text++));
+    } else {
+      put(T('%'));
+      if (directive.letter == '%' || directive.letter == 0) continue;
+      (void)va_arg(arguments.list, void*);
+      put(static_cast<T>(directive.letter));
+    }
+  }
 }
 
 }  // namespace BSE

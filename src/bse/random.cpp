@@ -5,15 +5,15 @@
 #include <cerrno>
 
 #include "bse/error.h"
+#include "bse/system_call.h"
 
 namespace BSE {
 
 void GetRandomBytes(void* buffer, size_t count) {
   auto bytes = static_cast<unsigned char*>(buffer);
   while (count) {
-    ssize_t got = getrandom(bytes, count, 0);
-    if (got < 0 && errno == EINTR) continue;
-    if (got <= 0) throw static_cast<const CContextError*>(new CErrnoError(errno));
+    ssize_t got = Uninterrupted([&] { return getrandom(bytes, count, 0); });
+    if (got <= 0) Throw(new CErrnoError(errno));
     bytes += got;
     count -= got;
   }

@@ -5,21 +5,23 @@ namespace BSE {
 template <class T>
 void CTokenizer<T>::Next() {
   enum { Nothing, Plain, Quoted, QuoteInQuotes, Done, Empty } state = Nothing;
-  const size_t end = m_bBackwards ? size_t(-1) : m_Text.GetLength();
-  m_Token = CBasicString<T>();
-  if (m_bAfterSeparator && m_nPosition == end) {
-    m_bAfterSeparator = false;
-    m_bHasToken = !m_bSkipEmpty;
+  const size_t end = m_backwards ? size_t(-1) : m_text.GetLength();
+  m_token = CBasicString<T>();
+  if (m_afterSeparator && m_position == end) {
+    m_afterSeparator = false;
+    m_hasToken = !m_skipEmpty;
     return;
   }
-  while (m_nPosition != end && state != Done) {
-    const T c = m_Text[m_nPosition];
-    const bool quote = m_Quote && c == m_Quote;
-    m_bAfterSeparator = state != Quoted && IsSeparator(c);
-    if (m_bAfterSeparator)
+  while (m_position != end && state != Done) {
+    const T c = m_text[m_position];
+    const bool quote = m_quote && c == m_quote;
+    m_afterSeparator = state != Quoted && IsSeparator(c);
+    if (m_afterSeparator)
       state = state == Nothing ? Empty : Done;
+    else if (state == Quoted && quote)
+      state = QuoteInQuotes;
     else if (state == Quoted)
-      quote ? void(state = QuoteInQuotes) : AddChar(c);
+      AddChar(c);
     else if (quote) {
       if (state == QuoteInQuotes) AddChar(c);
       state = Quoted;
@@ -27,34 +29,34 @@ void CTokenizer<T>::Next() {
       AddChar(c);
       state = Plain;
     }
-    m_nPosition += m_bBackwards ? -1 : 1;
+    m_position += m_backwards ? -1 : 1;
     if (state == Empty) {
-      if (!m_bSkipEmpty) break;
+      if (!m_skipEmpty) break;
       state = Nothing;
     }
   }
-  m_bHasToken = state != Nothing && state != Quoted;
+  m_hasToken = state != Nothing && state != Quoted;
 }
 
 template <class T>
 bool CTokenJoiner<T>::Add(const T* item) {
   CBasicString<T> text(item);
-  if (m_bSkipEmpty && text.IsEmpty()) return true;
+  if (m_skipEmpty && text.IsEmpty()) return true;
   const size_t absent = CBasicString<T>::NotFound;
-  if (m_Quote &&
-      (text.Find(m_Quote) != absent || text.Find(m_Separator) != absent || (m_bQuoteEmpty && text.IsEmpty()))) {
-    for (size_t i = text.Find(m_Quote); i != absent; i = text.Find(m_Quote, i + 2)) text.Insert(i, m_Quote);
-    text.Prepend(m_Quote);
-    text += m_Quote;
+  if (m_quote &&
+      (text.Find(m_quote) != absent || text.Find(m_separator) != absent || (m_quoteEmpty && text.IsEmpty()))) {
+    for (size_t i = text.Find(m_quote); i != absent; i = text.Find(m_quote, i + 2)) text.Insert(i, m_quote);
+    text.Prepend(m_quote);
+    text += m_quote;
   }
-  if (m_bPrepend) {
-    if (!m_Output.IsEmpty()) m_Output.Prepend(m_Separator);
-    m_Output.Prepend(text);
+  if (m_prepend) {
+    if (!m_output.IsEmpty()) m_output.Prepend(m_separator);
+    m_output.Prepend(text);
   } else {
-    if (!m_bFirst) m_Output += m_Separator;
-    m_Output += text;
+    if (!m_first) m_output += m_separator;
+    m_output += text;
   }
-  m_bFirst = false;
+  m_first = false;
   return true;
 }
 

@@ -15,48 +15,42 @@ public:
   // set an empty text has one empty token, and so has the place after a final separator.
   CTokenizer(const T* text, T separator, T quote = 0, bool backwards = false, bool skipEmpty = false)
       : CTokenizer(text, &separator, 1, quote, backwards, skipEmpty) {}
+  CTokenizer(const T* text, const T* separators, T quote = 0, bool backwards = false, bool skipEmpty = false)
+      : CTokenizer(text, separators, StrLen(separators), quote, backwards, skipEmpty) {}
   CTokenizer(const T* text, const T* separators, size_t count, T quote, bool backwards, bool skipEmpty)
-      : m_Text(text),
-        m_Separators(separators, count),
-        m_Quote(quote),
-        m_bBackwards(backwards),
-        m_bSkipEmpty(skipEmpty) {
-    m_nPosition = backwards ? m_Text.GetLength() - 1 : 0;
+      : m_text(text), m_separators(separators, count), m_quote(quote), m_backwards(backwards), m_skipEmpty(skipEmpty) {
+    m_position = backwards ? m_text.GetLength() - 1 : 0;
     Next();
   }
 
   void Next();
-  bool HasToken() const { return m_bHasToken; }
-  const CBasicString<T>& GetToken() const { return m_Token; }
-  bool IsSeparator(T unit) const { return m_Separators.Find(unit) != CBasicString<T>::NotFound; }
+  bool HasToken() const { return m_hasToken; }
+  const CBasicString<T>& GetToken() const { return m_token; }
+  bool IsSeparator(T unit) const { return m_separators.Find(unit) != CBasicString<T>::NotFound; }
 
 private:
-  void AddChar(T unit) { m_bBackwards ? m_Token.Prepend(unit) : m_Token += unit; }
+  void AddChar(T unit) { m_backwards ? m_token.Prepend(unit) : m_token += unit; }
 
-  CBasicString<T> m_Text, m_Separators, m_Token;
-  T m_Quote;
-  bool m_bBackwards, m_bSkipEmpty;
-  bool m_bHasToken = false, m_bAfterSeparator = true;
-  size_t m_nPosition;
+  CBasicString<T> m_text, m_separators, m_token;
+  T m_quote;
+  bool m_backwards, m_skipEmpty;
+  bool m_hasToken = false, m_afterSeparator = true;
+  size_t m_position;
 };
 
 template <class T>
 class CTokenJoiner {
 public:
   CTokenJoiner(T separator, T quote = 0, bool prepend = false, bool skipEmpty = false, bool quoteEmpty = false)
-      : m_Separator(separator),
-        m_Quote(quote),
-        m_bPrepend(prepend),
-        m_bSkipEmpty(skipEmpty),
-        m_bQuoteEmpty(quoteEmpty) {}
+      : m_separator(separator), m_quote(quote), m_prepend(prepend), m_skipEmpty(skipEmpty), m_quoteEmpty(quoteEmpty) {}
 
   bool Add(const T* item);
-  const CBasicString<T>& GetString() const { return m_Output; }
+  const CBasicString<T>& GetString() const { return m_output; }
 
 private:
-  CBasicString<T> m_Output;
-  T m_Separator, m_Quote;
-  bool m_bPrepend, m_bSkipEmpty, m_bQuoteEmpty, m_bFirst = true;
+  CBasicString<T> m_output;
+  T m_separator, m_quote;
+  bool m_prepend, m_skipEmpty, m_quoteEmpty, m_first = true;
 };
 
 }  // namespace BSE

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <atomic>
+#include <type_traits>
 
 namespace BSE {
 
@@ -32,7 +33,9 @@ private:
 
 template <class... Args>
 inline void Trace(const char* level, const char* component, const char* format, Args... args) {
-  if (CTracer::IsEnabled()) CTracer::Trace(level, component, format, args...);
+  static_assert((std::is_scalar_v<Args> && ...), "a format takes numbers and pointers, no objects");
+  if (CTracer::IsEnabled()) [[unlikely]]
+    CTracer::Trace(level, component, format, args...);
 }
 
 // Traces "Begin ..." now and "End ..." when it goes out of scope. The format is that of the C library.

@@ -1,10 +1,7 @@
 #include "bse/uri.h"
 
 #include "bse/bit_vector.h"
-#include "bse/file/file_finder.h"
-#include "bse/hash.h"
 #include "bse/path_text.h"
-#include "bse/random.h"
 
 #include <algorithm>
 #include <charconv>
@@ -20,21 +17,13 @@ std::string_view TakeUntil(std::string_view& text, std::string_view characters) 
   return part;
 }
 
+constexpr size_t LongestQueryName = 127, LongestQueryValue = 1023;
+
+const char* OrEmpty(const char* text) { return text ? text : ""; }
+
 std::string ToLower(std::string text) {
   StrLwr(text.data());
   return text;
-}
-
-std::string FormatBits(CBitVector& bits) {
-  std::string text = bits.ToText(4).GetData();
-  for (size_t place : {20, 16, 12, 8}) text.insert(place, "-");
-  return text;
-}
-
-// Marks 128 bits as a UUID of a version.
-void SetVersion(CBitVector& bits, unsigned version) {
-  bits.SetBits(64, 2, 2);
-  bits.SetBits(48, 4, version);
 }
 
 }  // namespace
@@ -73,6 +62,22 @@ CURIAuthority::EHostType CURIAuthority::GetHostType() const {
     place = next + 1;
   }
   return Name;
+}
+
+CURI::CURI(const char* scheme, const char* authority, const char* path, const char* query, const char* fragment)
+    : scheme(OrEmpty(scheme)),
+      path(OrEmpty(path)),
+      query(OrEmpty(query)),
+      fragment(OrEmpty(fragment)),
+      authority(OrEmpty(authority)),
+      hasScheme(scheme),
+      hasAuthority(authority),
+      hasQuery(query),
+      hasFragment(fragment) {}
+
+void CURI::SetHasAuthority(bool has) {
+  hasAuthority = has;
+  if (!has) authority = {};
 }
 
 void CURI::Assign(std::string_view text) {
@@ -176,6 +181,7 @@ CQuery ParseQuery(std::string_view text) {
     std::string name, value;
     if (!PercentDecode(pair.substr(0, equals), name) || name.empty()) continue;
     if (equals != std::string_view::npos && (!PercentDecode(pair.substr(equals + 1), value) || value.empty())) continue;
+    if (name.size() > LongestQueryName || value.size() > LongestQueryValue) continue;
     auto found = std::find_if(query.begin(), query.end(), [&name](const auto& entry) { return entry.first == name; });
     if (found == query.end())
       query.emplace_back(name, value);
@@ -183,39 +189,6 @@ CQuery ParseQuery(std::string_view text) {
       found->second = value;
   }
   return query;
-}
-
-std::string CreateUUID() {
-  unsigned char bytes[16];
-  GetRandomBytes(bytes, sizeof bytes);
-  CBitVector bits(bytes, 128);
-  SetVersion(bits, 4);
-  return FormatBits(bits);
-}
-
-std::string CreateNameUUID(std::string_view namespaceUUID, std::string_view name) {
-  CBitVector space;
-  space.AppendHexDigits(std::string(namespaceUUID).c_str());
-  CHashSHA1 hash;
-  unsigned char digest[20];
-  hash.Update(space.GetBytes(), space.GetSize() / 8);
-  hash.Update(name.data(), name.size());
-  hash.Final(digest);
-  CBitVector bits(digest, 128);
-  SetVersion(bits, 5);
-  return FormatBits(bits);
-}
-
-std::string FormatUUID(std::string_view text) {
-  CBitVector bits;
-  bits.AppendHexDigits(std::string(text).c_str());
-  return bits.GetSize() == 128 ? FormatBits(bits) : "";
-}
-
-bool RemoveMatchingFiles(const CFile& directory) {
-  bool isDone = true;
-  for (CFileFinder finder(directory, true); finder.HasFile(); finder.FindNext()) isDone &= finder.GetFile().Remove();
-  return isDone;
 }
 
 }  // namespace BSE

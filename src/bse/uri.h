@@ -1,4 +1,4 @@
-// Addresses in their parts, percent-encoding, query texts and UUIDs.
+// Addresses in their parts, percent-encoding and query texts.
 #pragma once
 
 #include "bse/string.h"
@@ -9,8 +9,6 @@
 #include <vector>
 
 namespace BSE {
-
-class CFile;
 
 // "user@host:8080".
 class CURIAuthority {
@@ -37,6 +35,8 @@ class CURI {
 public:
   CURI() = default;
   explicit CURI(const char* text) { Assign(text ? text : ""); }
+  // Null stands for a part that is not there.
+  CURI(const char* scheme, const char* authority, const char* path, const char* query, const char* fragment);
 
   void Assign(std::string_view text);
   std::string GetText() const;
@@ -46,6 +46,7 @@ public:
 
   // Completes a reference from the address of the document that it stands in.
   void Resolve(const CURI& base);
+  void SetHasAuthority(bool has);  // taking it away empties it
 
   std::string scheme, path, query, fragment;
   CURIAuthority authority;
@@ -56,18 +57,10 @@ bool IsQueryChar(unsigned char c);  // needs no escape in the names and values o
 std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char) = IsQueryChar);
 bool PercentDecode(std::string_view text, std::string& result);  // false for a broken escape
 
-// "a=1&b=2". A later pair replaces an earlier one of the same name; pairs that can't be decoded are left out.
+// "a=1&b=2". A later pair replaces an earlier one of the same name; pairs that can't be decoded are left out, as are
+// names above 127 bytes and values above 1023.
 using CQuery = std::vector<std::pair<std::string, std::string>>;
 std::string FormatQuery(const CQuery& query);
 CQuery ParseQuery(std::string_view text);
-
-// UUIDs in capitals with dashes: a random one, one made from a name, and the usual form of one written in any layout
-// (empty when the text doesn't have 32 digits).
-std::string CreateUUID();
-std::string CreateNameUUID(std::string_view namespaceUUID, std::string_view name);
-std::string FormatUUID(std::string_view text);
-
-// Removes the files in a directory, but no directories. False when one could not be removed.
-bool RemoveMatchingFiles(const CFile& directory);
 
 }  // namespace BSE

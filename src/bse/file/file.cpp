@@ -15,10 +15,6 @@
 #include <cstring>
 #include <vector>
 
-#ifndef RENAME_NOREPLACE
-#define RENAME_NOREPLACE 1
-#endif
-
 namespace BSE {
 namespace {
 
@@ -69,8 +65,9 @@ std::string WithoutUserInfo(const char* name) {
   std::string result = name ? name : "";
   size_t scheme = result.find("://");
   if (scheme == std::string::npos || scheme > result.find('/')) return result;
-  size_t begin = scheme + 3, at = result.find('@', begin);
-  if (at < result.find('/', begin)) result.erase(begin, at + 1 - begin);
+  // The last '@' before the path: a password may have some too.
+  size_t begin = scheme + 3, at = result.rfind('@', result.find('/', begin));
+  if (at != std::string::npos && at >= begin) result.erase(begin, at + 1 - begin);
   return result;
 }
 
@@ -190,31 +187,31 @@ void CFile::Abbreviate(char* buffer, size_t size) const {
 
 // Reports a failed operation. Always false.
 bool CFile::Fail(int number, const char* operation, const char* standIn) const {
-  const char* path = HasPath() ? GetPath() : standIn;
-  if (operation) TraceFailure("E", operation, number, path);
-  ReportFileError(m_context, new CFileError(number, path));
+  const std::string path = HasPath() ? WithoutUserInfo(GetPath()) : standIn;
+  TraceFailure("E", operation, number, path.c_str());
+  ReportFileError(m_context, new CFileError(number, path.c_str()));
   return false;
+}
+
+bool CFile::GetStatus(struct stat& status) const {
+  if (stat(m_path.c_str(), &status) != 0) return Fail(errno, "stat", Input);
+  SetLastError(nullptr);
+  return true;
 }
 
 int64_t CFile::GetModificationTime() const {
   struct stat status;
-  if (stat(m_path.c_str(), &status) != 0) return Fail(errno, "stat", Input), 0;
-  SetLastError(nullptr);
-  return status.st_mtime;
+  return GetStatus(status) ? status.st_mtime : 0;
 }
 
 int64_t CFile::GetAccessTime() const {
   struct stat status;
-  if (stat(m_path.c_str(), &status) != 0) return Fail(errno, "stat", Input), 0;
-  SetLastError(nullptr);
-  return status.st_atime;
+  return GetStatus(status) ? status.st_atime : 0;
 }
 
 bool CFile::IsDirectory() const {
   struct stat status;
-  if (stat(m_path.c_str(), &status) != 0) return Fail(errno, "stat", Input);
-  SetLastError(nullptr);
-  return S_ISDIR(status.st_mode);
+  return GetStatus(status) && S_ISDIR(status.st_mode);
 }
 
 bool CFile::Exists() const {
@@ -222,7 +219,7 @@ bool CFile::Exists() const {
   struct stat status;
   bool exists = stat(m_path.c_str(), &status) == 0;
   if (!exists && errno != ENOENT) return Fail(errno, "stat", Input);
-  if (!exists) TraceFailure("D", "stat", ENOENT, GetPath());
+  if (!exists) TraceFailure("D", "stat", ENOENT, WithoutUserInfo(GetPath()).c_str());
   SetLastError(nullptr);
   return exists;
 }
@@ -325,7 +322,7 @@ void CFile::SetToHomeDirectory() {
 }
 
 void CFile::SetToTempDirectory() {
-  char path[400];
+  char path[TempPathSize];
   SetPath(GetTempDirectory(path, sizeof path) ? path : nullptr);
 }
 
@@ -340,7 +337,7 @@ bool GetTempDirectory(char* buffer, size_t size) {
 }
 
 int CreateTempFile(char* buffer, size_t size, const char* directory, const char* prefix) {
-  char standard[400];
+  char standard[TempPathSize];
   if (!directory) {
     if (!GetTempDirectory(standard, sizeof standard)) return -1;
     directory = standard;

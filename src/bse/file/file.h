@@ -8,6 +8,8 @@
 
 #include <string>
 
+struct stat;
+
 namespace BSE {
 
 class IErrorContext;
@@ -82,11 +84,14 @@ public:
   void SetToTempDirectory();
 
 private:
+  bool GetStatus(struct stat& status) const;
   bool Fail(int number, const char* operation, const char* standIn) const;
 
   std::string m_path;
   IErrorContext* m_context;
 };
+
+inline constexpr size_t TempPathSize = 400;  // bytes for the path of a temporary file
 
 // $ZODARADOZ, $TMP or "/tmp". False when it doesn't fit; the buffer is then empty.
 bool GetTempDirectory(char* buffer, size_t size);

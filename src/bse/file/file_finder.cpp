@@ -52,12 +52,19 @@ bool CFileFinder::FindNext() {
   while (dirent* entry = m_handle ? readdir(m_handle) : nullptr) {
     if (!Matches(entry->d_name)) continue;
     m_file.SetToJoin(m_directory, entry->d_name);
-    if (m_filesOnly && m_file.IsDirectory()) continue;
+    // Most entries tell their kind; only links and the like need a look at the file itself.
+    if (m_filesOnly && entry->d_type != DT_REG && (entry->d_type == DT_DIR || m_file.IsDirectory())) continue;
     m_hasFile = true;
     break;
   }
   SetLastError(nullptr);
   return m_hasFile;
+}
+
+bool RemoveMatchingFiles(const CFile& directory) {
+  bool isDone = true;
+  for (CFileFinder finder(directory, true); finder.HasFile(); finder.FindNext()) isDone &= finder.GetFile().Remove();
+  return isDone;
 }
 
 }  // namespace BSE

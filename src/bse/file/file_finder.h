@@ -36,4 +36,7 @@ private:
   bool m_hasFile = false;
 };
 
+// Removes the files in a directory, but no directories. False when one could not be removed.
+bool RemoveMatchingFiles(const CFile& directory);
+
 }  // namespace BSE

@@ -37,14 +37,25 @@ int GetOpenFlags(int mode) {
 int GetStandardDescriptor(int mode) {
   switch (mode) {
     case CFileStream::ForReading:
-      return 0;
+      return STDIN_FILENO;
     case CFileStream::ForWriting:
-      return 1;
+      return STDOUT_FILENO;
     case CFileStream::ForLog:
-      return 2;
+      return STDERR_FILENO;
     default:
       return -1;
   }
+}
+
+void ReportOpenError(int number, const char* path, IErrorContext* context) {
+  const std::string shown = WithoutUserInfo(path);
+  auto error = new CFileError(number, shown.c_str());
+  if (CTracer::IsEnabled()) {
+    WChar message[256] = {};
+    error->GetMessage(message, std::size(message));
+    Trace("E", "File Stream", "Error %d while opening file '%s': %S", number, shown.c_str(), message);
+  }
+  ReportFileError(context, error);
 }
 
 bool GetStatus(int descriptor, struct stat& status) { return descriptor != -1 && fstat(descriptor, &status) == 0; }
@@ -58,20 +69,15 @@ CFileStream::CFileStream(const char* path, int mode, IErrorContext* context) : m
     return;
   }
   int flags = GetOpenFlags(mode);
-  if (flags == -1) return;
+  if (flags == -1) {
+    SetLastError(new CErrnoError(EINVAL));
+    return;
+  }
   m_descriptor = Uninterrupted([&] { return open(m_path.GetPath(), flags | O_CLOEXEC, 0664); });
   if (m_descriptor == -1 && errno == EACCES && mode == ForOutput)  // a device or file that may only be written
     m_descriptor = open(m_path.GetPath(), O_WRONLY | O_CLOEXEC);
   if (m_descriptor == -1) {
-    int number = errno;
-    std::string shown = WithoutUserInfo(path);
-    auto error = new CFileError(number, shown.c_str());
-    if (CTracer::IsEnabled()) {
-      WChar message[256] = {};
-      error->GetMessage(message, 256);
-      Trace("E", "File Stream", "Error %d while opening file '%s': %S", number, shown.c_str(), message);
-    }
-    ReportFileError(context, error);
+    ReportOpenError(errno, path, context);
     return;
   }
   struct stat status;
@@ -89,7 +95,7 @@ CFileStream::~CFileStream() { Close(); }
 bool CFileStream::Close() {
   int descriptor = std::exchange(m_descriptor, -1);
   int number = m_writeError;
-  if (descriptor > 2 && !m_owner) {
+  if (descriptor > STDERR_FILENO && !m_owner) {
     // The descriptor is gone even when close fails.
     if (close(descriptor) != 0 && number == 0 && errno != EINTR) number = errno;
     if (m_mode == Temporary && m_path.HasPath()) unlink(m_path.GetPath());
@@ -121,7 +127,8 @@ bool CFileStream::IsSameFile(const CFileStream& other) const {
 
 int64_t CFileStream::GetLength() {
   struct stat status;
-  if (m_isRegular) return GetStatus(m_descriptor, status) ? status.st_size : -1;
+  if (!GetStatus(m_descriptor, status) || S_ISDIR(status.st_mode)) return -1;  // the "end" of a directory is no size
+  if (m_isRegular) return status.st_size;
   int64_t position = lseek(m_descriptor, 0, SEEK_CUR);
   if (position < 0) return -1;
   int64_t length = lseek(m_descriptor, 0, SEEK_END);
@@ -189,13 +196,14 @@ size_t CFileStream::Write(const unsigned char* buffer, size_t count) {
   return written;
 }
 
-IStream* CFileStream::Duplicate() {
-  auto duplicate = new CFileStream(m_descriptor, m_mode, m_isRegular);
-  duplicate->m_path = m_path;
-  duplicate->m_position = 0;
-  duplicate->m_owner = m_owner ? m_owner.Get() : this;
-  return duplicate;
-}
+CFileStream::CFileStream(CFileStream& owner, SDuplicate)
+    : m_path(owner.m_path),
+      m_descriptor(owner.m_descriptor),
+      m_mode(owner.m_mode),
+      m_isRegular(owner.m_isRegular),
+      m_owner(&owner) {}
+
+IStream* CFileStream::Duplicate() { return new CFileStream(m_owner ? *m_owner : *this, SDuplicate()); }
 
 // Reports a failed system call. Always false.
 bool CFileStream::Fail(int number) {
@@ -204,7 +212,7 @@ bool CFileStream::Fail(int number) {
 }
 
 CTempFileStream::CTempFileStream() : CDelegateFilter(nullptr) {
-  char path[400];
+  char path[TempPathSize];
   int descriptor = CreateTempFile(path, sizeof path, nullptr, "qzv");
   if (descriptor == -1) {
     Trace("E", "File Stream", "Failed to create temporary file.");

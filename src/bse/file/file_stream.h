@@ -33,7 +33,7 @@ public:
   bool Skip(int64_t count) override;  // any count, negative ones go back
   int64_t Tell() override;
   bool Seek(int64_t position) override;  // negative positions fail
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
@@ -56,6 +56,9 @@ public:
   bool IsSameFile(const CFileStream& other) const;
 
 private:
+  struct SDuplicate {};
+  CFileStream(CFileStream& owner, SDuplicate);
+
   bool Fail(int number);
 
   CFile m_path;

@@ -1,15 +1,11 @@
+#include "bse/file/file.h"
+
 #include <gtest/gtest.h>
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include "bse/error_context.h"
-#include "bse/file/file_finder.h"
-#include "bse/file/file_stream.h"
-#include "bse/path_text.h"
+#include "test_files.h"
 
-using namespace BSE;
-
+namespace BSE {
 namespace {
 
 std::string Path(const CFile& file) { return file.HasPath() ? file.GetPath() : ""; }
@@ -40,29 +36,21 @@ TEST(File, KnowsThePartsOfPaths) {
   EXPECT_STREQ(shown, "very....pdf");
 }
 
+TEST(File, NamesAreShownWithoutPasswords) {
+  const char* cases[][2] = {{"https://me:p@ss@host/a@b", "https://host/a@b"},
+                            {"ftp://me:secret@host", "ftp://host"},
+                            {"me@work://host/a@b", "me@work://host/a@b"},
+                            {"/home/x://a@b", "/home/x://a@b"}};
+  for (auto [name, shown] : cases) EXPECT_EQ(WithoutUserInfo(name), shown);
+}
+
 class FileSystem : public testing::Test {
 protected:
-  void SetUp() override {
-    char path[64] = "/tmp/file_test_XXXXXX";
-    ASSERT_TRUE(mkdtemp(path));
-    m_folder.SetPath(path);
-  }
-  void TearDown() override { EXPECT_EQ(system((std::string("rm -r ") + m_folder.GetPath()).c_str()), 0); }
+  CFile In(const char* name) const { return CFile(m_folder.Path(name).c_str()); }
+  CFile Write(const char* name, const char* text) const { return CFile(m_folder.Write(name, text).c_str()); }
+  std::string Read(const CFile& file) const { return m_folder.Read(file.GetFileName()); }
 
-  CFile In(const char* name) { return CFile(m_folder, name); }
-  CFile Write(const char* name, const char* text) {
-    CFile file = In(name);
-    CObjectPtr<IStream> stream = new CFileStream(file.GetPath(), CFileStream::ForWriting);
-    stream->WriteAll(reinterpret_cast<const unsigned char*>(text), strlen(text));
-    return file;
-  }
-  std::string Read(const CFile& file) {
-    CObjectPtr<IStream> stream = new CFileStream(file.GetPath(), CFileStream::ForReading);
-    CByteArray bytes;
-    return stream->ReadToEnd(bytes) ? std::string(bytes.begin(), bytes.end()) : "unreadable";
-  }
-
-  CFile m_folder;
+  CTestFolder m_folder;
 };
 
 TEST_F(FileSystem, RenamesWithoutLosingAnything) {
@@ -91,41 +79,5 @@ TEST_F(FileSystem, CreatesFoldersWithTheirParents) {
   EXPECT_EQ(GetLastError()->GetCode(), 20u);
 }
 
-TEST_F(FileSystem, FindsFilesByExtension) {
-  for (const char* name : {"a.ttf", "a.TTF", "ttf", ".ttf"}) Write(name, "");
-  In("folder.ttf").CreateDirectory(false);
-  std::string found;
-  for (CFileFinder finder(m_folder, true, "ttf"); finder.HasFile(); finder.FindNext())
-    found += finder.GetFile().GetFileName();
-  EXPECT_EQ(found, "a.ttf");
-  EXPECT_FALSE(CFileFinder(In("missing"), true).HasFile());
-  EXPECT_EQ(GetLastError()->GetCode(), 2u);
-}
-
-TEST(PathText, ResolvesAndRelates) {
-  const char* normalized[][2] = {
-      {"a/./b/../c", "a/c"}, {"../a", "../a"}, {"/../a", "/a"}, {"a/..", "./"}, {"a//b", "a//b"}};
-  for (auto& c : normalized) {
-    CString path(c[0]);
-    PathRemoveDotSegments(path);
-    EXPECT_STREQ(path, c[1]);
-  }
-  const char* resolved[][3] = {
-      {"", "/x/y", "/x/y"}, {"c", "/x/y", "/x/c"}, {"/c", "/x/y", "/c"}, {"../c", "a/b/c", "a/c"}};
-  for (auto& c : resolved) {
-    CString path(c[0]);
-    PathResolve(path, CString(c[1]));
-    EXPECT_STREQ(path, c[2]);
-  }
-  const char* relative[][3] = {{"/a/x", "/a/b/c", "../x"}, {"/a/b/", "/a/b/c", "."}, {"/a", "/a", ""}};
-  for (auto& c : relative) {
-    CString path(c[0]);
-    PathMakeRelative(path, CString(c[1]));
-    EXPECT_STREQ(path, c[2]);
-  }
-  CWString folder(W(u"a/b"));
-  EXPECT_TRUE(PathCombine(folder, CWString(W(u"c/../d"))));
-  EXPECT_STREQ(ToNarrow(folder), "a/b/d");
-}
-
 }  // namespace
+}  // namespace BSE

@@ -11,6 +11,14 @@ public:
   explicit CInvertDecodeFilter(IStream* source) : CDecodeFilter(source, nullptr) {}
 
   size_t Read(unsigned char* buffer, size_t count) override;
+  bool SkipToEnd() override;  // false: there is no marker that could be found
+};
+
+class CInvertEncodeFilter : public CBufferedEncodeFilter {
+public:
+  explicit CInvertEncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
+
+  size_t Write(const unsigned char* buffer, size_t count) override;
 };
 
 // Source and target may be the same.

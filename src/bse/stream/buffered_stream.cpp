@@ -12,13 +12,11 @@
 namespace BSE {
 namespace {
 
-constexpr size_t AnySize = 8192;
-
 // The size for a buffer over a stream: its own, unless it has no preference.
 size_t ChooseCapacity(IStream* stream, size_t wanted) {
   if (!IsValidStream(stream)) return 0;
   size_t own = stream->GetBufferSize();
-  return own == AnySize && wanted ? wanted : own;
+  return own == AnyBufferSize && wanted ? wanted : own;
 }
 
 }  // namespace
@@ -61,7 +59,7 @@ size_t CBufferedInputStream::ReadLine(char* buffer, size_t size) {
 
 bool CBufferedInputStream::Refill() {
   size_t read = 0;
-  int64_t next = m_position + (m_end - m_buffer);
+  int64_t next = GetWindowEnd();
   if (m_capacity > 0 && (!m_stream->IsSeekable() || m_stream->Seek(next)))
     read = m_stream->Read(m_owned.get(), m_capacity);
   m_isAtEnd = read == 0;
@@ -90,42 +88,19 @@ bool CBufferedInputStream::Skip(int64_t count) {
     return true;
   }
   int64_t target;
-  if (__builtin_add_overflow(Tell(), count, &target) || target < 0) return false;
-  if (IsSeekable() || target < m_position) return Seek(target);
-  while (target >= m_position + (m_end - m_buffer))
-    if (!Refill()) return false;
-  m_cursor = m_buffer + (target - m_position);
-  return true;
+  return !__builtin_add_overflow(Tell(), count, &target) && target >= 0 && Seek(target);
 }
 
 bool CBufferedInputStream::Seek(int64_t position) {
   if (position == Tell()) return true;
-  if (position < 0) {
-    m_length = m_capacity > 0 ? m_stream->GetLength() : 0;
-    if (m_length < 0) {
-      if (position != -1) return false;
-      while (Refill()) {
-      }
-      return true;
-    }
-    if (position != -1) return Seek(std::max<int64_t>(0, m_length + position));
-    bool found = Seek(m_length);
-    Refill();
-    return found;
-  }
+  if (position < 0) return SeekFromEnd(position);
   if (position == 0) return Rewind();
-  if (position >= m_position && position < m_position + (m_end - m_buffer)) {
+  if (position >= m_position && position < GetWindowEnd()) {
     m_cursor = m_buffer + (position - m_position);
     m_isAtEnd = false;
     return true;
   }
-  if (!IsSeekable()) {  // forward by reading, backward from the start
-    if (position < m_position && !Rewind()) return false;
-    while (position >= m_position + (m_end - m_buffer))
-      if (!Refill()) return position == m_position + (m_end - m_buffer);
-    m_cursor = m_buffer + (position - m_position);
-    return true;
-  }
+  if (!IsSeekable()) return (position >= m_position || Rewind()) && ReadUpTo(position);
 
   // Near the end one block takes in all the rest, for readers that jump about there.
   int64_t capacity = m_capacity, base = position;
@@ -135,11 +110,24 @@ bool CBufferedInputStream::Seek(int64_t position) {
   }
   m_position = base;
   SetWindow(m_owned.get(), 0);
-  m_isAtEnd = false;
   if (!Refill()) return false;
-  // A source may deliver less than was asked for.
-  while (position > m_position + (m_end - m_buffer))
-    if (!Refill()) return true;
+  ReadUpTo(position);  // beyond the data it stays at their end
+  return true;
+}
+
+bool CBufferedInputStream::SeekFromEnd(int64_t position) {
+  m_length = m_capacity > 0 ? m_stream->GetLength() : 0;
+  if (position != -1) return m_length >= 0 && Seek(std::max<int64_t>(0, m_length + position));
+  const bool isThere = m_length < 0 || Seek(m_length);
+  while (isThere && Refill()) {
+  }
+  return isThere;
+}
+
+// Takes blocks until the window reaches the position, which must not lie before it. False when the data ends before.
+bool CBufferedInputStream::ReadUpTo(int64_t position) {
+  while (position > GetWindowEnd())
+    if (!Refill()) return false;
   m_cursor = m_buffer + (position - m_position);
   return true;
 }
@@ -186,7 +174,7 @@ int64_t CBufferedOutputStream::GetBase() {
 
 bool CBufferedOutputStream::Flush() {
   size_t pending = GetPending();
-  if (pending == 0) return true;
+  if (pending == 0) return IsValid();  // without a buffer there is no room either
   int64_t base = GetBase();
   if ((m_stream->IsSeekable() && !m_stream->Seek(base)) || !m_stream->WriteAll(m_buffer, pending)) {
     m_hasFailed = true;
@@ -272,29 +260,12 @@ bool CBufferedOutputStream::Printf(const char* format, ...) {
 }
 
 bool CBufferedOutputStream::VPrintf(const char* format, va_list list) {
-  CFormatArguments arguments(list);
-  while (*format) {
-    if (*format == '\\') {
-      PutByte(static_cast<unsigned char>(ReadEscape(format)));
-    } else if (*format != '%') {
-      PutByte(static_cast<unsigned char>(*format++));
-    } else {
-      SDirective directive = ReadDirective(format);
-      char number[NumberRoom];
-      if (directive.letter == '%') {
-        PutByte('%');
-      } else if (directive.letter == 'c' || directive.letter == 'C') {
-        PutByte(static_cast<unsigned char>(va_arg(arguments.list, int)));
-      } else if (directive.letter == 's') {
-        const char* text = va_arg(arguments.list, const char*);
-        WriteString(text ? text : "(null)");
-      } else if (const char* text = FormatNumber(directive, arguments, number)) {
-        WriteString(text);
-      } else {
-        WriteUnknown(directive, arguments, [this](char c) { PutByte(static_cast<unsigned char>(c)); });
-      }
-    }
-  }
+  auto put = [this](char c) { PutByte(static_cast<unsigned char>(c)); };
+  WriteFormatted(format, list, EBackslash::Escapes, put, [&](const SDirective& directive, CFormatArguments& arguments) {
+    if (directive.IsCharacter()) return put(static_cast<char>(va_arg(arguments.list, int)));
+    const char* text = va_arg(arguments.list, const char*);
+    WriteString(directive.letter == 'S' ? "%S" : text ? text : "(null)");  // UTF-16 texts are not known here
+  });
   return true;
 }
 
@@ -305,13 +276,7 @@ CMemoryInputStream::CMemoryInputStream(CMemoryStream* source)
 
 int64_t CMemoryInputStream::GetLength() { return IsValid() ? m_memory->GetLength() : 0; }
 
-bool CMemoryInputStream::Refill() { return Seek(m_position + (m_end - m_buffer)) && m_cursor < m_end; }
-
-bool CMemoryInputStream::Skip(int64_t count) {
-  int64_t target;
-  if (count == 0 || count == -1) return true;
-  return !__builtin_add_overflow(Tell(), count, &target) && target >= 0 && Seek(target);
-}
+bool CMemoryInputStream::Refill() { return Seek(GetWindowEnd()) && m_cursor < m_end; }
 
 bool CMemoryInputStream::Seek(int64_t position) {
   if (!IsValid()) return false;

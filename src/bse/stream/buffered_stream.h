@@ -63,6 +63,8 @@ protected:
     m_end = buffer + size;
   }
 
+  int64_t GetWindowEnd() const { return m_position + (m_end - m_buffer); }  // as a place in the source
+
   size_t m_capacity = 0;
   bool m_isAtEnd = false;
 
@@ -70,6 +72,9 @@ private:
   friend class CMemoryInputStream;
   struct SNoBuffer {};
   CBufferedInputStream(IStream* source, SNoBuffer) : CFilter(source, nullptr) {}
+
+  bool SeekFromEnd(int64_t position);
+  bool ReadUpTo(int64_t position);
 
   EByteOrder m_byteOrder = EByteOrder::LittleEndian;
   std::unique_ptr<unsigned char[]> m_owned;
@@ -143,7 +148,6 @@ public:
   bool IsValid() const override { return CFilter::IsValid(); }
   bool Refill() override;
   bool Rewind() override { return Seek(0); }
-  bool Skip(int64_t count) override;
   bool Seek(int64_t position) override;
   int64_t GetLength() override;
 

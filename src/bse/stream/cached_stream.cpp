@@ -9,27 +9,25 @@ CCachedInputStream::CCachedInputStream(IStream* source)
     : m_source(source),
       m_chunkSize(BSE::GetBufferSize(source)),
       m_length(IsValidStream(source) ? source->GetLength() : 0) {
-  m_cache = new CMemoryStream(size_t(0), m_chunkSize);
+  m_cache = new CMemoryStream;
 }
 
 void CCachedInputStream::Fill(int64_t size) {
   if (!IsValid() || m_hasEnded || m_cache->GetLength() >= size) return;
+  // Others may have moved the source.
+  bool isThere = true;
   if (m_source->IsSeekable())
-    m_source->Seek(m_cache->GetLength());  // others may have moved it
-  else if (!m_hasBegun)
+    isThere = m_source->Seek(m_cache->GetLength());
+  else if (m_cache->GetLength() == 0)
     m_source->Rewind();
-  m_hasBegun = true;
-  std::vector<unsigned char> chunk(std::max<size_t>(m_chunkSize, 1));
-  SeekToEnd(m_cache);
-  while (m_cache->GetLength() < size) {
-    size_t read = m_source->Read(chunk.data(), chunk.size());
-    if (read == 0) {
-      m_hasEnded = true;
-      m_length = m_cache->GetLength();
-    }
-    if (read == 0) return;
-    if (!m_cache->WriteAll(chunk.data(), read)) ThrowOutOfMemory();
+  m_chunk.resize(std::max<size_t>(m_chunkSize, 1));
+  m_cache->Seek(m_cache->GetLength());
+  while (!m_hasEnded && m_cache->GetLength() < size) {
+    const size_t read = isThere ? m_source->Read(m_chunk.data(), m_chunk.size()) : 0;
+    if (!m_cache->WriteAll(m_chunk.data(), read)) ThrowOutOfMemory();
+    m_hasEnded = read == 0;
   }
+  if (m_hasEnded) m_length = m_cache->GetLength();
 }
 
 bool CCachedInputStream::Rewind() {

@@ -28,7 +28,7 @@ private:
   size_t m_chunkSize;
   int64_t m_position = 0;
   int64_t m_length;
-  bool m_hasBegun = false;
+  std::vector<unsigned char> m_chunk;  // on its way into the cache
   bool m_hasEnded = false;
 };
 

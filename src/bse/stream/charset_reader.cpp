@@ -11,10 +11,13 @@
 namespace BSE {
 namespace {
 
+constexpr unsigned InvalidUtf8 = 0x80300041, InvalidUtf16 = 0x80300042;
+constexpr uint32_t ReplacementCharacter = 0xFFFD;
+
 // How one encoding stores a character in units of its own.
 struct SUtf8 {
   using Unit = unsigned char;
-  static constexpr unsigned Error = 0x80300041;
+  static constexpr unsigned Error = InvalidUtf8;
   static constexpr size_t Longest = 4;
 
   // Units that a character beginning with this one has.
@@ -33,7 +36,7 @@ struct SUtf8 {
 
 struct SUtf16 {
   using Unit = WChar;
-  static constexpr unsigned Error = 0x80300042;
+  static constexpr unsigned Error = InvalidUtf16;
   static constexpr size_t Longest = 2;
 
   static size_t GetLength(Unit first) { return first >= 0xD800 && first < 0xDC00 ? 2 : 1; }
@@ -52,7 +55,7 @@ public:
   int64_t GetLength() override { return -1; }
   bool IsSeekable() override { return false; }
   bool Rewind() override {
-    if (!this->m_source || !this->m_source->Rewind()) return false;
+    if (!this->Source().Rewind()) return false;
     m_pending.clear();
     m_place = 0;
     return true;
@@ -60,7 +63,7 @@ public:
   bool Skip(int64_t) override { return false; }
   int64_t Tell() override { return -1; }
   bool Seek(int64_t) override { return false; }
-  size_t GetBufferSize() override { return this->m_source ? this->m_source->GetBufferSize() / 2 : 0; }
+  size_t GetBufferSize() override { return this->Source().GetBufferSize() / 2; }
 
 protected:
   using CBasicFilter<S, D>::CBasicFilter;
@@ -72,10 +75,9 @@ protected:
   bool Fill() {
     m_pending.erase(m_pending.begin(), m_pending.begin() + m_place);
     m_place = 0;
-    size_t waiting = m_pending.size(),
-           chunk = this->m_source ? std::max<size_t>(this->m_source->GetBufferSize(), 1) : 0;
+    size_t waiting = m_pending.size(), chunk = std::max<size_t>(this->Source().GetBufferSize(), 1);
     m_pending.resize(waiting + chunk);
-    size_t read = chunk ? this->m_source->Read(m_pending.data() + waiting, chunk) : 0;
+    size_t read = this->Source().Read(m_pending.data() + waiting, chunk);
     m_pending.resize(waiting + read);
     return read > 0;
   }
@@ -106,7 +108,7 @@ public:
       place = Coder::Decode(codePoint, place, end);
       if (codePoint == InvalidCodePoint) {
         ReportError(this->m_context, new CError(Coder::Error));
-        codePoint = 0xFFFD;
+        codePoint = ReplacementCharacter;
       }
       buffer[done++] = static_cast<wchar_t>(codePoint);
     }

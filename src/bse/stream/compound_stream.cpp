@@ -38,14 +38,16 @@ bool CCompoundStream::GoToNext() {
   if (m_next >= m_entries.size()) return false;
   m_current = m_entries[m_next++];
   m_start = m_position;
-  return m_current->Rewind();
+  m_current->Rewind();  // a part that cannot is read from where it stands
+  return true;
 }
 
 bool CCompoundStream::Rewind() {
-  m_current = nullptr;
   m_next = 0;
   m_start = m_position = 0;
-  return m_entries.empty() || GoToNext();
+  if (m_entries.empty()) return true;
+  m_current = m_entries[m_next++];
+  return m_current->Rewind();
 }
 
 size_t CCompoundStream::Read(unsigned char* buffer, size_t count) {
@@ -64,20 +66,27 @@ bool CCompoundStream::Skip(int64_t count) {
   if (count == 0 || count == -1) return true;
   if (count < 0) return Seek(m_position + count);
   if (!m_current) return false;
-  for (;;) {
-    int64_t length = m_current->GetLength(), rest = length - (m_position - m_start);
-    if (length < 0 || rest > count) break;
-    if (m_next >= m_entries.size()) {  // to the very end is fine, beyond it isn't
-      if (rest < count) return false;
-      break;
-    }
-    count -= rest;
-    m_position += rest;
-    if (!GoToNext()) return false;
+  do {
+    const int64_t done = SkipInPart(count);
+    if (done < 0) return false;
+    count -= done;
+  } while (count > 0 && GoToNext());
+  return count == 0;
+}
+
+// Where a part of unknown length ends shows only by reading it.
+int64_t CCompoundStream::SkipInPart(int64_t count) {
+  const int64_t length = m_current->GetLength();
+  int64_t done = 0;
+  if (length >= 0) {
+    done = std::clamp<int64_t>(length - (m_position - m_start), 0, count);
+    if (done > 0 && !m_current->Skip(done)) return -1;
+  } else {
+    unsigned char scratch[4096];
+    while (size_t read = m_current->Read(scratch, std::min<int64_t>(count - done, sizeof scratch))) done += read;
   }
-  if (count > 0 && !m_current->Skip(count)) return false;
-  m_position += count;
-  return true;
+  m_position += done;
+  return done;
 }
 
 bool CCompoundStream::Seek(int64_t position) {
@@ -111,7 +120,7 @@ bool CInterleaverStream::Rewind() {
 }
 
 size_t CInterleaverStream::GetBufferSize() {
-  return m_components.empty() ? 0 : 8192 - 8192 % (8 * m_components.size());
+  return m_components.empty() ? 0 : AnyBufferSize - AnyBufferSize % (8 * m_components.size());
 }
 
 size_t CInterleaverStream::Read(unsigned char* buffer, size_t count) {

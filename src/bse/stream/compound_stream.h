@@ -25,12 +25,13 @@ public:
   bool Skip(int64_t count) override;
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char*, size_t) override { return 0; }
 
 private:
-  bool GoToNext();  // makes the next entry the current one; false after the last
+  bool GoToNext();                    // makes the next entry the current one; false after the last
+  int64_t SkipInPart(int64_t count);  // how far it came before the part ended; -1 on failure
 
   std::vector<CObjectPtr<IStream>> m_entries;  // parts, with the separator between each two
   CObjectPtr<IStream> m_separator;

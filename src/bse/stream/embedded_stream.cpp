@@ -24,6 +24,12 @@ bool CEmbeddedStream::Skip(int64_t count) {
   return !__builtin_add_overflow(m_position, count, &target) && Seek(std::max<int64_t>(target, 0));
 }
 
+// Others may have moved the source.
+bool CEmbeddedStream::SeekSource() {
+  int64_t place;
+  return !__builtin_add_overflow(m_offset, m_position, &place) && m_stream->Seek(place);
+}
+
 size_t CEmbeddedStream::Read(unsigned char* buffer, size_t count) {
   size_t read = ReadRaw(buffer, count);
   return read == ReadError ? 0 : read;
@@ -33,7 +39,7 @@ size_t CEmbeddedStream::ReadRaw(unsigned char* buffer, size_t count) {
   if (!buffer) return 0;
   if (m_length >= 0) count = std::min<size_t>(count, std::max<int64_t>(0, m_length - m_position));
   if (count == 0) return 0;
-  if (!IsValid() || !m_stream->Seek(m_offset + m_position)) return ReadError;
+  if (!IsValid() || !SeekSource()) return ReadError;
   size_t read = m_stream->ReadRaw(buffer, count);
   if (read != ReadError) m_position += read;
   return read;
@@ -41,7 +47,7 @@ size_t CEmbeddedStream::ReadRaw(unsigned char* buffer, size_t count) {
 
 size_t CEmbeddedStream::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || count == 0 || !IsValid()) return 0;
-  if (m_stream->IsSeekable() && !m_stream->Seek(m_offset + m_position)) return 0;
+  if (m_stream->IsSeekable() && !SeekSource()) return 0;
   size_t written = m_stream->Write(buffer, count);
   m_position += written;
   if (m_length >= 0) m_length = std::max(m_length, m_position);

@@ -21,6 +21,8 @@ public:
   int64_t GetOffset() const { return m_offset; }
 
 private:
+  bool SeekSource();
+
   int64_t m_offset;
 };
 

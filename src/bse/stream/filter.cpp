@@ -20,10 +20,11 @@ bool CDecodeFilter::Skip(int64_t count) {
   if (!IsValidStream<unsigned char>(m_stream)) return false;
   if (count == -1) {
     bool foundEnd = SkipToEnd();
-    return SeekToEnd(m_stream) && foundEnd;
+    // A source without a length knows best where it ends: a decoder at its marker, an open window nowhere.
+    return (m_stream->GetLength() < 0 ? m_stream->Skip(-1) : SeekToEnd(m_stream)) && foundEnd;
   }
   if (count < 0) return Seek(m_position + count);
-  std::vector<unsigned char> scratch(std::min<uint64_t>(std::max<size_t>(GetBufferSize(), 8192), count));
+  std::vector<unsigned char> scratch(std::min<uint64_t>(std::max<size_t>(GetBufferSize(), AnyBufferSize), count));
   while (count > 0) {
     size_t read = Read(scratch.data(), std::min<uint64_t>(scratch.size(), count));
     if (read == 0) {

@@ -9,12 +9,22 @@ namespace BSE {
 bool CMemoryStream::SStore::Reserve(int64_t size) {
   try {
     while (static_cast<int64_t>(chunks.size()) * chunkSize < size) {
-      std::unique_ptr<unsigned char[]> chunk(new (std::nothrow) unsigned char[chunkSize]());
+      std::unique_ptr<unsigned char[]> chunk(new (std::nothrow) unsigned char[chunkSize]);
       if (!chunk) return false;
       chunks.push_back(std::move(chunk));
     }
   } catch (const std::bad_alloc&) {
     return false;
+  }
+  return true;
+}
+
+bool CMemoryStream::SStore::FillUpTo(int64_t size) {
+  if (!Reserve(size)) return false;
+  while (length < size) {
+    const int64_t offset = length % chunkSize, part = std::min(size - length, chunkSize - offset);
+    memset(chunks[length / chunkSize].get() + offset, 0, part);
+    length += part;
   }
   return true;
 }
@@ -25,8 +35,8 @@ CMemoryStream::CMemoryStream(size_t sizeHint, size_t chunkSize) : m_store(std::m
 }
 
 CMemoryStream::CMemoryStream(const void* data, size_t size) : m_store(std::make_shared<SStore>()) {
+  m_store->stopsAtEnd = true;
   if (size == 0) return;
-  m_store->isFixed = true;
   m_store->chunkSize = size;
   std::unique_ptr<unsigned char[]> chunk(new (std::nothrow) unsigned char[size]);
   if (!chunk) return;
@@ -43,14 +53,8 @@ bool CMemoryStream::Skip(int64_t count) {
 
 bool CMemoryStream::Seek(int64_t position) {
   if (position < 0) position = std::max<int64_t>(0, m_store->length + position);
-  if (position > m_store->length) {
-    if (m_store->isFixed)
-      position = m_store->length;
-    else if (!m_store->Reserve(position))
-      return false;
-    else
-      m_store->length = position;
-  }
+  if (m_store->stopsAtEnd) position = std::min(position, m_store->length);
+  if (position > m_store->length && !m_store->FillUpTo(position)) return false;
   m_position = position;
   return true;
 }
@@ -76,8 +80,7 @@ size_t CMemoryStream::Read(unsigned char* buffer, size_t count) {
 }
 
 size_t CMemoryStream::Write(const unsigned char* buffer, size_t count) {
-  if (!buffer) return 0;
-  if (m_store->isFixed) count = std::min<size_t>(count, m_store->length - m_position);
+  if (!buffer || (m_position > m_store->length && !m_store->FillUpTo(m_position))) return 0;
   size_t done = 0;
   while (done < count && m_store->Reserve(m_position + 1)) {
     size_t offset = m_position % m_store->chunkSize, part = std::min<size_t>(count - done, m_store->chunkSize - offset);
@@ -116,14 +119,11 @@ int64_t CMemoryStream::Find(const void* pattern, size_t size) const {
 }
 
 void CMemoryStream::MoveTo(unsigned char* block, size_t size) {
-  size_t done = 0;
-  for (auto& chunk : m_store->chunks) {
-    size_t part = std::min<size_t>(size - done, m_store->chunkSize);
-    memcpy(block + done, chunk.get(), part);
-    chunk.reset();
-    done += part;
+  // From the back: the heap gives memory back to the system only at its top.
+  for (auto& chunks = m_store->chunks; !chunks.empty(); chunks.pop_back()) {
+    const size_t begin = (chunks.size() - 1) * m_store->chunkSize;
+    if (begin < size) memcpy(block + begin, chunks.back().get(), std::min<size_t>(size - begin, m_store->chunkSize));
   }
-  m_store->chunks.clear();
   m_store->length = m_position = 0;
 }
 
@@ -154,6 +154,7 @@ size_t CBufferStream::Read(unsigned char* buffer, size_t count) {
 
 size_t CBufferStream::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || count == 0) return 0;
+  if (m_position > GetLength()) m_bytes.SetSize(m_position);  // a caller has cut the array
   size_t inside = std::min<size_t>(count, GetLength() - m_position);
   memcpy(m_bytes.GetData() + m_position, buffer, inside);
   m_bytes.Append(buffer + inside, count - inside);

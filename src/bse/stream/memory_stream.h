@@ -17,7 +17,8 @@ public:
   // Empty and growing. The hint says how much will probably come.
   explicit CMemoryStream(size_t sizeHint = 0, size_t chunkSize = 0);
 
-  // A copy of the given bytes. Its length is fixed: seeking beyond it stops at the end, and nothing is appended there.
+  // A copy of the given bytes. Seeking stops at their end, so that a wild offset costs no memory; only writing extends
+  // it.
   CMemoryStream(const void* data, size_t size);
 
   int64_t GetLength() override { return m_store->length; }
@@ -26,7 +27,7 @@ public:
   bool Skip(int64_t count) override;  // -1: to the end
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override;  // negative: from the end. Beyond the end a growing stream is filled with zeros
-  size_t GetBufferSize() override { return StandardChunk; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
   bool IsValid() const override { return true; }
@@ -48,9 +49,10 @@ private:
     std::vector<std::unique_ptr<unsigned char[]>> chunks;
     int64_t length = 0;
     int64_t chunkSize = StandardChunk;
-    bool isFixed = false;
+    bool stopsAtEnd = false;
 
-    bool Reserve(int64_t size);  // chunks for that many bytes; false without memory
+    bool Reserve(int64_t size);   // chunks for that many bytes; false without memory. They are not cleared
+    bool FillUpTo(int64_t size);  // extends the content by zeros
   };
 
   explicit CMemoryStream(std::shared_ptr<SStore> store) : m_store(std::move(store)) {}
@@ -72,7 +74,7 @@ public:
   bool Skip(int64_t count) override;  // -1: to the end
   int64_t Tell() override { return m_position; }
   bool Seek(int64_t position) override;  // negative: from the end; beyond the end it grows
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
   bool IsValid() const override { return true; }

@@ -9,7 +9,27 @@
 namespace BSE {
 namespace {
 
-constexpr size_t AnySize = 8192;
+template <class T>
+class CNullStream final : public IBasicStream<T> {
+public:
+  bool IsValid() const override { return false; }
+  int64_t GetLength() override { return 0; }
+  bool IsSeekable() override { return false; }
+  bool Rewind() override { return false; }
+  bool Skip(int64_t) override { return false; }
+  int64_t Tell() override { return 0; }
+  bool Seek(int64_t) override { return false; }
+  size_t GetBufferSize() override { return 1; }
+  size_t Read(T*, size_t) override { return 0; }
+  size_t ReadRaw(T*, size_t) override { return ReadError; }
+  size_t ReadFully(T*, size_t) override { return ReadError; }
+  bool ReadToEnd(CByteArray&) override { return false; }
+  size_t Write(const T*, size_t) override { return 0; }
+  bool WriteAll(const T*, size_t) override { return false; }
+  bool Finish() override { return false; }
+  bool CopyFrom(IBasicStream<T>*, int64_t, bool) override { return false; }
+  int Compare(IBasicStream<T>* other) override { return IsNull(other) ? 0 : -1; }
+};
 
 // Units of a stream that were read but not yet compared.
 template <class T>
@@ -64,13 +84,14 @@ bool IStreamBase<T>::ReadToEnd(CByteArray& bytes) {
   int64_t length = GetLength(), position = Tell();
   if (length >= 0 && position >= 0) {
     size_t rest = length > position ? length - position : 0;
-    bytes.SetSize(rest * sizeof(T));
+    bytes.SetSize(BytesFor<T>(rest));
     return ReadFully(unit(0), rest) == rest;
   }
+  constexpr size_t LargestStep = 256 << 10;
   size_t chunk = std::max<size_t>(GetBufferSize(), 1), total = 0;
   for (;;) {
-    // Doubling keeps the clearing of new room proportional to the data.
-    bytes.SetSize(std::max(total + chunk, total * 2) * sizeof(T));
+    // The block doubles by itself; what lies beyond these steps is not touched and costs no memory.
+    bytes.SetSize((total + std::max(chunk, std::min(total, LargestStep))) * sizeof(T));
     size_t room = bytes.GetSize() / sizeof(T) - total, read = ReadFully(unit(total), room);
     if (read == ReadError) return false;
     total += read;
@@ -84,9 +105,9 @@ template <class T>
 bool IStreamBase<T>::CopyFrom(IBasicStream<T>* source, int64_t count, bool zeroFill) {
   if (!IsValidStream(source)) return false;
   size_t sourceSize = source->GetBufferSize(), ownSize = GetBufferSize();
-  size_t chunk = sourceSize == ownSize || ownSize == AnySize ? sourceSize
-                 : sourceSize == AnySize                     ? ownSize
-                                                             : std::min(sourceSize, ownSize);
+  size_t chunk = sourceSize == ownSize || ownSize == AnyBufferSize ? sourceSize
+                 : sourceSize == AnyBufferSize                     ? ownSize
+                                                                   : std::min(sourceSize, ownSize);
   if (chunk == 0) return false;
   if (count <= 0) return true;
   std::unique_ptr<T[]> buffer(new (std::nothrow) T[chunk]);
@@ -126,6 +147,17 @@ int IStreamBase<T>::Compare(IBasicStream<T>* other) {
 template class IStreamBase<unsigned char>;
 template class IStreamBase<unsigned short>;
 template class IStreamBase<wchar_t>;
+
+template <class T>
+IBasicStream<T>& OrNullStream(IBasicStream<T>* stream) {
+  if (!IsNull(stream)) return *stream;
+  static CNullStream<T> none;
+  return none;
+}
+
+template IBasicStream<unsigned char>& OrNullStream(IBasicStream<unsigned char>*);
+template IBasicStream<unsigned short>& OrNullStream(IBasicStream<unsigned short>*);
+template IBasicStream<wchar_t>& OrNullStream(IBasicStream<wchar_t>*);
 
 bool SeekToEnd(IStream* stream) {
   if (!IsValidStream(stream)) return false;

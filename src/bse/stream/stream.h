@@ -17,6 +17,8 @@ namespace BSE {
 // Answer of ReadRaw and ReadFully when reading failed, as distinct from 0, the end.
 inline constexpr size_t ReadError = SIZE_MAX;
 
+// Answer of GetBufferSize for streams without a preference.
+inline constexpr size_t AnyBufferSize = 8192;
 // Count for CopyFrom: all there is.
 inline constexpr int64_t CopyAll = INT64_MAX;
 
@@ -40,7 +42,7 @@ public:
   // Goes to a position from the start. Never pass a negative one: what that does differs. See SeekToEnd.
   virtual bool Seek(int64_t position) = 0;
 
-  // Preferred size of a transfer; 8192 means that it doesn't matter.
+  // Preferred size of a transfer.
   virtual size_t GetBufferSize() = 0;
 
   // Reads at most `count` units: fewer near the end, 0 at the end and on failure.
@@ -97,6 +99,9 @@ template <class T>
 bool IsValidStream(const IBasicStream<T>* stream) {
   return !IsNull(stream) && stream->IsValid();
 }
+// The stream, or for null one that is invalid: it answers false, 0 or ReadError and has a buffer size of 1.
+template <class T>
+IBasicStream<T>& OrNullStream(IBasicStream<T>* stream);
 inline int64_t GetPos(IStream* stream) { return IsNull(stream) ? 0 : stream->Tell(); }
 inline size_t GetBufferSize(IStream* stream) { return IsNull(stream) ? 1 : stream->GetBufferSize(); }
 

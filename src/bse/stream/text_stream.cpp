@@ -11,6 +11,7 @@ namespace {
 
 bool IsSurrogate(WChar unit) { return unit >= 0xD800 && unit <= 0xDFFF; }
 bool IsLocale(int encoding) { return encoding == LocaleText || encoding == LocaleTextToo; }
+bool IsKnown(int encoding) { return IsLocale(encoding) || encoding == Utf8Text || encoding == Utf16Text; }
 
 }  // namespace
 
@@ -110,12 +111,10 @@ int CTextInputStream::ReadUtf8Char() {
 
 int CTextInputStream::ReadChar() {
   if (m_pushedBackCount > 0) return m_pushedBack[--m_pushedBackCount];
-  if (!IsValid()) return -1;
-  int c = IsLocale(m_encoding)      ? ReadLocaleChar()
-          : m_encoding == Utf8Text  ? ReadUtf8Char()
-          : m_encoding == Utf16Text ? m_input->GetUInt16()
-                                    : -1;
-  if (c < 0) m_endOfData = true;
+  m_endOfData = !IsValid() || !IsKnown(m_encoding);
+  if (m_endOfData) return -1;
+  int c = IsLocale(m_encoding) ? ReadLocaleChar() : m_encoding == Utf8Text ? ReadUtf8Char() : m_input->GetUInt16();
+  m_endOfData = c < 0 && m_input->IsAtEnd();  // bytes that make no character end a line, but not the text
   return c;
 }
 
@@ -123,7 +122,7 @@ const WChar* CTextInputStream::ReadLine() {
   m_line.clear();
   m_lineEnd = None;
   int c = ReadChar();
-  if (c < 0) return nullptr;
+  if (c < 0 && m_endOfData) return nullptr;
   for (; c >= 0 && c != '\n' && c != '\r'; c = ReadChar()) {
     m_line.push_back(static_cast<WChar>(c));
     if (m_maxLineLength > 0 && m_line.size() >= static_cast<size_t>(m_maxLineLength)) {
@@ -142,14 +141,15 @@ const WChar* CTextInputStream::ReadLine() {
 }
 
 bool CTextInputStream::ReadAllText(CWString& text) {
-  for (int c; (c = ReadChar()) >= 0;) text += static_cast<WChar>(c);
+  for (int c; (c = ReadChar()) >= 0 || !m_endOfData;)
+    if (c >= 0) text += static_cast<WChar>(c);
   return true;
 }
 
 CTextOutputStream::CTextOutputStream(IStream* target, int encoding, bool writeMark, int lineEnd)
     : CBufferedEncodeFilter(target, nullptr), m_encoding(encoding), m_lineEnd(lineEnd) {
   if (!IsValid()) return;
-  if (!IsLocale(encoding) && encoding != Utf8Text && encoding != Utf16Text) {
+  if (!IsKnown(encoding)) {
     Trace("E", "Text Output Stream", "Encoding not supported.");
     m_encoding = Utf16Text;
   }
@@ -186,9 +186,8 @@ bool CTextOutputStream::PutEncoded(const WChar* units, size_t count) {
 
 bool CTextOutputStream::PutLineEnd() {
   const WChar cr = '\r', lf = '\n';
-  return (m_lineEnd != CRLF && m_lineEnd != CR) || PutEncoded(&cr, 1)
-             ? (m_lineEnd != CRLF && m_lineEnd != LF) || PutEncoded(&lf, 1)
-             : false;
+  const bool hasCR = m_lineEnd == CRLF || m_lineEnd == CR, hasLF = m_lineEnd == CRLF || m_lineEnd == LF;
+  return (!hasCR || PutEncoded(&cr, 1)) && (!hasLF || PutEncoded(&lf, 1));
 }
 
 bool CTextOutputStream::PutChar(WChar unit) {
@@ -237,41 +236,30 @@ bool CTextOutputStream::VPrintf(const WChar* format, va_list arguments) { return
 template <class T>
 bool CTextOutputStream::Format(const T* format, va_list list) {
   if (!format) return false;
-  CFormatArguments arguments(list);
-  auto putNarrow = [this](const char* text) {
-    if (!text) return;
-    CWString wide = IsLocale(m_encoding) ? CWString() : ToWide(text);  // whole, for characters of several bytes
-    if (!wide.IsEmpty())
-      PutText(wide);
-    else
-      while (*text) PutByteChar(*text++);
-  };
-  while (*format) {
-    if (*format != '%') {
-      PutFormatted(*format++);
-      continue;
-    }
-    SDirective directive = ReadDirective(format);
-    // With a UTF-16 format the small letters mean UTF-16 and the capital ones narrow texts.
-    bool isWide = (directive.letter == 'C' || directive.letter == 'S') == (sizeof(T) == 1);
-    char number[NumberRoom];
-    if (directive.letter == '%') {
-      PutByteChar('%');
-    } else if (directive.letter == 'c' || directive.letter == 'C') {
-      int c = va_arg(arguments.list, int);
-      isWide ? PutChar(static_cast<WChar>(c)) : PutByteChar(static_cast<char>(c));
-    } else if (directive.letter == 's' || directive.letter == 'S') {
-      if (isWide)
-        PutText(va_arg(arguments.list, const WChar*));
-      else
-        putNarrow(va_arg(arguments.list, const char*));
-    } else if (const char* text = FormatNumber(directive, arguments, number)) {
-      while (*text) PutByteChar(*text++);
-    } else {
-      WriteUnknown(directive, arguments, [this](char c) { PutByteChar(c); });
-    }
-  }
+  auto put = [this](T c) { PutFormatted(c); };
+  WriteFormatted(format, list, EBackslash::Plain, put,
+                 [this](const SDirective& directive, CFormatArguments& arguments) {
+                   // With a UTF-16 format the small letters mean UTF-16 and the capital ones narrow texts.
+                   const bool isWide = (directive.letter == 'C' || directive.letter == 'S') == (sizeof(T) == 1);
+                   if (directive.IsCharacter()) {
+                     const int c = va_arg(arguments.list, int);
+                     isWide ? PutChar(static_cast<WChar>(c)) : PutByteChar(static_cast<char>(c));
+                   } else if (isWide) {
+                     PutText(va_arg(arguments.list, const WChar*));
+                   } else {
+                     PutNarrowText(va_arg(arguments.list, const char*));
+                   }
+                 });
   return true;
+}
+
+// Converted as a whole where that is possible, for the characters of several bytes.
+void CTextOutputStream::PutNarrowText(const char* text) {
+  const CWString wide = IsLocale(m_encoding) ? CWString() : ToWide(text);
+  if (!wide.IsEmpty())
+    PutText(wide);
+  else
+    while (text && *text) PutByteChar(*text++);
 }
 
 }  // namespace BSE

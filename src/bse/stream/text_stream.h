@@ -25,7 +25,7 @@ public:
   explicit CTextInputStream(IStream* source, int encoding = DetectEncodingOfText, bool isBigEndian = false,
                             int maxLineLength = 0, size_t probeSize = 8192);
 
-  // The next UTF-16 unit, or -1 at the end.
+  // The next UTF-16 unit, or -1 at the end and for bytes that are no character of the locale (see IsAtEnd).
   int ReadChar();
 
   // The next line without its end; null when the text had ended already. Valid until the next call.
@@ -85,6 +85,7 @@ private:
   void PutFormatted(char c) { PutByteChar(c); }
   bool PutEncoded(const WChar* units, size_t count);
   bool PutLineEnd();
+  void PutNarrowText(const char* text);
 
   int m_encoding;
   int m_lineEnd;

@@ -11,6 +11,8 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
+constexpr unsigned UnexpectedEnd = 0x80300040;
+
 template <class T>
 T Swap(T unit) {
   if constexpr (sizeof(T) == 2)
@@ -27,21 +29,21 @@ public:
   CByteOrderDecodeReader(TByteOrder order, IStream* source, IErrorContext* context)
       : CBasicFilter<T, unsigned char>(source, context), m_isSwapped(order == eBigEndian) {}
 
-  int64_t GetLength() override { return this->m_source ? Divide(this->m_source->GetLength()) : 0; }
-  bool IsSeekable() override { return this->m_source && this->m_source->IsSeekable(); }
-  bool Rewind() override { return this->m_source && this->m_source->Rewind() && Forget(); }
+  int64_t GetLength() override { return Divide(this->Source().GetLength()); }
+  bool IsSeekable() override { return this->Source().IsSeekable(); }
+  bool Rewind() override { return this->Source().Rewind() && Forget(); }
   bool Skip(int64_t count) override {
+    if (count == -1) return SeekToEnd(&this->Source()) && Forget();
     int64_t bytes;
-    return this->m_source && !__builtin_mul_overflow(count, Size, &bytes) &&
-           this->m_source->Skip(bytes - static_cast<int64_t>(m_restSize)) && Forget();
+    return !__builtin_mul_overflow(count, Size, &bytes) &&
+           this->Source().Skip(bytes - static_cast<int64_t>(m_restSize)) && Forget();
   }
-  int64_t Tell() override { return this->m_source ? Divide(this->m_source->Tell()) : 0; }
+  int64_t Tell() override { return Divide(this->Source().Tell()); }
   bool Seek(int64_t position) override {
     int64_t bytes;
-    return this->m_source && !__builtin_mul_overflow(position, Size, &bytes) &&
-           this->m_source->Seek(bytes < 0 ? -1 : bytes) && Forget();
+    return !__builtin_mul_overflow(position, Size, &bytes) && this->Source().Seek(bytes < 0 ? -1 : bytes) && Forget();
   }
-  size_t GetBufferSize() override { return this->m_source ? this->m_source->GetBufferSize() / Size : 0; }
+  size_t GetBufferSize() override { return this->Source().GetBufferSize() / Size; }
 
   size_t Read(T* buffer, size_t count) override {
     if (!buffer || count == 0) return 0;
@@ -49,9 +51,9 @@ public:
     size_t fill = m_restSize;
     memcpy(bytes, m_rest, fill);
     while (fill < sizeof(T)) {
-      size_t read = this->m_source ? this->m_source->Read(bytes + fill, count * sizeof(T) - fill) : 0;
+      size_t read = this->Source().Read(bytes + fill, count * sizeof(T) - fill);
       if (read == 0) {
-        if (fill > 0) ReportError(this->m_context, new CError(0x80300040));
+        if (fill > 0) ReportError(this->m_context, new CError(UnexpectedEnd));
         m_restSize = 0;  // reported once
         return 0;
       }
@@ -85,19 +87,19 @@ public:
   CByteOrderEncodeReader(TByteOrder order, IBasicStream<T>* source, IErrorContext* context)
       : CBasicFilter<unsigned char, T>(source, context), m_isSwapped(order == eBigEndian) {}
 
-  int64_t GetLength() override { return this->m_source ? Multiply(this->m_source->GetLength()) : 0; }
+  int64_t GetLength() override { return Multiply(this->Source().GetLength()); }
   bool IsSeekable() override { return false; }
   bool Rewind() override {
     m_place = sizeof(T);
-    return this->m_source && this->m_source->Rewind();
+    return this->Source().Rewind();
   }
   bool Skip(int64_t) override { return false; }
-  int64_t Tell() override { return this->m_source ? Multiply(this->m_source->Tell()) : 0; }
+  int64_t Tell() override { return Multiply(this->Source().Tell()); }
   bool Seek(int64_t) override { return false; }
-  size_t GetBufferSize() override { return Size * (this->m_source ? this->m_source->GetBufferSize() : 1); }
+  size_t GetBufferSize() override { return Size * this->Source().GetBufferSize(); }
 
   size_t Read(unsigned char* buffer, size_t count) override {
-    if (!buffer || !this->m_source) return 0;
+    if (!buffer) return 0;
     size_t done = 0;
     while (done < count && m_place < sizeof(T)) buffer[done++] = m_unit[m_place++];
     size_t units = (count - done) / sizeof(T);
@@ -115,7 +117,7 @@ public:
 private:
   static int64_t Multiply(int64_t units) { return units < 0 ? -1 : units * Size; }
   size_t ReadUnits(T* units, size_t count) {
-    size_t read = this->m_source->Read(units, count);
+    size_t read = this->Source().Read(units, count);
     if (m_isSwapped)
       for (size_t i = 0; i < read; ++i) units[i] = Swap(units[i]);
     return read;

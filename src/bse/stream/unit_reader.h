@@ -16,14 +16,18 @@ enum TByteOrder : unsigned char { eUnknownByteOrder = 0, eLittleEndian = 1, eBig
 template <class S, class D>
 class CBasicFilter : public CObject, public IBasicStream<S> {
 public:
-  CBasicFilter(IBasicStream<D>* source, IErrorContext* context) : m_source(source), m_context(context) {}
+  CBasicFilter(IBasicStream<D>* source, IErrorContext* context) : m_context(context), m_source(source) {}
 
   bool IsValid() const override { return IsValidStream<D>(m_source); }
   size_t Write(const S*, size_t) override { return 0; }
 
 protected:
-  CObjectPtr<IBasicStream<D>> m_source;
+  IBasicStream<D>& Source() const { return OrNullStream<D>(m_source); }
+
   IErrorContext* m_context;
+
+private:
+  CObjectPtr<IBasicStream<D>> m_source;
 };
 
 // 16-bit units or code points from bytes, and back. T is WChar or wchar_t. Null for an unknown byte order.

@@ -142,7 +142,7 @@ void CInstalledFontCollection::ApplyReplacements() {
   const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
   const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(u"Replace")) : nullptr;
   if (!section) return;
-  for (const auto& [key, entry] : section->GetEntries()) {
+  for (const auto& entry : section->GetEntries()) {
     const BSE::CWString name = RemoveBlanks(entry.key), installedName = RemoveBlanks(entry.value);
     if (const CInstalledFontPtr font = Find(installedName)) {
       BSE::Trace("D", Component, "Replace pdf font %S with installed font %S.", name.GetData(),

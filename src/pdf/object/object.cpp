@@ -16,8 +16,6 @@ public:
   EObjectType GetType() const override { return ObjNull; }
 };
 
-const CString EmptyString;
-
 void WrongKind(const CObject* object, const char* message) {
   if (object->GetType() != ObjNull) BSE::Trace("D", "PDF Object", "%s", message);
 }
@@ -49,7 +47,8 @@ unsigned CObject::GetLength() const {
 }
 const CString& CObject::GetStringValue() const {
   WrongKind(this, "GetStringValue(): object must be string");
-  return EmptyString;
+  static const CString empty;
+  return empty;
 }
 
 CObjectPtr CObject::operator[](const char* key) const {

@@ -1,0 +1,64 @@
+#include "bse/error_handler.h"
+
+#include <gtest/gtest.h>
+
+#include "bse/stream/stream_test_tools.h"
+#include "bse/stream/text_stream.h"
+
+namespace BSE {
+namespace {
+
+// A context that tells where it is.
+struct CNamedContext : CBasicErrorContext {
+  CNamedContext(IErrorContext* parent, const char* name) : CBasicErrorContext(parent), name(name) {}
+  void OnReport(IError* error) override { dynamic_cast<CContextError*>(error)->SetProperty("ns", name); }
+  const char* name;
+};
+
+TEST(Error, HandlerKeepsErrorsAndCountsTheRest) {
+  CAPIErrorHandler handler;
+  ReportError(&handler, new CError(0x0041860C));  // a warning
+  EXPECT_EQ(handler.GetLastCode(), 0x0041860Cu);
+  EXPECT_EQ(handler.GetCodeBits(), 0x0041860Cu);
+
+  CNamedContext outer(&handler, "outer"), inner(&outer, "inner");
+  CDynamicContextGuard guard(&outer);
+  ReportError(&inner, new CError(0x80308001));
+  ReportError(&inner, new CErrnoError(2));
+  EXPECT_EQ(handler.GetLastCode(), 2u);
+  EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "No such file or directory");
+
+  {
+    CErrorSuppressor suppressor(&inner);
+    ReportError(&inner, new CError(0x80308001));
+  }
+  EXPECT_EQ(handler.GetLastCode(), 0x80308001u);
+  EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "Memory allocation error.");  // from the catalog: the error is gone
+  handler.SetLastCode(0x8030001D);
+  EXPECT_EQ(handler.GetErrorMessage(), nullptr);  // its text has gaps
+  ReportError(nullptr, new CError(0x80308001));
+}
+
+TEST(ErrorHandler, PrintsWhatTheMessageHasNotShownAndTheInnermostContextWins) {
+  auto log = MakeObject<CMemoryStream>();
+  CStreamErrorHandler handler(log, LocaleText);
+  CNamedContext outer(&handler, "outer"), inner(&handler, "inner");
+  CDynamicContextGuard first(&outer), second(&inner);
+  CErrorIndentation indentation(handler);
+  ReportError(&handler, new CError(0x8030001D, "real", -2.75, "host", "h", "port", 80, "flag", true));
+  log->Rewind();
+  EXPECT_EQ(ReadAll(log),
+            "  0x8030001D - E - Failed to establish TCP connection to h:80.\n"
+            "      - real: -2.75\n"
+            "      - flag: true\n"
+            "      - ns: inner\n");
+}
+
+TEST(ErrorHandler, OutlivesALogThatCannotBeWritten) {
+  CFileLogErrorHandler handler("/dev/full", Utf8Text);
+  ReportError(&handler, new CError(0x80308001));
+  EXPECT_EQ(handler.GetLastCode(), unsigned(ENOSPC));
+}
+
+}  // namespace
+}  // namespace BSE

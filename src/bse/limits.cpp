@@ -1,1 +1,0 @@
-#include "bse/limits.h"
