@@ -37,7 +37,11 @@ protected:
   // Calls event(listener) for each, in the order in which they were added. Listeners may leave meanwhile.
   template <class Event>
   void Notify(Event&& event) {
-    for (size_t i = 0; i < m_listeners.size(); ++i) event(static_cast<Listener*>(m_listeners[i]));
+    for (size_t i = 0; i < m_listeners.size();) {
+      CEventListener<Listener>* listener = m_listeners[i];
+      event(static_cast<Listener*>(listener));
+      if (i < m_listeners.size() && m_listeners[i] == listener) ++i;  // else the next one has moved up
+    }
   }
 
 private:
