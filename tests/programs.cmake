@@ -1,7 +1,7 @@
-# The library as its users meet it: what it exports, installed and found by pkg-config, and from Java.
+# The library as its users meet it: what it exports, installed and found by pkg-config, from Java, and as a plug-in.
 # A sanitized library can't be loaded into programs that were built without.
 if(NOT VORLUX_SANITIZE)
-  foreach(name exports install java)
+  foreach(name exports install java loading)
     add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/programs.sh ${name} ${CMAKE_BINARY_DIR}
       WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     set_tests_properties(${name} PROPERTIES LABELS slow TIMEOUT 300)

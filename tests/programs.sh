@@ -1,5 +1,5 @@
 #!/bin/sh
-# programs.sh exports|install|java BUILD-FOLDER, from the top of the project.
+# programs.sh exports|install|java|loading BUILD-FOLDER, from the top of the project.
 set -eu
 build=$2
 work=$(mktemp -d)
@@ -34,5 +34,10 @@ java)
   said=$(run InterfaceTest examples/sample.pdf) || true
   echo "$said"
   test "$said" = ok  # and no warning of the JNI checks
+  ;;
+loading)  # nothing of ours runs at load time, libcrypto comes only when needed, and unloading does no harm
+  if nm "$build/libvorlux.so" | grep _GLOBAL__sub_I; then exit 1; fi
+  cc -Iinclude -pthread tests/loading/plug_in.c -o "$work/plug_in"
+  "$work/plug_in" "$build/libvorlux.so" examples/sample.pdf tests/encrypted/r6.pdf "$work/out.png"
   ;;
 esac

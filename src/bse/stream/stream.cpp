@@ -110,13 +110,14 @@ bool IStreamBase<T>::CopyFrom(IBasicStream<T>* source, int64_t count, bool zeroF
                                                                    : std::min(sourceSize, ownSize);
   if (chunk == 0) return false;
   if (count <= 0) return true;
+  if (count == CopyAll) zeroFill = false;  // there is no count to fill up to
   std::unique_ptr<T[]> buffer(new (std::nothrow) T[chunk]);
   if (!buffer) return false;
   while (count > 0) {
     size_t wanted = std::min<uint64_t>(count, chunk), read = source->ReadRaw(buffer.get(), wanted);
     if (read == ReadError) return false;
     if (read == 0) {
-      if (!zeroFill || count == CopyAll) return true;
+      if (!zeroFill) return true;
       std::fill_n(buffer.get(), read = wanted, T(0));
     }
     if (!WriteAll(buffer.get(), read)) return false;
