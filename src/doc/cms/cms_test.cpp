@@ -104,6 +104,24 @@ TEST(Lcms, BuiltInCMYKLooksLikeInkOnPaper) {
   }
 }
 
+// Pages that blend in CMYK send all their colours both ways.
+TEST(Lcms, ColorsComeBackFromTheBuiltInCMYKInTheirOwnHue) {
+  Clcms cms(nullptr, nullptr);
+  const struct {
+    std::vector<unsigned char> rgb;
+    int printed[3], tolerance;
+  } cases[] = {{{128, 128, 128}, {128, 128, 128}, 4},
+               {{210, 160, 130}, {210, 160, 130}, 8},
+               {{255, 0, 0}, {237, 35, 36}, 16},
+               {{0, 0, 255}, {40, 75, 160}, 25}};
+  for (const auto& c : cases) {
+    const CBytes inks = Convert(cms, cms.GetRGBProfile(), cms.GetCMYKProfile(), FormatRGB, FormatCMYK, c.rgb);
+    const CBytes rgb =
+        Convert(cms, cms.GetCMYKProfile(), cms.GetRGBProfile(), FormatCMYK, FormatRGB, {inks.begin(), inks.end()});
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(rgb[i], c.printed[i], c.tolerance) << testing::PrintToString(c.rgb) << i;
+  }
+}
+
 // The mean and the largest difference between the fast transform and the exact one, over a row of random pixels.
 std::pair<double, int> CompareWithExact(Clcms& cms, const CColorProfile* from, ESampleFormat source,
                                         ESampleFormat target) {
