@@ -8,9 +8,9 @@ namespace {
 
 // Shows a text at 100 points, so that ten units of a glyph are one pixel.
 CPicture Show(const std::string& text, const std::string& program, const std::string& entries = "/Subtype/Type1",
-              int flags = 32) {
+              int flags = 32, const std::string& state = "") {
   return RenderContent(
-      "BT /F 100 Tf (" + text + ") Tj ET 0 90 10 10 re f", "/Font<</F 6 0 R>>",
+      state + " BT /F 100 Tf (" + text + ") Tj ET 0 90 10 10 re f", "/Font<</F 6 0 R>>",
       {"<</Type/Font/BaseFont/Sample/FontDescriptor 7 0 R" + entries + ">>",
        "<</FontName/Sample/Flags " + std::to_string(flags) + "/FontFile 8 0 R>>", MakeStream(program)});
 }
@@ -39,9 +39,42 @@ TEST(EmbeddedFonts, EveryWayToATrueTypeGlyph) {
   EXPECT_EQ(show("/Encoding/WinAnsiEncoding", 32), 10);
   EXPECT_EQ(show("/Encoding/MacRomanEncoding", 32), 20);
   EXPECT_EQ(show("/Encoding<</Differences[233/special]>>", 32), 30);
+  EXPECT_EQ(show("/Encoding<</Differences[233/g77]>>", 32), 10);
   EXPECT_EQ(show("", 4), 40);
   tables["cmap"] = MakeCharacterMap({mac});
   EXPECT_EQ(show("", 4), 50);
+  tables.erase("cmap");
+  EXPECT_EQ(show("", 4), 10);
+}
+
+TEST(EmbeddedFonts, TheProgramMakesUpForWhatTheDictionaryLacks) {
+  const std::string narrow = MakeType1({{"A", "0 200 hsbw 0 hmoveto 100 hlineto 100 vlineto -100 hlineto endchar"}});
+  EXPECT_EQ(Show("AA", narrow).At(25, 5), Black) << "no widths";
+
+  CSfntTables tables = MakeTrueTypeTables({"", SquareGlyph(300)});
+  const std::string descendant = "/Encoding/Identity-H/DescendantFonts[<</CIDSystemInfo<<>>/FontDescriptor 7 0 R>>]";
+  EXPECT_EQ(GetSquareSize(Show("\\000\\001", MakeSfnt(tables), "/Subtype/Type0" + descendant)), 30) << "no subtype";
+
+  tables.erase("glyf");
+  tables.erase("loca");
+  const auto set = MakeFontSet({{"A", "0 hmoveto 300 300 -300 hlineto endchar"}});
+  set->GetFont(0)->encoding['A'] = set->GetSID("A");
+  tables["CFF "] = WriteFontSet(*set);
+  EXPECT_EQ(GetSquareSize(Show("A", MakeSfnt(tables, "OTTO"), "/Subtype/TrueType", 4)), 30) << "no encoding";
+}
+
+TEST(EmbeddedFonts, StrokesThatHintsPutInPlaceGetThereInOutlinesToo) {
+  // SVTCA x; PUSHW 0 1 2 3, half an em at 1000 pixels, 4; SLOOP; then SHPIX moves the four points.
+  const std::string hints = "\x01\xBD" + Words({0, 1, 2, 3, 500 * 64, 4}) + "\x17\x38";
+  std::string glyph = SquareGlyph(200);
+  glyph.replace(12, 2, Words({int(hints.size())}) + hints);
+  CSfntTables tables = MakeTrueTypeTables({"", glyph});
+  tables["maxp"].replace(24, 4, Words({16, 16}));  // room for the stack and the hints
+  tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}})}});
+  tables["name"] = Words({0, 1, 18, 1, 0, 0, 1, 7, 0}) + "MingLiU";
+  const CPicture page = Show("A", MakeSfnt(tables), "/Subtype/TrueType", 32, "2 Tr");
+  EXPECT_EQ(page.At(10, 10), White);
+  EXPECT_EQ(page.At(60, 10), Black);
 }
 
 // Subroutines of which each calls the next one a hundred times.

@@ -72,8 +72,8 @@ void CCustomEncoding::UseNamesOf(const CEncoding& other) {
 }
 
 CIntrinsicEncoding::CIntrinsicEncoding(const CFont& font) {
-  if (font.GetFontType() != CFont::TrueType) {
-    CFontProgram* program = font.GetFontProgram();
+  CFontProgram* program = font.GetFontProgram();
+  if (font.GetFontType() != CFont::TrueType || (program && program->GetProgramType() == CFontProgram::CFFProgram)) {
     if (const char* const* names = program ? program->GetEncoding() : nullptr) {
       for (int code = 0; code < CodeCount; ++code) SetName(code, names[code]);
     }

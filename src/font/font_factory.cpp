@@ -52,7 +52,8 @@ CFont* MakeFont(CDocument* document, const CObjectPtr& dictionary) {
   const EOutlines declared = GetDeclaredOutlines(subtype), embedded = GetEmbeddedOutlines(dictionary);
   if (declared == EOutlines::Unknown) BSE::Trace("E", "PDF Font", "Unimplemented font type %s", subtype);
   const EOutlines outlines = embedded != EOutlines::Unknown ? embedded : declared;
-  const bool isDescendant = declared != EOutlines::Unknown && std::string_view(subtype).starts_with("CID");
+  const bool isDescendant =
+      declared != EOutlines::Unknown ? std::string_view(subtype).starts_with("CID") : bool(dictionary["CIDSystemInfo"]);
   return isDescendant ? MakeCIDFont(document, dictionary, outlines) : MakeSimpleFont(document, dictionary, outlines);
 }
 

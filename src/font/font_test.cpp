@@ -99,6 +99,7 @@ TEST(SimpleFont, Encoding) {
     const char* name;
     uint32_t unicode;
   } cases[] = {{"/Type1/BaseFont/Helvetica/Encoding/NULL", 0x27, "quoteright", 0x2019},
+               {"/Type1/BaseFont/Symbol/Encoding/Unheard", 'a', "alpha", 0x3B1},
                {"/Type1/BaseFont/ZapfDingbats", 0x34, "a20", 0x2714},
                {"/TrueType/BaseFont/ABCDEF+Symbol", 'a', "alpha", 0x3B1},
                {"/TrueType/BaseFont/Tahoma/FontDescriptor<</Flags 4>>", 0xE9, "eacute", 0xE9},
@@ -135,6 +136,7 @@ TEST(SimpleFont, Widths) {
                {"/BaseFont/Helvetica/FirstChar 65/LastChar 70/Widths[500 600]/FontDescriptor<</MissingWidth 250>>", 500,
                 250, 250, 250},
                {"/FirstChar 65/Widths[1 2 3]", 1, 3, 0, 278},
+               {"/FirstChar 65/LastChar 0/Widths[1 2 3]", 1, 3, 0, 278},
                {"/FirstChar 65/LastChar 66/Widths[1 2 3]", 1, 0, 0, 278}};
   for (const auto& c : cases) {
     CFontTestDocument document({std::string("<</Subtype/Type1") + c.entries + ">>"});
@@ -191,6 +193,10 @@ TEST(Type3Font, HandsOutEachProcedureFromItsStart) {
     EXPECT_EQ(ToString(FONT::CFontData::Read(font.GetCharProc("b"))), lengthy);
   }
   EXPECT_FALSE(font.GetCharProc("c"));
+}
+
+TEST(Type3Font, WithoutAMatrixHasTheUsualEm) {
+  EXPECT_EQ(CFontTestDocument({"<</Subtype/Type3/FontMatrix[]>>"}).GetFont()->GetGlyphScale(), 0.001);
 }
 
 TEST(DocumentFonts, StandardFontsAreMadeOnce) {

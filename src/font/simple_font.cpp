@@ -29,7 +29,9 @@ EStandardFont GuessFamily(const BSE::CString& name, uint32_t flags) {
 
 std::unique_ptr<CEncoding> CSimpleFont::ReadEncoding() const {
   const PDF::CObjectPtr entry = Get("Encoding");
-  auto encoding = EqualsName(entry, "NULL") ? nullptr : CEncoding::CreateFromObject(entry, this, false);
+  // Names such as /NULL or /Identity-H say nothing about a simple font.
+  const bool isUnknown = entry->IsName() && !std::string_view(entry->GetName()).ends_with("Encoding");
+  auto encoding = isUnknown ? nullptr : CEncoding::CreateFromObject(entry, this, false);
   return encoding ? std::move(encoding) : CEncoding::CreateDefault(this);
 }
 
@@ -42,7 +44,7 @@ std::vector<uint16_t> CSimpleFont::ReadGlyphTable() const {
 const double* CSimpleFont::GetWidths() const {
   if (!m_widths) {
     const PDF::CObjectPtr array = Get("Widths");
-    m_widths = array->IsArray() ? ReadWidths(*array) : GetStandardWidths();
+    m_widths = array->IsArray() ? ReadWidths(*array) : GetImpliedWidths();
   }
   return m_widths->data();
 }
@@ -50,12 +52,25 @@ const double* CSimpleFont::GetWidths() const {
 CSimpleFont::CWidths CSimpleFont::ReadWidths(const PDF::CObject& array) const {
   const PDF::CObjectPtr lastChar = Get("LastChar");
   const int64_t first = std::max<int64_t>(Get("FirstChar")->GetIntegerValue(), INT32_MIN);
-  const int64_t last = lastChar->IsNumber() ? lastChar->GetIntegerValue() : CodeCount - 1;
+  const int64_t last =
+      lastChar->IsNumber() && lastChar->GetIntegerValue() >= first ? lastChar->GetIntegerValue() : CodeCount - 1;
   CWidths widths;
   widths.fill(GetMissingWidth());
   for (int64_t code = std::max<int64_t>(first, 0); code <= last && code < CodeCount; ++code) {
     if (code - first < array.GetSize()) widths[code] = array[static_cast<int>(code - first)]->GetRealValue();
   }
+  return widths;
+}
+
+// An embedded program knows its widths better than the standard font that resembles it.
+CSimpleFont::CWidths CSimpleFont::GetImpliedWidths() const {
+  CWidths widths = GetStandardWidths();
+  CFontProgram* program = GetFontProgram();
+  if (!program) return widths;
+  const std::vector<double>& own = program->GetWidths();
+  const std::vector<uint16_t>& glyphs = GetGlyphTable();
+  for (size_t code = 0; code < std::min(widths.size(), glyphs.size()); ++code)
+    if (glyphs[code] < own.size()) widths[code] = own[glyphs[code]];
   return widths;
 }
 

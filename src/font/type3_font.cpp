@@ -6,8 +6,18 @@
 
 namespace PDF {
 
+namespace {
+
+// Without a matrix the em has the usual thousand units; with one unit a single letter would cover the page.
+BSE::CMatrix ReadFontMatrix(const CObjectPtr& array) {
+  constexpr int Elements = 6;
+  return array->IsArray() && array->GetSize() == Elements ? GetMatrix(array) : BSE::CMatrix(0.001, 0, 0, 0.001, 0, 0);
+}
+
+}  // namespace
+
 CType3Font::CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary)
-    : CSimpleFont(document, dictionary), m_fontMatrix(GetMatrix(dictionary["FontMatrix"])) {}
+    : CSimpleFont(document, dictionary), m_fontMatrix(ReadFontMatrix(dictionary["FontMatrix"])) {}
 
 bool CType3Font::GetFontBBox(BSE::CRect& box) const {
   box = GetRect(Get("FontBBox"));

@@ -94,6 +94,14 @@ TEST(EmbeddedCMap, ReadsItsBlocksInOrder) {
   for (const auto& [code, cid] : oneByte) EXPECT_EQ(cmap.GetCID1(code), cid) << code;
 }
 
+TEST(EmbeddedCMap, TakesCIDsFromBlocksForCharacters) {
+  CFontTestDocument document(
+      {MakeType0Font("/Encoding 7 0 R"),
+       MakeStream("beginbfchar <0001> <0105> endbfchar beginbfrange <0010> <0020> <07> endbfrange")});
+  EXPECT_EQ(document.GetFont()->GetEncoding()->GetCID2(0x01), 0x105u);
+  EXPECT_EQ(document.GetFont()->GetEncoding()->GetCID2(0x12), 9u);
+}
+
 TEST(EmbeddedCMap, AsksItsParentForOtherCodes) {
   const std::string own = " 1 begincidchar <82A0> 1 endcidchar";
   for (const std::string& stream : {MakeStream("/90ms-RKSJ-H usecmap" + own), MakeStream(own, "/UseCMap/90ms-RKSJ-H"),

@@ -17,6 +17,15 @@ std::string ReadText(CCMapScanner& scanner) {
   return {scanner.GetString().begin(), scanner.GetString().end()};
 }
 
+// Some writers give CIDs as strings, in blocks that are meant for characters.
+std::optional<uint32_t> ReadCID(CCMapScanner& scanner) {
+  if (scanner.Next(PS::Integer)) return scanner.GetInteger();
+  if (!scanner.Is(PS::String) || scanner.GetString().size() > 2) return std::nullopt;
+  uint32_t cid = 0;
+  for (const unsigned char byte : scanner.GetString()) cid = cid << 8 | byte;
+  return cid;
+}
+
 }  // namespace
 
 CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering)
@@ -46,9 +55,9 @@ void CEmbeddedCMapEncoding::Read(CObject& stream) {
     }
     if (scanner.IsOperator()) {
       const std::string_view name = scanner.GetName();
-      if (name == "begincidchar")
+      if (name == "begincidchar" || name == "beginbfchar")
         ReadBlock(scanner, CIDChars, stream);
-      else if (name == "begincidrange")
+      else if (name == "begincidrange" || name == "beginbfrange")
         ReadBlock(scanner, CIDRanges, stream);
       else if (name == "beginnotdefrange")
         ReadBlock(scanner, NotdefRanges, stream);
@@ -87,11 +96,12 @@ void CEmbeddedCMapEncoding::UseCMap(const std::string& name, CObject& stream) {
 void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObject& stream) {
   while (const auto low = scanner.NextCode()) {
     const auto high = block == CIDChars ? low : scanner.NextCode();
-    if (!high || !scanner.Next(PS::Integer)) return;
+    const auto value = high ? ReadCID(scanner) : std::nullopt;
+    if (!value) return;
     if (low->length < 1 || low->length > 2 || high->length > 2 || low->value > high->value) continue;
     if (!scanner.AdmitEntry()) return;
     const ECodeLength length = low->length == 1 ? OneByte : TwoBytes;
-    const uint32_t cid = scanner.GetInteger();
+    const uint32_t cid = *value;
     SCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};
     const bool overflows = cid > MaxCID || (block != NotdefRanges && cid + (range.last - range.first) > MaxCID);
     if (overflows) stream.Report(new BSE::CError(0x8041031E));

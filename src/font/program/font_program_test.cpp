@@ -139,6 +139,8 @@ TEST(FontProgram, CodesOfTrueTypeFonts) {
        false},
       {"missing among the symbols", MakeTrueType({{3, 0, MakeFormat4({})}, unicode}), true},
       {"names alone", MakeTrueType({}, {".notdef", "eacute", "eacute"}), false},
+      {"characters in the page of symbols", MakeTrueType({{3, 1, MakeFormat4({{0xF0E9, 1}})}}), false},
+      {"another code page", MakeTrueType({{3, 2, unicode.data}}), false},
       {"beyond the font", MakeTrueType({{3, 1, MakeFormat4({{0xE9, 3}})}}), false, NoGlyph},
   };
   for (const auto& [what, file, symbolic, glyph] : cases)

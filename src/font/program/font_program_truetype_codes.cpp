@@ -69,6 +69,10 @@ const char* GetCharacterName(uint16_t character) {
   return code != NoCode ? GetWinAnsiEncoding().GetGlyphName(code) : GetGlyphNameForUnicode(character);
 }
 
+bool IsMeaningful(const char* name) {
+  return name && (GetUnicodeOfGlyphName(name) || std::string_view(name) == ".notdef");
+}
+
 // Gives each code that has no glyph yet the one that find(code) answers.
 void FillGaps(std::vector<uint16_t>& glyphs, auto&& find) {
   for (int code = 0; code < std::min<int>(int(glyphs.size()), CFontProgram::SimpleCodeCount); ++code)
@@ -160,6 +164,9 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
     FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfCharacter(*map, GetUnicodeOfGlyphName(names[code]))); });
   };
   const CCMapSubTable* chosen = FindCMapSubtable(symbolic);
+  // One for a code page of East Asia, say, is the last resort: the codes of the font are most likely its codes.
+  const bool isForeign = !chosen && !m_font.cmap.subTables.empty();
+  if (isForeign && m_font.cmap.subTables.front().CanLookUp()) chosen = &m_font.cmap.subTables.front();
   if (symbolic || (chosen && GetCodes(*chosen) == ECodes::Symbol))
     mapByCode(chosen);
   else
@@ -170,14 +177,18 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
   if (symbolic) {
     mapByName(FindCMapSubtable(false));
   } else {
+    // A code whose name tells no character can only be meant as it is.
+    auto mapNameless = [&](int code) {
+      return names && IsMeaningful(names[code]) ? NoGlyph : Checked(chosen->GetGlyph(code));
+    };
+    if (chosen) FillGaps(glyphs, mapNameless);
     const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
     if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
     if (symbols != chosen) mapByCode(symbols);
-    // A code without a name can only be meant as it is.
-    auto isNamed = [&](int code) { return names && names[code] && *names[code]; };
-    if (chosen) FillGaps(glyphs, [&](int code) { return isNamed(code) ? NoGlyph : Checked(chosen->GetGlyph(code)); });
+    if (chosen) FillGaps(glyphs, [&](int code) { return Checked(chosen->GetGlyph(SymbolCodes + code)); });
   }
   if (names) MapNotDef(names, glyphs);
+  if (!chosen && count == SimpleCodeCount) MapByPostNames(glyphs, GetWinAnsiEncoding().GetGlyphNames());
   return glyphs;
 }
 

@@ -150,9 +150,11 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
   if (style.pixels != m_pixels) FT_Set_Pixel_Sizes(m_face, style.pixels, style.pixels);
   m_pixels = style.pixels;
   // Only the font's own hints: guessing them means studying the whole face first, which takes longer than a page.
-  constexpr int kAlways = FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT;
-  FT_Error error = FT_Load_Glyph(m_face, request.index, kAlways | (style.isHinted ? 0 : FT_LOAD_NO_HINTING));
-  if (error && style.isHinted) error = FT_Load_Glyph(m_face, request.index, kAlways | FT_LOAD_NO_HINTING);
+  constexpr int Hinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT;
+  // Some Chinese fonts put their strokes in place by hints. FreeType knows them, and runs those unless told both.
+  constexpr int Unhinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING;
+  FT_Error error = FT_Load_Glyph(m_face, request.index, style.isHinted ? Hinted : Unhinted);
+  if (error) error = FT_Load_Glyph(m_face, request.index, Hinted | Unhinted);
   if (error) {
     BSE::Trace("E", "PDF Renderer", "Error %d loading glyph %d (flags %d) of font obj %d.", error, request.index,
                int(FT_LOAD_NO_HINTING), request.fontNumber);
