@@ -64,6 +64,19 @@ TEST(PaintImage, AnAlphaChannelOfJPEG2000IsAMask) {
   ExpectPainted({test});
 }
 
+TEST(PaintImage, JPEGDataHaveTheirOwnDepthAndEndAtTheStatedHeight) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 1 rg 0 50 100 50 re f")));
+  const std::string jpeg = converter.Encode(".jpg");
+  auto blueOverWhite = [&](const char* name, const std::string& entries, SRGB low) {
+    const std::string image =
+        MakeStream(jpeg, "/Subtype/Image/Filter/DCTDecode/ColorSpace/DeviceRGB/Width 100" + entries);
+    return SPaintCase{name, "20 0 0 20 0 0 cm /I Do", Image, {image}, {{10, 17, Blue, 9}, {10, 5, low, 9}}};
+  };
+  ExpectPainted({blueOverWhite("no depth", "/Height 100", White),
+                 blueOverWhite("surplus rows", "/Height 48/BitsPerComponent 8", Blue)});
+}
+
 TEST(PaintImage, StandsAsItsMatrixSays) {
   const std::vector<std::string> corners = {MakeImage(2, 2, RGB, "FF000000FF00 0000FF000000")};
   ExpectPainted({

@@ -38,6 +38,8 @@ CImage CImage::GetSMask() const { return CImage(Get("SMask")); }
 CObjectPtr CImage::GetAlternates() const { return Get("Alternates"); }
 
 int CImage::GetBitsPerComponent() const {
+  constexpr int BitsOfJPEG = 8;
+  if (HasLastFilter("DCTDecode") && !GetImageMask()) return BitsOfJPEG;
   const CObjectPtr bits = GetEntry("BitsPerComponent", "BPC");
   return bits ? ToInt(bits) : 1;
 }
@@ -50,9 +52,11 @@ bool CImage::GetMatte(DOC::CColor& matte) const {
   return true;
 }
 
-bool CImage::IsJPEG2000() const {
+bool CImage::IsJPEG2000() const { return HasLastFilter("JPXDecode"); }
+
+bool CImage::HasLastFilter(const char* name) const {
   const CObjectPtr filter = Get("Filter");
-  return EqualsName(filter->IsArray() ? filter[filter->GetSize() - 1] : filter, "JPXDecode");
+  return EqualsName(filter->IsArray() ? filter[filter->GetSize() - 1] : filter, name);
 }
 
 CColorSpace* CImage::GetColorSpace() {
@@ -140,13 +144,17 @@ void CImage::AllowReduction(int leastWidth, int leastHeight) {
   if (const CColorSpace* space = GetColorSpace(); !space || space->GetFamily() == DOC::Indexed) return;
   const auto reduce = [&](auto* decoder) {
     if (!decoder || !decoder->IsValid()) return;
+    // Rows below the stated height only fill the last blocks, or were never scanned.
+    const int64_t rows = decoder->GetHeight();
+    const bool hasSurplus = decoder->GetWidth() == GetWidth() && GetHeight() > 0 && GetHeight() < rows;
+    const int64_t shownRows = hasSurplus ? GetHeight() : rows;
     for (int divisor = LargestDivisor; divisor > 1; divisor /= 2) {
-      const bool isEnough =
-          decoder->GetWidth() / divisor >= leastWidth && decoder->GetHeight() / divisor >= leastHeight;
+      const bool isEnough = decoder->GetWidth() / divisor >= leastWidth && shownRows / divisor >= leastHeight;
       if (isEnough && decoder->SetReduction(divisor)) break;
     }
     m_decodedWidth = decoder->GetWidth();
-    m_decodedHeight = decoder->GetHeight();
+    m_decodedHeight =
+        static_cast<int>(hasSurplus ? (shownRows * decoder->GetHeight() + rows - 1) / rows : decoder->GetHeight());
   };
   reduce(dynamic_cast<BSE::CDCTDecodeFilter*>(m_decoded.Get()));
   reduce(dynamic_cast<BSE::CJPXDecodeFilter*>(m_decoded.Get()));

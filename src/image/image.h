@@ -84,6 +84,7 @@ public:
 private:
   enum EDecode { Plain, Reversed, Other };
 
+  bool HasLastFilter(const char* name) const;
   CObjectPtr GetEntry(const char* key, const char* abbreviation) const;
   void SetEntry(const char* key, const CObjectPtr& value);
   int GetComponentCount();

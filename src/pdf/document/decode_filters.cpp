@@ -33,13 +33,11 @@ constexpr unsigned InvalidSegment = 0x8041062D;
 CStreamPtr AddPredictor(const CStreamPtr& decoder, const CObjectPtr& parameters) {
   BSE::SPredictionParameters prediction;
   const int predictor = GetInteger(parameters["Predictor"], 1);
-  if (predictor == 1) return decoder;
+  if (predictor <= 1) return decoder;
   prediction.predictor = static_cast<unsigned>(predictor);
-  if (predictor >= 2) {
-    prediction.bitsPerComponent = static_cast<unsigned>(GetInteger(parameters["BitsPerComponent"], 8));
-    prediction.colors = static_cast<unsigned>(GetInteger(parameters["Colors"], 1));
-    prediction.columns = static_cast<unsigned>(GetInteger(parameters["Columns"], 1));
-  }
+  prediction.bitsPerComponent = static_cast<unsigned>(GetInteger(parameters["BitsPerComponent"], 8));
+  prediction.colors = static_cast<unsigned>(GetInteger(parameters["Colors"], 1));
+  prediction.columns = static_cast<unsigned>(GetInteger(parameters["Columns"], 1));
   return new BSE::CPredictionDecodeFilter(decoder, &prediction);
 }
 

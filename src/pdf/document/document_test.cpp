@@ -49,6 +49,13 @@ TEST(PageTree, FindsThePagesOfDamagedTrees) {
   }
 }
 
+TEST(PageTree, APageThatNamesNoParentInheritsAllTheSame) {
+  CTestDocument document(MakeTree("/Count 1/Kids[3 0 R]/MediaBox[0 0 30 40]"));
+  BSE::CRect media;
+  CPage(document.GetPage(1)).GetMediaBox(media);
+  EXPECT_TRUE(media == BSE::CRect(0, 0, 30, 40));
+}
+
 TEST(PageTree, ReadsNoMoreForTheLastOfManyPagesThanForTheFirst) {
   constexpr int Count = 10000;
   CTestDocument document(MakePages(Count, "0 0 9 9", ""));

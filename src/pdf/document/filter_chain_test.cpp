@@ -87,6 +87,7 @@ TEST(FilterChain, FollowsNamesAndParameters) {
       {"/Filter/LZWDecode", FromHex("800B6050220C0C8501"), "-----A---B"},
       {"/Filter[/AHx/LZW]/DecodeParms[null<</Predictor 2/Columns 5>>]", "800B6050220C0C8501>",
        FromHex("2D5A87B4E1 416E9BC80A")},
+      {"/Filter/LZW/DecodeParms<</Predictor 0>>", FromHex("800B6050220C0C8501"), "-----A---B"},
       {"/Filter/CCF/DecodeParms<</K -1/Columns 8/BlackIs1 true/EndOfBlock false>>/Height 2", "\xFF", Bytes(2, 0)},
       {"/Filter/Crypt/DecodeParms<</Name/Identity>>", "plain", "plain"},
       {"/Filter/Crypt/DecodeParms<</Name/StdCF>>", "plain", "none"},

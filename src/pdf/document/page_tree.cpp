@@ -48,7 +48,9 @@ CObjectPtr CBTree::GetPage(int number) {
     Repair();  // the number of pages stays: callers know it
     page = FindPage(number);
   }
-  return page->IsDictionary() ? page : nullptr;
+  if (!page->IsDictionary()) return nullptr;
+  if (!page["Parent"] && !m_path.empty()) SetParent(page, m_path.back().node);
+  return page;
 }
 
 CObjectPtr CBTree::FindPage(int number) {
