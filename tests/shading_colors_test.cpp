@@ -50,6 +50,14 @@ TEST(ShadingColors, Axial) {
                 {{4, 50, White}, {5, 50, Red}, {50, 50, Purple}, {79, 50, Blue}, {80, 50, White}, {50, 90, White}});
 }
 
+TEST(ShadingColors, AnAxisFarLongerThanThePageKeepsItsDetail) {
+  const std::string ramp = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+  ExpectShading({"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[-50000 0 50000 0]/Function<</FunctionType 3/Domain[0 1]"
+                 "/Bounds[.5002 .5008]/Encode[0 0 0 1 1 1]/Functions[" +
+                 ramp + ramp + ramp + "]>>>>"},
+                {{10, 50, Red}, {50, 50, Purple}, {90, 50, Blue}});
+}
+
 TEST(ShadingColors, Radial) {
   auto radial = [](const std::string& entries) { return "<</ShadingType 3" + entries + RedToBlue + ">>"; };
   ExpectShading({radial("/Coords[50 50 10 50 50 41]")}, {{50, 50, White}, {75, 50, Purple}, {95, 50, White}});

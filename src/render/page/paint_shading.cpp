@@ -33,6 +33,12 @@ DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSp
   return color;
 }
 
+// A part of the way from the start of a shading (0) to its end (1).
+struct SStretch {
+  double from = 0, to = 1;
+  bool IsWhole() const { return from == 0 && to == 1; }
+};
+
 // What a shading is made of, read by all types alike.
 class CShadingBuilder {
 public:
@@ -46,7 +52,8 @@ private:
   EREI::CColGenPtr CreateFunctionBased();
   EREI::CColGenPtr CreateSmooth(int type);
   EREI::CColGenPtr CreateMesh(int type);
-  bool FillColorTable(EREI::SColorTable& table) const;
+  SStretch GetStretchToTabulate(const double axis[4], const BSE::CMatrix& toShading) const;
+  bool FillColorTable(EREI::SColorTable& table, SStretch stretch) const;
 
   CImageRenderer& m_renderer;
   EREI::CColGenFactory& m_factory;
@@ -96,11 +103,23 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
   return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, std::move(function));
 }
 
-// Colours at even steps of the domain.
-bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
+// Of an axis that is far longer than the raster only the part on it gets a table: the whole would show in wide bands.
+SStretch CShadingBuilder::GetStretchToTabulate(const double axis[4], const BSE::CMatrix& toShading) const {
+  constexpr double LargestShare = 0.25;
+  const double dx = axis[2] - axis[0], dy = axis[3] - axis[1], square = dx * dx + dy * dy;
+  if (square == 0) return {};
+  BSE::CMatrix toAxis(dx / square, 0, dy / square, 0, 0, 0);
+  BSE::CRect seen = ToRect(m_renderer.GetBounds());
+  toAxis.Translate(-axis[0], -axis[1]).Concat(toShading).TransformRect(seen);
+  const SStretch part = {std::max(seen.x1, 0.0), std::min(seen.x2, 1.0)};
+  return part.from < part.to && seen.GetWidth() < LargestShare ? part : SStretch();
+}
+
+// Colours at even steps of that stretch of the domain.
+bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch) const {
   auto& cache = m_renderer.GetDocument().GetPageCache().shadingColors;
   const SPageCache::SColorsKey key(m_shading.Get(), m_renderer.GetBlendingColorSpace());
-  if (const auto* known = cache.Find(key)) {
+  if (const auto* known = stretch.IsWhole() ? cache.Find(key) : nullptr) {
     table = known->value;
     return true;
   }
@@ -117,11 +136,11 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table) const {
   color.SetCount(m_colorSpace->GetNumberOfComponents());
   const int steps = std::size(table.pixels);
   for (int i = 0; i < steps; ++i) {
-    const double t = from + (to - from) * i / (steps - 1);
+    const double t = from + (to - from) * (stretch.from + (stretch.to - stretch.from) * i / (steps - 1));
     function->Evaluate(&t, color.GetComponents());
     transform->ConvertColor(color, table.pixels[i]);
   }
-  cache.Add(key, {m_shading, table}, sizeof(table));
+  if (stretch.IsWhole()) cache.Add(key, {m_shading, table}, sizeof(table));
   return true;
 }
 
@@ -131,7 +150,14 @@ EREI::CColGenPtr CShadingBuilder::CreateSmooth(int type) {
   const bool extend[2] = {m_shading["Extend"][0]->GetBooleanValue(), m_shading["Extend"][1]->GetBooleanValue()};
   EREI::SColorTable table;
   BSE::CMatrix toShading = m_matrix;
-  if (!toShading.Invert() || !FillColorTable(table)) return nullptr;
+  if (!toShading.Invert()) return nullptr;
+  const SStretch stretch = type == kAxial ? GetStretchToTabulate(coords, toShading) : SStretch();
+  if (!FillColorTable(table, stretch)) return nullptr;
+  for (int i = 0; i < 2 && !stretch.IsWhole(); ++i) {
+    const double start = coords[i], length = coords[i + 2] - start;
+    coords[i] = start + stretch.from * length;
+    coords[i + 2] = start + stretch.to * length;
+  }
   return type == kAxial
              ? m_factory.CreateType2Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table)
              : m_factory.CreateType3Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table);
