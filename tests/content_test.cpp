@@ -32,6 +32,17 @@ TEST(Content, ALayerIsSwitchedThroughTheInterface) {
   EXPECT_EQ(page.At(25, 5), Black);
 }
 
+TEST(Content, AnXObjectOfAnotherKindCostsOnlyItself) {
+  EXPECT_EQ(RenderContent("/X Do" + Fill, "/XObject<</X 6 0 R>>", {MakeStream("", "/Subtype/PS")}).At(50, 50), Black);
+}
+
+TEST(Content, AFormFindsOnThePageWhatItsResourcesLack) {
+  const std::string form = "/Subtype/Form/BBox[0 0 100 100]/Resources<</ColorSpace<</C/DeviceRGB>>>>";
+  const CPicture page = RenderContent("/X Do", "/XObject<</X 6 0 R/Y 7 0 R>>/ColorSpace<</C/DeviceGray>>",
+                                      {MakeStream("/C cs 1 0 0 sc /Y Do", form), MakeStream(Fill, form)});
+  EXPECT_EQ(page.At(50, 50), Red);
+}
+
 TEST(Content, AnUnknownXObjectEndsThePageAndIsTheLastError) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + Fill)));

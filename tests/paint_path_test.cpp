@@ -65,14 +65,15 @@ TEST(PagePlacement, APageTooLargeForARasterShrinksWithItsResolution) {
   EXPECT_NEAR(VorluxGetXDPI(converter), 720 * 0.32768, 0.01);
 }
 
-TEST(GraphicsState, RefusedSavesKeepTheirRestores) {
+TEST(GraphicsState, TooManySavesAreKeptAndNoted) {
   constexpr int TooManySaves = 0x10;
   for (const int saves : {90, 120}) {
-    const std::string content = "q 1 0 0 1 50 0 cm " + Repeat("q ", saves) + Repeat("Q ", saves) +
-                                "1 0 0 rg 0 0 10 10 re f Q 0 0 1 rg 0 0 10 10 re f";
+    const std::string content = "q 1 0 0 1 50 0 cm " + Repeat("q ", saves) + "q 1 0 0 1 0 50 cm Q 0 20 5 5 re f " +
+                                Repeat("Q ", saves) + "1 0 0 rg 0 0 10 10 re f Q 0 0 1 rg 0 0 10 10 re f";
     CTestConverter converter;
     ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content)));
     const CPicture page = converter.Render();
+    EXPECT_THAT(page.At(52, 22), IsColor(Black));
     EXPECT_THAT(page.At(55, 5), IsColor(Red));
     EXPECT_THAT(page.At(5, 5), IsColor(Blue));
     EXPECT_EQ(VorluxGetUnsupportedFeatures(converter), saves > 99 ? TooManySaves : 0);

@@ -23,6 +23,8 @@ int CContentStreamParser::PaintXObject(const char* name) {
   } else if (PDF::EqualsName(object["Subtype"], "Image")) {
     PDF::CImage image(object);
     PaintImage(image, false);
+  } else if (object->IsStream()) {
+    Report(PDF::UnknownXObject, "name", name);  // such as PostScript for printers, which costs only itself
   } else {
     return FailWithName(PDF::UnknownXObject, name);
   }

@@ -12,6 +12,13 @@
 
 namespace PDF {
 
+CResources CResources::OfForm(const CObjectPtr& form, const CResources& outer) {
+  const CObjectPtr own = form["Resources"];
+  CResources resources(own ? own : outer.GetObject());
+  resources.m_outer = &outer;
+  return resources;
+}
+
 void CResources::Attach(const CObjectPtr& dictionary) {
   m_fonts.clear();
   m_colorSpaces.clear();
@@ -19,7 +26,10 @@ void CResources::Attach(const CObjectPtr& dictionary) {
   CObjectPtr::operator=(dictionary);
 }
 
-CObjectPtr CResources::Lookup(const char* category, const char* name) const { return Get(category)[name ? name : ""]; }
+CObjectPtr CResources::Lookup(const char* category, const char* name) const {
+  CObjectPtr entry = Get(category)[name ? name : ""];
+  return entry || !m_outer ? entry : m_outer->Lookup(category, name);
+}
 
 CObjectPtr CResources::GetXObject(const char* name) const {
   CObjectPtr object = Lookup("XObject", name);

@@ -16,6 +16,9 @@ class CFont;
 class CResources : public CObjectPtr {
 public:
   CResources(const CObjectPtr& dictionary = nullptr) : CObjectPtr(dictionary) {}
+  // Those of a form: its own if it has any, and for names that these lack those of the content that paints it, which
+  // must outlive the result.
+  static CResources OfForm(const CObjectPtr& form, const CResources& outer);
   virtual ~CResources() = default;
   void Attach(const CObjectPtr& dictionary);
   const CObjectPtr& GetObject() const { return *this; }
@@ -56,6 +59,7 @@ private:
     CFont* font;
     BSE::CObjectPtr<BSE::IObject> held;
   };
+  const CResources* m_outer = nullptr;
   std::unordered_map<std::string, SFont> m_fonts;
   std::unordered_map<std::string, CColorSpace*> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for

@@ -31,7 +31,6 @@ CObjectPtr GetAppearance(CAnnotation& annotation, bool needsAppearances) {
   return appearance;
 }
 
-// Like any form, one without resources of its own has those of the page.
 void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, const CObjectPtr& appearance,
                      const CPage& page) {
   CStreamPtr content = appearance->OnGetDecodedStream();
@@ -43,8 +42,8 @@ void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, co
   renderer.ConcatMatrix(placement);
   renderer.ConcatMatrix(form);
   renderer.ClipToRect(GetRect(appearance["BBox"]));
-  CObjectPtr resources = appearance["Resources"];
-  if (!renderer.IsClipEmpty()) renderer.Interpret(content, resources ? resources : page.GetResources());
+  const CResources pageResources(page.GetResources());
+  if (!renderer.IsClipEmpty()) renderer.Interpret(content, CResources::OfForm(appearance, pageResources));
   renderer.ResetState(1);
 }
 

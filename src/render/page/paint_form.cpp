@@ -21,11 +21,6 @@ PDFDOC::CGraphicsState GetStateForGroup(const PDFDOC::CGraphicsState& state) {
   return inner;
 }
 
-CObjectPtr GetFormResources(const CObjectPtr& form, const CResources& resources) {
-  CObjectPtr own = form["Resources"];
-  return own ? own : resources.GetObject();
-}
-
 }  // namespace
 
 void CImageRenderer::PaintForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state) {
@@ -38,9 +33,9 @@ void CImageRenderer::PaintForm(CResources& resources, const CObjectPtr& form, co
   const CStreamPtr content = form->OnGetDecodedStream();
   if (EqualsName(form["Group"]["S"], "Transparency")) {
     const PDFDOC::CGraphicsState inner = GetStateForGroup(state);
-    Interpret(content, GetFormResources(form, resources), &inner, true, matrix);
+    Interpret(content, CResources::OfForm(form, resources), &inner, true, matrix);
   } else {
-    Interpret(content, GetFormResources(form, resources), &state, true, matrix);
+    Interpret(content, CResources::OfForm(form, resources), &state, true, matrix);
   }
 }
 
@@ -51,7 +46,8 @@ void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObject
   target.pixels =
       GetVisiblePixels(GetRect(form["BBox"]), BSE::CMatrix(m_state.matrix).Concat(GetMatrix(form["Matrix"])));
   if (target.pixels.IsEmpty() || m_document.IsHiddenStamp(form)) return;
-  const CObjectPtr group = form["Group"], names = GetFormResources(form, resources);
+  const CObjectPtr group = form["Group"];
+  const CResources names = CResources::OfForm(form, resources);
   const bool isIsolated = group["I"]->GetBooleanValue();
   CColorSpace* ownSpace = isIsolated ? m_document.GetGroupColorSpace(group) : nullptr;
   target.colorSpace = ownSpace ? ownSpace : m_colorSpace;
@@ -79,7 +75,7 @@ bool CImageRenderer::CanPaintInPlace(const STarget& group, bool isIsolated, bool
 }
 
 BSE::CObjectPtr<CImageRenderer> CImageRenderer::DrawGroup(const STarget& target, const CObjectPtr& form,
-                                                          const CObjectPtr& resources,
+                                                          const CResources& resources,
                                                           const PDFDOC::CGraphicsState& state) {
   BSE::CObjectPtr<CImageRenderer> painter = Create(m_document, target);
   if (!painter) return nullptr;

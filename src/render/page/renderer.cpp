@@ -56,15 +56,14 @@ CImageRenderer::~CImageRenderer() = default;
 
 bool CImageRenderer::HasOption(unsigned options) const { return m_document.GetParams().m_options2 & options; }
 
-void CImageRenderer::Interpret(BSE::IStream* content, const CObjectPtr& resources,
-                               const PDFDOC::CGraphicsState* initial, bool colored, const BSE::CMatrix& matrix) {
+void CImageRenderer::Interpret(BSE::IStream* content, CResources resources, const PDFDOC::CGraphicsState* initial,
+                               bool colored, const BSE::CMatrix& matrix) {
   const CContentNesting::CRun run(m_document.GetNesting());
   if (!run || !BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
   SaveGraphicsState();
   m_patterns = new CImageRendererResources(m_state.matrix, m_patterns, initial);
-  CResources names(resources);
-  PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, names, initial, colored, matrix);
+  PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, resources, initial, colored, matrix);
   parser.ParseContent(*this, 0);
 }
 
@@ -74,13 +73,11 @@ CImageRenderer::CStateScope::CStateScope(CImageRenderer& renderer)
     : m_renderer(renderer),
       m_state(renderer.m_state),
       m_level(renderer.m_saved.size()),
-      m_refusedSaves(renderer.m_refusedSaves),
       m_patterns(renderer.m_patterns) {}
 
 CImageRenderer::CStateScope::~CStateScope() {
   m_renderer.m_state = m_state;
   if (m_renderer.m_saved.size() > m_level) m_renderer.m_saved.resize(m_level);
-  m_renderer.m_refusedSaves = m_refusedSaves;
   m_renderer.m_patterns = m_patterns;
 }
 
@@ -88,18 +85,17 @@ void CImageRenderer::ConcatMatrix(const BSE::CMatrix& matrix) {
   m_state.pixelSize = GetPixelSize(m_state.matrix.Concat(matrix));
 }
 
+// More levels than documents may have are a finding, but are kept: trees drawn by TeX need them. The interpreter
+// bounds their number.
 void CImageRenderer::SaveGraphicsState() {
-  if (m_saved.size() < kStateLevels) return m_saved.push_back(m_state);
-  // Its restore will come and must not undo another one.
-  ++m_refusedSaves;
+  m_saved.push_back(m_state);
+  if (m_saved.size() <= kStateLevels) return;
   m_unsupportedFeatures |= kTooManySaves;
   BSE::Trace("E", "PDF Renderer", "Renderer GS Stack overflow.");
 }
 
 void CImageRenderer::RestoreGraphicsState() {
-  if (m_refusedSaves > 0) {
-    --m_refusedSaves;
-  } else if (m_saved.size() > 1) {
+  if (m_saved.size() > 1) {
     m_state = std::move(m_saved.back());
     m_saved.pop_back();
   } else {
@@ -108,7 +104,6 @@ void CImageRenderer::RestoreGraphicsState() {
 }
 
 void CImageRenderer::ResetState(int level) {
-  m_refusedSaves = 0;
   if (static_cast<int>(m_saved.size()) <= level) return;
   m_state = m_saved[level];
   m_saved.resize(level);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "bse/object.h"
+#include "pdf/document/resources.h"
 #include "pdfdoc/graphics_operators.h"
 #include "render/page/grid_fit.h"
 #include "render/page/paint_cache.h"
@@ -53,7 +54,7 @@ public:
   // Interprets content with this renderer as its painter, under the present matrix and clip; both are as before
   // afterwards. Content that is nested too deeply is left out.
   // `initial` is the state that the content inherits, and `matrix` leads from its space to the one of that state.
-  void Interpret(BSE::IStream* content, const CObjectPtr& resources, const PDFDOC::CGraphicsState* initial = nullptr,
+  void Interpret(BSE::IStream* content, CResources resources, const PDFDOC::CGraphicsState* initial = nullptr,
                  bool colored = true, const BSE::CMatrix& matrix = BSE::CMatrix());
 
   // Puts matrix, clip and saved states back when it ends, whatever happened meanwhile.
@@ -142,7 +143,7 @@ private:
 
   // Forms (paint_form.cpp).
   bool CanPaintInPlace(const STarget& group, bool isIsolated, bool blends) const;
-  BSE::CObjectPtr<CImageRenderer> DrawGroup(const STarget& target, const CObjectPtr& form, const CObjectPtr& resources,
+  BSE::CObjectPtr<CImageRenderer> DrawGroup(const STarget& target, const CObjectPtr& form, const CResources& resources,
                                             const PDFDOC::CGraphicsState& state);
 
   // Text (paint_text.cpp).
@@ -160,7 +161,6 @@ private:
 
   SState m_state;
   std::vector<SState> m_saved;
-  int m_refusedSaves = 0;
 
   BSE::CObjectPtr<CImageRendererResources> m_patterns;  // of the content that is being painted
   CPaintCache m_fill;
@@ -186,7 +186,6 @@ private:
   CImageRenderer& m_renderer;
   SState m_state;
   size_t m_level;
-  int m_refusedSaves;
   BSE::CObjectPtr<CImageRendererResources> m_patterns;
 };
 
