@@ -48,7 +48,7 @@ bool CVorlux::Attach() {
     BSE::ReportError(m_document.GetFile(), new BSE::CError(refusal));
     return false;
   }
-  if (!(m_options2 & ePrintVisibility)) m_document.ApplyOCGUsage(0);
+  if (!(m_options2 & ePrintVisibility)) m_document.ApplyOCGUsage(PDF::COptionalContent::View);
   m_renderer->Attach(&m_document);
   return true;
 }

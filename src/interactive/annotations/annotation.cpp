@@ -34,10 +34,7 @@ CPage_new* CAnnotation::GetPage() const { return CPage(m_page).GetSemanticPage()
 void CAnnotation::SetPage(CPage_new* page) { m_page = page ? page->GetObject() : nullptr; }
 int CAnnotation::GetPageRotation() const { return CPage(m_page).GetRotate(); }
 
-CDocument* CAnnotation::GetDocument() const {
-  CFile* file = (m_page ? m_page : m_object)->GetFile();
-  return file ? file->GetDocument() : nullptr;
-}
+CDocument* CAnnotation::GetDocument() const { return PDF::GetDocument(m_page ? m_page : m_object); }
 
 BSE::CRect CAnnotation::GetRect() const { return PDF::GetRect(m_object["Rect"]); }
 
@@ -52,7 +49,7 @@ BSE::CDate CAnnotation::GetModDate() const { return GetDate(m_object["M"]); }
 
 int CAnnotation::GetStructParent() const {
   CObjectPtr parent = m_object["StructParent"];
-  return parent->IsNumber() ? static_cast<int>(parent->GetIntegerValue()) : -1;
+  return parent->IsNumber() ? GetInteger(parent) : -1;
 }
 
 CAnnotation::EHighlightMode CAnnotation::GetHighlightMode() const {

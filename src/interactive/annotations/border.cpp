@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "interactive/annotations/annotation.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
@@ -18,7 +19,7 @@ void CBaseAnnotBorder::ReadDashes(const CObjectPtr& array) {
 
 // The array begins with two radii for the corners, which nobody draws.
 CAnnotBorder::CAnnotBorder(const CObjectPtr& array) {
-  ReadWidth(array[2]);
+  m_width = GetReal(array[2], UsualWidth);
   if (array->GetSize() == 4) ReadDashes(array[3]);
   if (std::ranges::all_of(GetDashes(), [](double length) { return length > 0; })) return;
   m_width = 0;
@@ -28,7 +29,7 @@ CAnnotBorder::CAnnotBorder(const CObjectPtr& array) {
 CAnnotBorderStyle::CAnnotBorderStyle(const CObjectPtr& dictionary) {
   constexpr const char* Styles[] = {"S", "D", "B", "I", "U"};
   constexpr double UsualDash = 3;
-  ReadWidth(dictionary["W"]);
+  m_width = GetReal(dictionary["W"], UsualWidth);
   m_style = EStyle(FindName(dictionary["S"], Styles, Solid));
   if (CObjectPtr dashes = dictionary["D"])
     ReadDashes(dashes);

@@ -21,12 +21,13 @@ public:
   std::span<const double> GetDashes() const { return {m_dashes, m_nDashCount}; }
   virtual EStyle GetStyle() const = 0;
   bool IsDashed() const { return GetStyle() == Dashed && m_nDashCount > 0; }
-  bool IsDefault() const { return m_width == 1 && m_nDashCount == 0 && GetStyle() == Solid; }
+  bool IsDefault() const { return m_width == UsualWidth && m_nDashCount == 0 && GetStyle() == Solid; }
   bool IsValid() const override { return true; }
 
 protected:
-  void ReadWidth(const CObjectPtr& width) { m_width = width ? width->GetRealValue() : 1; }
   void ReadDashes(const CObjectPtr& array);
+
+  static constexpr double UsualWidth = 1;
 
   double m_width = 0;
   double m_dashes[MostDashes] = {};

@@ -10,6 +10,8 @@ namespace PDF {
 class CSecurityHandler;
 
 inline constexpr int AESBlockSize = 16;
+// Lengths of keys in bytes. RC4 takes any from the first to the second.
+inline constexpr int Key40 = 5, Key128 = 16, Key256 = 32;
 
 class CCryptAlgorithm {
 public:

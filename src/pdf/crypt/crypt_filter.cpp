@@ -84,25 +84,26 @@ bool CEncryptFilter::Start() {
   return m_stream->WriteAll(iv, AESBlockSize);
 }
 
+size_t CEncryptFilter::WriteBlocks(const unsigned char* data, size_t count) {
+  unsigned char chunk[ChunkSize];
+  const size_t done = m_algorithm->EncryptUpdate(data, chunk, std::min(count, ChunkSize));
+  return m_stream->WriteAll(chunk, done) ? done : 0;
+}
+
+size_t CEncryptFilter::AddToRest(const unsigned char* data, size_t count) {
+  const size_t part = std::min(AESBlockSize - m_nRest, count);
+  memcpy(m_rest + m_nRest, data, part);
+  m_nRest = (m_nRest + part) % AESBlockSize;
+  return m_nRest > 0 || WriteBlocks(m_rest, AESBlockSize) ? part : 0;
+}
+
 size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || count == 0 || !IsValid() || !Start()) return 0;
-  unsigned char chunk[ChunkSize];
   size_t done = 0;
   while (done < count) {
-    if (m_nBlockSize && (m_nRest > 0 || count - done < AESBlockSize)) {
-      size_t part = std::min(AESBlockSize - m_nRest, count - done);
-      memcpy(m_rest + m_nRest, buffer + done, part);
-      m_nRest += part;
-      done += part;
-      if (m_nRest < AESBlockSize) break;
-      m_nRest = 0;
-      if (m_algorithm->EncryptUpdate(m_rest, chunk, AESBlockSize) != AESBlockSize ||
-          !m_stream->WriteAll(chunk, AESBlockSize))
-        break;
-      continue;
-    }
-    size_t part = m_algorithm->EncryptUpdate(buffer + done, chunk, std::min(count - done, ChunkSize));
-    if (part == 0 || !m_stream->WriteAll(chunk, part)) break;
+    const bool isPartial = m_nBlockSize && (m_nRest > 0 || count - done < AESBlockSize);
+    const size_t part = isPartial ? AddToRest(buffer + done, count - done) : WriteBlocks(buffer + done, count - done);
+    if (part == 0) break;
     done += part;
   }
   m_position += done;

@@ -47,6 +47,9 @@ protected:
 private:
   static constexpr size_t ChunkSize = 8192;
   bool Start();
+  // Both return how many bytes they have taken, 0 on failure.
+  size_t AddToRest(const unsigned char* data, size_t count);
+  size_t WriteBlocks(const unsigned char* data, size_t count);
 
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
   int m_nBlockSize;

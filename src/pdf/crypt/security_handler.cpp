@@ -28,12 +28,23 @@ std::unique_ptr<CSecurityHandler> CSecurityHandler::Create(CFile* file) {
   return nullptr;
 }
 
+bool CSecurityHandler::HasSoundKeyLength() const {
+  switch (m_nV) {
+    case 1:
+      return m_nKeyLength == Key40;
+    case 2:
+      return m_nKeyLength >= Key40 && m_nKeyLength <= Key128;
+    case 4:
+      return m_nKeyLength == Key128;
+    case 5:
+      return m_nKeyLength == Key256;
+    default:
+      return false;
+  }
+}
+
 bool CSecurityHandler::IsValid() const {
-  bool length = m_nV == 1   ? m_nKeyLength == 5
-                : m_nV == 2 ? m_nKeyLength >= 5 && m_nKeyLength <= 16
-                : m_nV == 4 ? m_nKeyLength == 16
-                            : m_nV == 5 && m_nKeyLength == 32;
-  if (!length || !m_streamAlgorithm) return false;
+  if (!HasSoundKeyLength() || !m_streamAlgorithm) return false;
   return m_stringAlgorithm ? strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0 : m_bPlainStrings;
 }
 
@@ -42,18 +53,19 @@ void CSecurityHandler::SetObject(int number, int generation) {
   m_nGenNumber = generation;
 }
 
-int CSecurityHandler::GetObjectKey(bool aes, unsigned char key[32]) const {
-  memcpy(key, m_key, 32);
-  if (m_nKeyLength == 32) return 32;
-  unsigned char input[32 + 5 + 4];
-  int length = m_nKeyLength;
-  memcpy(input, m_key, length);
-  for (int i = 0; i < 3; ++i) input[length++] = static_cast<unsigned char>(m_nObjNumber >> (8 * i));
-  for (int i = 0; i < 2; ++i) input[length++] = static_cast<unsigned char>(m_nGenNumber >> (8 * i));
-  if (aes)
-    for (char c : {'s', 'A', 'l', 'T'}) input[length++] = static_cast<unsigned char>(c);
-  BSE::CHashMD5().Compute(input, length, key);
-  return aes ? 16 : std::min(m_nKeyLength + 5, 16);
+int CSecurityHandler::GetObjectKey(bool aes, unsigned char key[Key256]) const {
+  memcpy(key, m_key, Key256);
+  if (m_nKeyLength == Key256) return Key256;
+
+  const unsigned char identity[] = {uint8_t(m_nObjNumber), uint8_t(m_nObjNumber >> 8), uint8_t(m_nObjNumber >> 16),
+                                    uint8_t(m_nGenNumber), uint8_t(m_nGenNumber >> 8)};
+  constexpr std::string_view Salt = "sAlT";
+  BSE::CHashMD5 md5;
+  md5.Update(m_key, m_nKeyLength);
+  md5.Update(identity, sizeof identity);
+  if (aes) md5.Update(Salt.data(), Salt.size());
+  md5.Final(key);
+  return aes ? Key128 : std::min<int>(m_nKeyLength + sizeof identity, Key128);
 }
 
 int64_t CSecurityHandler::GetEncryptedStreamLength(int64_t length) const {

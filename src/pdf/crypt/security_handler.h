@@ -1,4 +1,4 @@
-// Through which an encrypted file is read and written.
+// Holds the key of an encrypted file, and decrypts or encrypts its strings and streams with it.
 #pragma once
 
 #include <cstdint>
@@ -35,19 +35,20 @@ public:
   CStreamPtr CreateEncryptFilter(BSE::IStream* target, const CObject* streamObject);
 
   // The key of the current object for a cipher; returns its length.
-  int GetObjectKey(bool aes, unsigned char key[32]) const;
-  const unsigned char* GetFileKey() const { return m_key; }
+  int GetObjectKey(bool aes, unsigned char key[Key256]) const;
   int GetKeyLength() const { return m_nKeyLength; }
 
 protected:
-  unsigned char m_key[32] = {};
-  int m_nKeyLength = 5;  // bytes
-  int m_nV = 1;
+  unsigned char m_key[Key256] = {};
+  int m_nKeyLength = Key40;
+  int m_nV = 1;  // "V": which ciphers and lengths of keys there are
   std::unique_ptr<CCryptAlgorithm> m_stringAlgorithm, m_streamAlgorithm;
   bool m_bPlainStrings = false;  // only streams are encrypted
   bool m_bAuthenticated = false;
 
 private:
+  bool HasSoundKeyLength() const;
+
   int m_nObjNumber = 0, m_nGenNumber = 0;
 };
 

@@ -8,6 +8,7 @@
 #include "bse/convert.h"
 #include "bse/hash.h"
 #include "pdf/file/file.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
@@ -17,6 +18,18 @@ constexpr int PermissionBits = 0xF3C;
 constexpr int PaddedLength = 32;
 constexpr int HashRounds = 50, CipherRounds = 20;  // from revision 3 on
 constexpr size_t LongestPassword = 127;            // bytes, from revision 5 on
+
+// From revision 5 on U and O hold a hash of the password, a salt for that hash and a salt for the key.
+struct SPasswordEntry {
+  static constexpr int SaltLength = 8, Length = Key256 + 2 * SaltLength;
+
+  explicit SPasswordEntry(const CString& entry)
+      : whole(entry.GetView().substr(0, Length)),
+        hashSalt(whole.substr(Key256, SaltLength)),
+        keySalt(whole.substr(Key256 + SaltLength)) {}
+
+  std::string_view whole, hashSalt, keySalt;
+};
 
 // Fills up passwords that are shorter.
 constexpr char Padding[] =
@@ -29,7 +42,7 @@ std::string Pad(std::string_view password) {
 }
 
 void RC4(const unsigned char* key, int keyLength, int mask, unsigned char* data, int length) {
-  unsigned char masked[16];
+  unsigned char masked[Key128];
   for (int i = 0; i < keyLength; ++i) masked[i] = key[i] ^ static_cast<unsigned char>(mask);
   auto algorithm = CCryptAlgorithm::Create("V2");
   algorithm->SetDecryptKey(masked, keyLength);
@@ -58,10 +71,10 @@ int HashByChoice(const std::vector<unsigned char>& data, unsigned char hash[64])
 }
 
 // The stronger hash of revision 6: 64 rounds or more of AES over ever new keys.
-void Harden(unsigned char hash[32], std::string_view password, std::string_view userKey) {
+void Harden(unsigned char hash[Key256], std::string_view password, std::string_view userKey) {
   constexpr int Copies = 64, LeastRounds = 64;
   unsigned char key[64];
-  int length = 32;
+  int length = Key256;
   memcpy(key, hash, length);
   auto aes = CCryptAlgorithm::Create("AESV2");
   std::vector<unsigned char> data;
@@ -74,7 +87,7 @@ void Harden(unsigned char hash[32], std::string_view password, std::string_view 
     aes->EncryptUpdate(data.data(), data.data(), data.size());
     length = HashByChoice(data, key);
   }
-  memcpy(hash, key, 32);
+  memcpy(hash, key, Key256);
 }
 
 std::string ToMultiByte(const CTextString& password) {
@@ -88,23 +101,21 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   const CObjectPtr& encrypt = file->GetEncrypt();
   m_id = file->GetStoredID();
   if (!encrypt->IsDictionary()) return;
-  m_nV = static_cast<int>(encrypt["V"]->GetIntegerValue());
-  CObjectPtr length = encrypt["Length"];
-  m_nKeyLength = length && m_nV >= 2 ? static_cast<int>(length->GetIntegerValue() / 8) : 5;
+  m_nV = GetInteger(encrypt["V"]);
+  m_nKeyLength = m_nV >= 2 ? GetInteger(encrypt["Length"], 8 * Key40) / 8 : Key40;
   // The newer methods have keys of one size, whatever "Length" says.
-  if (m_nV == 4) m_nStatedKeyLength = std::clamp(std::exchange(m_nKeyLength, 16), 5, 16);
-  if (m_nV == 5) m_nKeyLength = 32;
+  if (m_nV == 4) m_nStatedKeyLength = std::clamp(std::exchange(m_nKeyLength, Key128), Key40, Key128);
+  if (m_nV == 5) m_nKeyLength = Key256;
   m_stringAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
   m_streamAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
   m_bPlainStrings = !m_stringAlgorithm && EqualsName(encrypt["StrF"], "Identity");
 
-  m_nR = static_cast<int>(encrypt["R"]->GetIntegerValue());
+  m_nR = GetInteger(encrypt["R"]);
   m_o = encrypt["O"]->GetStringValue();
   m_u = encrypt["U"]->GetStringValue();
-  m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());
+  m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());  // 32 bits, written with or without a sign
   m_nPermissions = m_nP & PermissionBits;
-  if (CObjectPtr metadata = m_nR >= 4 ? encrypt["EncryptMetadata"] : CObjectPtr())
-    m_bEncryptMetadata = metadata->GetBooleanValue();
+  m_bEncryptMetadata = m_nR < 4 || GetBoolean(encrypt["EncryptMetadata"], true);
   if (m_nR >= 5) {
     m_oe = encrypt["OE"]->GetStringValue();
     m_ue = encrypt["UE"]->GetStringValue();
@@ -113,15 +124,27 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   }
 }
 
+bool CStandardSecurityHandler::HasSoundRevision() const {
+  switch (m_nV) {
+    case 1:
+      return m_nR == 2 || m_nR == 3;
+    case 2:
+      return m_nR == 3;
+    case 4:
+      return m_nR == 4;
+    default:
+      return m_nR == 5 || m_nR == 6;
+  }
+}
+
+bool CStandardSecurityHandler::HasSoundStrings() const {
+  const int passwordLength = std::min(m_o.GetLength(), m_u.GetLength());
+  if (m_nR < 5) return passwordLength >= PaddedLength;
+  return passwordLength >= SPasswordEntry::Length && std::min(m_oe.GetLength(), m_ue.GetLength()) >= Key256;
+}
+
 bool CStandardSecurityHandler::IsValid() const {
-  bool revision = m_nV <= 1   ? m_nR == 2 || m_nR == 3
-                  : m_nV <= 3 ? m_nR == 3
-                  : m_nV == 4 ? m_nR == 4
-                              : m_nV != 5 || m_nR == 5 || m_nR == 6;
-  bool strings =
-      m_nR > 4 ? m_o.GetLength() >= 48 && m_u.GetLength() >= 48 && m_oe.GetLength() >= 32 && m_ue.GetLength() >= 32
-               : m_o.GetLength() >= 32 && m_u.GetLength() >= 32;
-  return revision && strings && CSecurityHandler::IsValid();
+  return CSecurityHandler::IsValid() && HasSoundRevision() && HasSoundStrings();
 }
 
 // Which bytes a password stands for was never settled, so all forms in use are tried.
@@ -148,7 +171,7 @@ bool CStandardSecurityHandler::TryPassword(const std::string& password) {
   return opens(m_nKeyLength) || (m_nV == 4 && m_nStatedKeyLength < m_nKeyLength && opens(m_nStatedKeyLength));
 }
 
-void CStandardSecurityHandler::Stretch(unsigned char digest[16], int keyLength) const {
+void CStandardSecurityHandler::Stretch(unsigned char digest[Key128], int keyLength) const {
   for (int i = 0; m_nR >= 3 && i < HashRounds; ++i) BSE::CHashMD5().Compute(digest, keyLength, digest);
 }
 
@@ -161,7 +184,7 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int key
   md5.Update(permissions, 4);
   md5.Update(m_id.GetData(), m_id.GetLength());
   if (m_nR >= 4 && !m_bEncryptMetadata) md5.Update("\xFF\xFF\xFF\xFF", 4);
-  unsigned char digest[16];
+  unsigned char digest[Key128];
   md5.Final(digest);
   Stretch(digest, keyLength);
   memset(m_key, 0, sizeof m_key);
@@ -170,7 +193,7 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int key
 
 bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int keyLength) {
   ComputeFileKey(password, keyLength);
-  unsigned char check[16];
+  unsigned char check[Key128];
   if (m_nR == 2) {
     memcpy(check, Padding, sizeof check);
   } else {
@@ -185,7 +208,7 @@ bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int ke
 
 // The owner's password opens the user's.
 bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password, int keyLength) {
-  unsigned char key[16], user[PaddedLength];
+  unsigned char key[Key128], user[PaddedLength];
   BSE::CHashMD5().Compute(Pad(password).data(), PaddedLength, key);
   Stretch(key, keyLength);
   memcpy(user, m_o.GetData(), PaddedLength);
@@ -193,10 +216,10 @@ bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password, int k
   return TryUserPassword({reinterpret_cast<char*>(user), PaddedLength}, keyLength);
 }
 
-// Revisions 5 and 6. U and O hold a hash of 32 bytes, a salt for it and a salt for the key, 8 bytes each.
+// Revisions 5 and 6.
 
 void CStandardSecurityHandler::Hash256(std::string_view password, std::string_view salt, std::string_view userKey,
-                                       unsigned char hash[32]) const {
+                                       unsigned char hash[Key256]) const {
   BSE::CHashSHA256 sha;
   sha.Update(password.data(), password.size());
   sha.Update(salt.data(), salt.size());
@@ -207,28 +230,27 @@ void CStandardSecurityHandler::Hash256(std::string_view password, std::string_vi
 
 bool CStandardSecurityHandler::TryPassword256(std::string password) {
   if (password.size() > LongestPassword) password.resize(LongestPassword);
-  std::string_view u = m_u.GetView().substr(0, 48), o = m_o.GetView().substr(0, 48);
-  unsigned char hash[32];
-  Hash256(password, o.substr(32, 8), u, hash);
-  if (memcmp(hash, o.data(), 32) == 0) {
-    Hash256(password, o.substr(40, 8), u, hash);
-    if (TakeFileKey(hash, m_oe)) return true;
-  }
-  Hash256(password, u.substr(32, 8), {}, hash);
-  if (memcmp(hash, u.data(), 32) != 0) return false;
-  Hash256(password, u.substr(40, 8), {}, hash);
-  return TakeFileKey(hash, m_ue);
+  auto opens = [&](const SPasswordEntry& entry, std::string_view userKey, const CString& encryptedKey) {
+    unsigned char hash[Key256];
+    Hash256(password, entry.hashSalt, userKey, hash);
+    if (memcmp(hash, entry.whole.data(), sizeof hash) != 0) return false;
+    Hash256(password, entry.keySalt, userKey, hash);
+    return TakeFileKey(hash, encryptedKey);
+  };
+  const SPasswordEntry user(m_u), owner(m_o);
+  return opens(owner, user.whole, m_oe) || opens(user, {}, m_ue);
 }
 
 // The file key is right when it decrypts "Perms".
-bool CStandardSecurityHandler::TakeFileKey(const unsigned char key[32], const CString& encrypted) {
+bool CStandardSecurityHandler::TakeFileKey(const unsigned char key[Key256], const CString& encrypted) {
   auto aes = CCryptAlgorithm::Create("AESV3");
-  aes->SetDecryptKey(key, 32);
-  aes->DecryptUpdate(encrypted.GetData(), m_key, 32);
-  aes->SetDecryptKey(m_key, 32);
-  unsigned char permissions[16] = {};
-  aes->DecryptUpdate(m_perms.GetData(), permissions, 16);
-  return memcmp(permissions + 9, "adb", 3) == 0;
+  aes->SetDecryptKey(key, Key256);
+  aes->DecryptUpdate(encrypted.GetData(), m_key, Key256);
+  aes->SetDecryptKey(m_key, Key256);
+  unsigned char permissions[AESBlockSize] = {};
+  aes->DecryptUpdate(m_perms.GetData(), permissions, AESBlockSize);
+  constexpr int MarkOffset = 9;
+  return memcmp(permissions + MarkOffset, "adb", 3) == 0;
 }
 
 }  // namespace PDF

@@ -15,25 +15,27 @@ public:
   bool IsValid() const override;
 
   int GetPermissions() const { return m_nPermissions; }
-  const char* GetStringMethod() const { return m_stringAlgorithm ? m_stringAlgorithm->GetName() : ""; }
-  const char* GetStreamMethod() const { return m_streamAlgorithm ? m_streamAlgorithm->GetName() : ""; }
 
 private:
+  bool HasSoundRevision() const;
+  bool HasSoundStrings() const;
+
   // Revisions 2 to 4.
   bool TryPassword(const std::string& password);
   bool TryUserPassword(std::string_view password, int keyLength);
   bool TryOwnerPassword(std::string_view password, int keyLength);
   void ComputeFileKey(std::string_view password, int keyLength);
-  void Stretch(unsigned char digest[16], int keyLength) const;
+  void Stretch(unsigned char digest[Key128], int keyLength) const;
   // Revisions 5 and 6.
   bool TryPassword256(std::string password);
   void Hash256(std::string_view password, std::string_view salt, std::string_view userKey,
-               unsigned char hash[32]) const;
-  bool TakeFileKey(const unsigned char key[32], const CString& encrypted);
+               unsigned char hash[Key256]) const;
+  bool TakeFileKey(const unsigned char key[Key256], const CString& encrypted);
 
+  // The file's identifier, and the entries of the Encrypt dictionary under their own names.
   CString m_id, m_u, m_o, m_ue, m_oe, m_perms;
   int m_nP = 0, m_nR = 0, m_nPermissions = -1;
-  int m_nStatedKeyLength = 0;
+  int m_nStatedKeyLength = 0;  // what "Length" says where the method has a length of its own
   bool m_bEncryptMetadata = true;
 };
 

@@ -18,17 +18,14 @@
 #include "pdf/document/document.h"
 #include "pdf/document/filter_stage.h"
 #include "pdf/document/jpx_stage.h"
+#include "pdf/file/error_codes.h"
+#include "pdf/file/file.h"
 #include "pdf/object/error.h"
 #include "pdf/object/filter_chain.h"
 
 namespace PDF {
 
 namespace {
-
-constexpr unsigned InvalidColorSpace = 0x83410617;
-constexpr unsigned ProhibitedValue = 0x80410609;
-constexpr unsigned MissingSegment = 0x0041862C;
-constexpr unsigned InvalidSegment = 0x8041062D;
 
 CStreamPtr AddPredictor(const CStreamPtr& decoder, const CObjectPtr& parameters) {
   BSE::SPredictionParameters prediction;
@@ -58,7 +55,7 @@ int GetColorTransform(const CObjectPtr& stream, const CObjectPtr& parameters) {
   if (parameters) return GetInteger(parameters["ColorTransform"], -1);
   const CObjectPtr definition = GetImageEntry(stream, "ColorSpace", "CS");
   if (definition->IsIndirect() && definition->GetObjNumber() == stream->GetObjNumber()) {
-    BSE::ReportError(stream, new CError(InvalidColorSpace));
+    BSE::ReportError(stream, new CError(Code::InvalidColorSpace));
     return 0;
   }
   const CImageColorSpace space(stream);
@@ -77,8 +74,8 @@ void CheckDCTSegments(BSE::IStream& source, const CObjectPtr& stream) {
       missing.erase(segment->IsHuffmanFrame() ? DCT::SOF0 : segment->marker);
     isArithmetic = isArithmetic || segment->IsArithmeticFrame();
   }
-  if (!missing.empty()) BSE::ReportError(stream, new CError(MissingSegment));
-  if (isArithmetic) BSE::ReportError(stream, new CError(InvalidSegment));
+  if (!missing.empty()) BSE::ReportError(stream, new CError(Code::MissingJPEGSegment));
+  if (isArithmetic) BSE::ReportError(stream, new CError(Code::InvalidJPEGSegment));
 }
 
 CStreamPtr CreateDCTDecoder(CStreamPtr source, const CObjectPtr& stream, const CObjectPtr& parameters) {
@@ -111,8 +108,8 @@ bool HasImageFilter(const CObjectPtr& stream) {
 std::shared_ptr<JBIG2::CSegmentList> GetGlobals(const CObjectPtr& globals, const CObjectPtr& image) {
   if (!globals->IsStream()) return nullptr;
   if (HasImageFilter(globals)) {
-    BSE::ReportError(
-        image, new BSE::CError(ProhibitedValue, "key", "Filter", "val", "/JBIG2Decode, /JPXDecode, or /DCTDecode"));
+    BSE::ReportError(image, new BSE::CError(Code::ProhibitedValue, "key", "Filter", "val",
+                                            "/JBIG2Decode, /JPXDecode, or /DCTDecode"));
     return nullptr;
   }
   CDocument* document = globals->IsDirty() ? nullptr : GetDocument(globals);

@@ -137,12 +137,6 @@ void CDocument::ReleaseContents() {
   m_bVersionLoaded = false;
 }
 
-bool CDocument::Commit() {
-  if (!m_bModified) return true;
-  m_bModified = false;
-  return PrepareSave() && m_pFile->WriteChanges();
-}
-
 bool CDocument::PrepareSave() { return !m_pageTree || m_pageTree->ReleaseNodes(); }
 
 bool CDocument::IsEncrypted() const { return m_pFile->GetEncrypt(); }
@@ -152,10 +146,8 @@ bool CDocument::IsDynamicXFA() const {
   return m_catalog["NeedsRendering"]->GetBooleanValue() && (form->IsStream() || form->IsArray());
 }
 
-void CDocument::ApplyOCGUsage(int event) {
-  if (event == 0 || event == 1)
-    m_optionalContent.ApplyUsage(m_catalog["OCProperties"]["D"],
-                                 event == 0 ? COptionalContent::View : COptionalContent::Print);
+void CDocument::ApplyOCGUsage(COptionalContent::EEvent event) {
+  m_optionalContent.ApplyUsage(m_catalog["OCProperties"]["D"], event);
 }
 
 CObjectPtr CDocument::CreateFormXObject(const BSE::CRect& box) {

@@ -46,7 +46,6 @@ public:
   // The initial document of a collection is opened in its place, unless SetUnwrap(false) was called.
   bool Open(BSE::IStream* input, const CTextString& password, bool keepSource = false);
   virtual bool Close();
-  virtual bool Commit();  // writes changes, if there are any
   bool PrepareSave();
   bool IsOpen() const { return m_catalog; }
   bool IsEncrypted() const;
@@ -67,8 +66,7 @@ public:
   CPage_new* GetSemanticPage(const CObjectPtr& page);
   bool PageHasAnnotations(int number);
   bool PageHasPopupAnnotation(int number);
-  bool HasColor(int number);  // whether the page's content uses colour; asks the interpreter of content streams
-  CBTree* GetPageTree() const { return m_pageTree.get(); }
+  bool HasColor(int number);         // whether the page's content uses colour; asks the interpreter of content streams
   void ForgetPage(CPage_new* page);  // lets go of the document's object for a page
   CPage CreatePage();
   CPage CreateCopiedPage(const CPage& source);
@@ -78,7 +76,7 @@ public:
   int GetOcgCount() const { return m_optionalContent.GetCount(); }
   COCG* GetOcg(int index) const { return m_optionalContent.Get(index); }
   bool IsContentVisible(const CObjectPtr& object) const { return m_optionalContent.IsVisible(object); }
-  void ApplyOCGUsage(int event);  // 0 View, 1 Print
+  void ApplyOCGUsage(COptionalContent::EEvent event);
 
   // Wrappers (pages, annotations, fields) by the number of the object they stand for. Not owned.
   BSE::IObject* FindSemanticObject(int number) const;
@@ -112,7 +110,7 @@ public:
   void Hold(BSE::IObject* object);  // keeps an object alive until the document is closed
   int NextResourceNumber() { return m_nResourceCounter++; }
 
-  // Colours. 0 DeviceGray, 1 DeviceRGB, 2 DeviceCMYK, 5 Lab, 9 Pattern; null for any other kind.
+  // Colours. By their DOC::EColorFamily: the three device spaces, Lab and Pattern; null for any other kind.
   CColorSpace* GetStandardColorSpace(int kind);
   CColorSpace* GetInitialColorSpace() { return GetStandardColorSpace(0); }
   DOC::CCMS* GetColorManagement(bool detach = false);  // detach: the caller owns it from now on

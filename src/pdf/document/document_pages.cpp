@@ -52,14 +52,10 @@ bool CDocument::AddPage(const CObjectPtr& page) {
   return m_pageTree && m_pageTree->AddPage(page) > 0;
 }
 
-CPage CDocument::CreatePage() {
-  CObjectPtr page = m_pageTree->NewPageObject();
-  m_bModified = true;
-  MakeSemanticPage(page, GetPageCount() + 1);
-  return page;
-}
+CPage CDocument::CreatePage() { return CreateCopiedPage(CPage()); }
 
 CPage CDocument::CreateCopiedPage(const CPage& source) {
+  if (!m_pageTree) return {};
   CObjectPtr page = m_pageTree->NewPageObject(source);
   m_bModified = true;
   MakeSemanticPage(page, GetPageCount() + 1);

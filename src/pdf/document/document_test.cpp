@@ -151,9 +151,9 @@ TEST(OptionalContent, ListsLayersAsTheConfigurationSays) {
     EXPECT_EQ(ListLayers(CTestDocument(MakeLayers(configuration, "[10 0 R 9 0 R]"))), list);
 
   CTestDocument document(MakeLayers("/AS[<</Event/Print/Category[/Print]/OCGs[6 0 R 7 0 R]>>]"));
-  document.ApplyOCGUsage(0);
+  document.ApplyOCGUsage(COptionalContent::View);
   EXPECT_EQ(ListLayers(document), cases[0].second);
-  document.ApplyOCGUsage(1);
+  document.ApplyOCGUsage(COptionalContent::Print);
   EXPECT_EQ(ListLayers(document), "A-1- B-1+ C-1+ D-1+ ");
 }
 

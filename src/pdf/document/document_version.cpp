@@ -14,8 +14,7 @@ const CConformance& CDocument::GetVersion() {
 // The file's version follows, but never goes down.
 void CDocument::VersionChanged() {
   m_bVersionLoaded = true;
-  int major, minor;
-  m_version.GetPdfVersion(major, minor);
+  const auto [major, minor] = m_version.GetPdfVersion();
   if (m_version.IsSet()) m_pFile->UpgradeVersion(major, minor);
 }
 

@@ -1,7 +1,6 @@
 #include "pdf/document/filter_stage.h"
 
 #include <algorithm>
-#include <climits>
 #include <string_view>
 
 #include "pdf/document/document.h"
@@ -33,8 +32,6 @@ constexpr SFilterName FilterNames[] = {
     {EFilter::Crypt, "Crypt", ""},
 };
 
-bool GetBoolean(const CObjectPtr& entry, bool absent) { return entry ? entry->GetBooleanValue() : absent; }
-
 }  // namespace
 
 EFilter FindFilter(const char* name) {
@@ -48,17 +45,9 @@ bool IsAbbreviatedFilterName(const char* name) {
   return name && std::ranges::any_of(FilterNames, [name](auto& known) { return known.IsAbbreviatedAs(name); });
 }
 
-int GetInteger(const CObjectPtr& entry, int absent) {
-  return entry ? static_cast<int>(std::clamp<int64_t>(entry->GetIntegerValue(), INT_MIN, INT_MAX)) : absent;
-}
-
 CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* abbreviation) {
   CObjectPtr entry = image[key];
   return entry ? entry : image[abbreviation];
-}
-
-CDocument* GetDocument(const CObjectPtr& stream) {
-  return stream->GetFile() ? stream->GetFile()->GetDocument() : nullptr;
 }
 
 int GetPdfAPart(const CObjectPtr& stream) {

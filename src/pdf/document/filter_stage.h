@@ -6,6 +6,7 @@
 #include "bse/filters/ccitt_fax_filter.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/object.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
@@ -14,14 +15,8 @@ enum class EFilter { Unknown, ASCIIHex, ASCII85, RunLength, LZW, Flate, CCITTFax
 // By its full or its short name, which may be null.
 EFilter FindFilter(const char* name);
 
-// The value of an entry, cut to the range of int; `absent` for a null object.
-int GetInteger(const CObjectPtr& entry, int absent);
-
 // An entry of an image, which inline images may hold under a short key.
 CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* abbreviation);
-
-// The document that a stream belongs to, or null.
-CDocument* GetDocument(const CObjectPtr& stream);
 
 // The part of PDF/A that the stream's file is held to, or 0.
 int GetPdfAPart(const CObjectPtr& stream);

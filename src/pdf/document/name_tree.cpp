@@ -8,11 +8,13 @@ namespace PDF {
 
 namespace {
 
+using CVisited = std::unordered_set<const CObject*>;
+
 // Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a
 // leaf.
 template <class Covers, class Search>
-CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search,
-                std::unordered_set<const CObject*>&& visited = {}, int depth = 0) {
+CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, CVisited& visited,
+                int depth) {
   if (!node->IsDictionary() || depth > BSE::MaxNesting || !visited.insert(node).second) return nullptr;
   CObjectPtr limits = node["Limits"];
   if (limits->IsArray() && limits->GetSize() == 2 && !covers(limits[0], limits[1])) return nullptr;
@@ -20,40 +22,40 @@ CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Sear
   if (leaf->IsArray()) return search(leaf);
   CObjectPtr kids = node["Kids"];
   for (int i = 0, size = kids->GetSize(); i < size; ++i)
-    if (CObjectPtr found = Find(kids[i], leafKey, covers, search, std::move(visited), depth + 1)) return found;
+    if (CObjectPtr found = Find(kids[i], leafKey, covers, search, visited, depth + 1)) return found;
   return nullptr;
 }
 
 }  // namespace
 
 CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key) {
-  return Find(
-      root, "Names",
-      [&](const CObjectPtr& first, const CObjectPtr& last) {
-        return key >= first->GetStringValue() && key <= last->GetStringValue();
-      },
-      [&](const CObjectPtr& names) {
-        for (int i = 0, size = names->GetSize(); i < size; i += 2)
-          if (names[i]->GetStringValue() == key) return names[i + 1];
-        return CObjectPtr();
-      });
+  auto covers = [&](const CObjectPtr& first, const CObjectPtr& last) {
+    return key >= first->GetStringValue() && key <= last->GetStringValue();
+  };
+  auto search = [&](const CObjectPtr& names) {
+    for (int i = 0, size = names->GetSize(); i < size; i += 2)
+      if (names[i]->GetStringValue() == key) return names[i + 1];
+    return CObjectPtr();
+  };
+  CVisited visited;
+  return Find(root, "Names", covers, search, visited, 0);
 }
 
 CObjectPtr FindNumberTreeEntry(const CObjectPtr& root, int key, int& matched) {
-  return Find(
-      root, "Nums",
-      [&](const CObjectPtr& first, const CObjectPtr& last) {
-        return key >= first->GetIntegerValue() && key <= last->GetIntegerValue();
-      },
-      [&](const CObjectPtr& numbers) {
-        for (int i = 0, size = numbers->GetSize(); i < size; i += 2) {
-          int64_t own = numbers[i]->GetIntegerValue();
-          if (own > key || (i + 2 < size && numbers[i + 2]->GetIntegerValue() <= key)) continue;
-          matched = static_cast<int>(own);
-          return numbers[i + 1];
-        }
-        return CObjectPtr();
-      });
+  auto covers = [&](const CObjectPtr& first, const CObjectPtr& last) {
+    return key >= first->GetIntegerValue() && key <= last->GetIntegerValue();
+  };
+  auto search = [&](const CObjectPtr& numbers) {
+    for (int i = 0, size = numbers->GetSize(); i < size; i += 2) {
+      const int64_t own = numbers[i]->GetIntegerValue();
+      if (own > key || (i + 2 < size && numbers[i + 2]->GetIntegerValue() <= key)) continue;
+      matched = static_cast<int>(own);
+      return numbers[i + 1];
+    }
+    return CObjectPtr();
+  };
+  CVisited visited;
+  return Find(root, "Nums", covers, search, visited, 0);
 }
 
 }  // namespace PDF

@@ -7,8 +7,8 @@
 namespace PDF {
 
 // The value under exactly this key, or null.
-CObjectPtr FindNameTreeEntry(const CObjectPtr& node, const CString& key);
+CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key);
 // The value of the last key that is not above this one; `matched` receives that key.
-CObjectPtr FindNumberTreeEntry(const CObjectPtr& node, int key, int& matched);
+CObjectPtr FindNumberTreeEntry(const CObjectPtr& root, int key, int& matched);
 
 }  // namespace PDF

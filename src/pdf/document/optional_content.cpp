@@ -119,10 +119,9 @@ bool COptionalContent::IsVisible(const CObjectPtr& object) const {
   if (size == 0) return true;
   const char* name = object["P"]->GetName();
   std::string_view policy = name ? name : "AnyOn";
-  // The answer that one group can settle, and the state that settles it.
-  bool any = policy.starts_with("Any"), on = policy.ends_with("On");
   if (policy != "AnyOn" && policy != "AllOn" && policy != "AnyOff" && policy != "AllOff") return true;
-  bool settling = any == on;
+  // The answer that one group can settle, and the state that settles it.
+  const bool any = policy.starts_with("Any"), settling = any == policy.ends_with("On");
   for (int i = 0; i < size; ++i) {
     COCG* group = Find(groups->IsArray() ? groups[i] : groups);
     if (!group) return true;
@@ -132,7 +131,8 @@ bool COptionalContent::IsVisible(const CObjectPtr& object) const {
 }
 
 void COptionalContent::ApplyUsage(const CObjectPtr& configuration, EEvent event) {
-  const char *name = event == View ? "View" : "Print", *stateKey = event == View ? "ViewState" : "PrintState";
+  const char* name = event == View ? "View" : "Print";
+  const char* stateKey = event == View ? "ViewState" : "PrintState";
   CObjectPtr applications = configuration["AS"];
   if (!applications->IsArray()) return;
   for (int i = 0, size = applications->GetSize(); i < size; ++i) {

@@ -67,11 +67,8 @@ void CPage::SetCropBox(const BSE::CRect& box) {
   (*this)->AddEntry("CropBox", CreateRectArray(box));
   BSE::CRect media;
   GetMediaBox(media);
-  media.x1 = std::min(media.x1, box.x1);
-  media.y1 = std::min(media.y1, box.y1);
-  media.x2 = std::max(media.x2, box.x2);
-  media.y2 = std::max(media.y2, box.y2);
-  SetMediaBox(media);
+  SetMediaBox(
+      {std::min(media.x1, box.x1), std::min(media.y1, box.y1), std::max(media.x2, box.x2), std::max(media.y2, box.y2)});
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
@@ -247,8 +244,7 @@ bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {
 // The document's object.
 
 CPage_new* CPage::GetSemanticPage() const {
-  CFile* file = (*this)->GetFile();
-  CDocument* document = file ? file->GetDocument() : nullptr;
+  CDocument* document = GetDocument(*this);
   return document ? dynamic_cast<CPage_new*>(document->FindSemanticObject((*this)->GetObjNumber())) : nullptr;
 }
 

@@ -80,8 +80,8 @@ bool CBTree::EnterNode(const CObjectPtr& node, int first, int end) {
     m_pFile->Report(new CError(Code::BadKids));
     return false;
   }
-  if (parent && !m_bRepaired && kids->GetSize() > end - first)
-    return false;  // its count is too small, or kids are empty
+  // More kids than pages: its count is too small, or some kids are empty.
+  if (parent && !m_bRepaired && kids->GetSize() > end - first) return false;
   SetParent(node, parent);
   m_path.push_back({node, kids, first, end, {first}});
   return true;

@@ -27,10 +27,10 @@ public:
   int GetPageNumber(const CObjectPtr& page);  // 0 when it is no page of this tree
   bool BuildPageIndex();                      // reads all pages; GetPageNumber does so on first use
 
-  CObjectPtr NewPageObject();
-  CObjectPtr NewPageObject(const CObjectPtr& source);  // stands for a page of another file
-  int AddPage(const CObjectPtr& page);                 // at the end; 0 when writing it out failed
-  bool ReleaseNodes();                                 // writes out the nodes that were made
+  CObjectPtr NewPageObject(
+      const CObjectPtr& source = nullptr);  // a source is a page of another file that it stands for
+  int AddPage(const CObjectPtr& page);      // at the end; 0 when writing it out failed
+  bool ReleaseNodes();                      // writes out the nodes that were made
 
 private:
   // A node on the way to a page. `starts` holds the first page of each kid, as far as they are known.

@@ -12,8 +12,6 @@ static constexpr int FanOut = 20;
 
 static bool IsFull(const CObjectPtr& node) { return node["Kids"]->GetSize() >= FanOut; }
 
-CObjectPtr CBTree::NewPageObject() { return NewPageObject(nullptr); }
-
 CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
   bool created;
   CObjectPtr page = source ? m_pFile->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
@@ -21,10 +19,9 @@ CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
   if (!page) return nullptr;
   page->Lock();  // until AddPage writes it out
   page->AddEntry("Type", new CNameObject("Page"));
-  int major = 0, minor = 0;
-  if (m_pConformance) m_pConformance->GetPdfVersion(major, minor);
-  bool accessible = m_pConformance && m_pConformance->IsPdfA() && m_pConformance->GetLevel() == 3;
-  if (accessible && (major > 1 || minor >= 5)) page->AddEntry("Tabs", new CNameObject("S"));
+  if (m_pConformance && m_pConformance->GetLevel() == CConformance::LevelA &&
+      m_pConformance->GetCode() >= CConformance::Pdf15)
+    page->AddEntry("Tabs", new CNameObject("S"));
   return page;
 }
 

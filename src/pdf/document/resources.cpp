@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "bse/convert.h"
+#include "bse/digits.h"
 #include "bse/hash.h"
 #include "bse/trace.h"
 #include "pdf/document/document.h"
@@ -69,18 +70,19 @@ const char* CResources::AddProperties(CDocument* document, const CObjectPtr& obj
   return AddResource(document, "Properties", "P", object);
 }
 
+CObjectPtr CResources::GetOrCreateCategory(const char* category) {
+  if (!Get(category)) (*this)->AddEntry(category, new CDictionaryObject);
+  return Get(category);
+}
+
 const char* CResources::AddResource(CDocument* document, const char* category, const char* prefix,
                                     const CObjectPtr& object) {
   if (!*this) return nullptr;
-  CObjectPtr entries = Get(category);
-  if (!entries) {
-    entries = new CDictionaryObject;
-    (*this)->AddEntry(category, entries);
-  } else {
-    for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i))
-      if (entries->GetValue(i) == object) return entries->GetKey(i);
-    if (!entries->IsIndirect()) (*this)->SetDirty(true);
-  }
+  CObjectPtr entries = GetOrCreateCategory(category);
+  for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i))
+    if (entries->GetValue(i) == object) return entries->GetKey(i);
+  if (!entries->IsIndirect()) (*this)->SetDirty(true);
+
   char name[32];
   int number = document ? 0 : entries->GetSize();
   do {
@@ -91,11 +93,7 @@ const char* CResources::AddResource(CDocument* document, const char* category, c
 
 void CResources::AddNamedResource(const char* category, const char* name, const CObjectPtr& object) {
   if (!*this) return;
-  CObjectPtr entries = Get(category);
-  if (!entries) {
-    entries = new CDictionaryObject;
-    (*this)->AddEntry(category, entries);
-  }
+  CObjectPtr entries = GetOrCreateCategory(category);
   if (entries[name]) return;
   entries->AddEntry(name, object);
   if (!entries->IsIndirect()) (*this)->SetDirty(true);
@@ -135,16 +133,12 @@ const char* CResources::AddTransparencyExtGState(CDocument* document, const char
 }
 
 bool ShortenName(const char* name, std::string& result) {
-  size_t length = name ? strlen(name) : 0;
-  if (!name || (length < 128 && BSE::Utf8ToUtf32(name, -1, nullptr, 0))) return false;
+  constexpr size_t LongestName = 127;
+  const size_t length = name ? strlen(name) : 0;
+  if (!name || (length <= LongestName && BSE::Utf8ToUtf32(name, -1, nullptr, 0))) return false;
   unsigned char digest[20];
   BSE::CHashSHA1().Compute(name, length, digest);
-  result.clear();
-  char hex[3];
-  for (unsigned char byte : digest) {
-    snprintf(hex, sizeof hex, "%02x", byte);
-    result += hex;
-  }
+  result = BSE::ToHex(digest, BSE::SmallHexDigits);
   return true;
 }
 

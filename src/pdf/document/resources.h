@@ -53,6 +53,7 @@ public:
   void AddNamedResource(const char* category, const char* name, const CObjectPtr& object);  // keeps an existing entry
 
 private:
+  CObjectPtr GetOrCreateCategory(const char* category);
   const char* AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object);
 
   struct SFont {

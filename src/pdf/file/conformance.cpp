@@ -1,5 +1,6 @@
 #include "pdf/file/conformance.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace PDF {
@@ -26,10 +27,6 @@ const SLevel* Find(int code) {
   return nullptr;
 }
 
-bool IsHigher(int major, int minor, int thanMajor, int thanMinor) {
-  return major > thanMajor || (major == thanMajor && minor > thanMinor);
-}
-
 }  // namespace
 
 void CConformance::Set(int code) {
@@ -50,16 +47,12 @@ void CConformance::SetPdfA(int part, int level) {
   Set(0);
 }
 
-void CConformance::GetPdfVersion(int& major, int& minor) const {
-  bool known = Find(m_nCode);
-  major = known ? m_nCode >> 12 : 0;
-  minor = known ? m_nCode >> 8 & 15 : 0;
+std::pair<int, int> CConformance::GetPdfVersion() const {
+  return Find(m_nCode) ? std::pair(m_nCode >> 12, m_nCode >> 8 & 15) : std::pair(0, 0);
 }
 
 void CConformance::RaiseToVersion(int major, int minor) {
-  int ownMajor, ownMinor;
-  GetPdfVersion(ownMajor, ownMinor);
-  if (IsHigher(major, minor, ownMajor, ownMinor)) SetVersion(major, minor);
+  if (std::pair(major, minor) > GetPdfVersion()) SetVersion(major, minor);
 }
 
 void CConformance::Merge(const CConformance& other) {
@@ -68,15 +61,10 @@ void CConformance::Merge(const CConformance& other) {
     return;
   }
   if (!other.IsSet()) return;
-  int major, minor, otherMajor, otherMinor;
-  GetPdfVersion(major, minor);
-  other.GetPdfVersion(otherMajor, otherMinor);
-  if (major == otherMajor && minor == otherMinor && IsPdfA() && other.IsPdfA())
-    SetPdfA(m_nPart > other.m_nPart ? m_nPart : other.m_nPart, m_nLevel < other.m_nLevel ? m_nLevel : other.m_nLevel);
-  else if (IsHigher(otherMajor, otherMinor, major, minor))
-    SetVersion(otherMajor, otherMinor);
-  else
-    SetVersion(major, minor);
+  if (GetPdfVersion() == other.GetPdfVersion() && IsPdfA() && other.IsPdfA())
+    return SetPdfA(std::max(m_nPart, other.m_nPart), std::min(m_nLevel, other.m_nLevel));
+  const auto [major, minor] = std::max(GetPdfVersion(), other.GetPdfVersion());
+  SetVersion(major, minor);
 }
 
 bool CConformance::IsCompatible(const CConformance& other) const {
@@ -86,9 +74,8 @@ bool CConformance::IsCompatible(const CConformance& other) const {
     bool part = m_nPart == other.m_nPart || (m_nPart == 3 && other.m_nPart == 2);
     return part && other.m_nLevel >= m_nLevel;
   }
-  int major, minor, otherMajor, otherMinor;
-  GetPdfVersion(major, minor);
-  other.GetPdfVersion(otherMajor, otherMinor);
+  const auto [major, minor] = GetPdfVersion();
+  const auto [otherMajor, otherMinor] = other.GetPdfVersion();
   return major == otherMajor && minor >= otherMinor;
 }
 

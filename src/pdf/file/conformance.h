@@ -2,11 +2,15 @@
 // in the low byte, 0 when nothing is asked for.
 #pragma once
 
+#include <tuple>
+#include <utility>
+
 namespace PDF {
 
 class CConformance {
 public:
   static constexpr int Pdf15 = 0x1500, Pdf16 = 0x1600, Pdf20 = 0x2000;
+  enum ELevel { NoLevel, LevelB, LevelU, LevelA };  // of PDF/A
 
   CConformance(int code = 0) { Set(code); }
   void Set(int code);
@@ -19,8 +23,10 @@ public:
   bool IsPdfA() const { return m_nPart != 0; }
   bool HasOldLimits() const { return IsSet() && m_nCode < Pdf16; }  // on the sizes of strings, arrays, dictionaries
   int GetPart() const { return m_nPart; }
-  int GetLevel() const { return m_nLevel; }          // 1 b, 2 u, 3 a
-  void GetPdfVersion(int& major, int& minor) const;  // 0.0 for an unknown code
+  int GetLevel() const { return m_nLevel; }  // an ELevel
+  // Major and minor; 0.0 for an unknown code.
+  std::pair<int, int> GetPdfVersion() const;
+  void GetPdfVersion(int& major, int& minor) const { std::tie(major, minor) = GetPdfVersion(); }
 
   // Never lowers the version; a PDF/A record that is raised becomes a plain version.
   void RaiseToVersion(int major, int minor);

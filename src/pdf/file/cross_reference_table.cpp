@@ -109,31 +109,9 @@ void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
   block->field2[i] = generation;
 }
 
-bool CXRefTable::SetIndex(int number, unsigned index) {
-  SEntry entry = Lookup(number);
-  if (entry.type != Compressed || entry.field1 < 1) return false;
-  m_blocks[number / BlockSize]->field2[number % BlockSize] = index;
-  return true;
-}
-
 int CXRefTable::GetObjectStreamNumber(int number) const {
   SEntry entry = Lookup(number);
   return entry.type == Compressed ? static_cast<int>(entry.field1) : -1;
-}
-
-int CXRefTable::GetIndex(int number) const {
-  SEntry entry = Lookup(number);
-  return entry.type == Compressed ? static_cast<int>(entry.field2) : -1;
-}
-
-void CXRefTable::FreeObject(int number) {
-  if (number < 0 || number >= m_nSize) return;
-  SBlock& block = GetOrCreateBlock(number);
-  int i = number % BlockSize;
-  if (block.objects) block.objects[i] = nullptr;
-  block.type[i] = Deleted;
-  block.field1[i] = MaxGeneration;
-  block.field2[i] = 0;
 }
 
 void CXRefTable::UnloadAll() {

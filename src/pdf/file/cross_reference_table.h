@@ -44,10 +44,7 @@ public:
   // objectStream < 0: in use at `offset`. Else compressed at `index` of that object stream.
   void SetEntry(int number, unsigned generation, uint64_t offset, int objectStream = -1, unsigned index = 0);
   void SetFree(int number, unsigned generation, uint64_t nextFree);
-  bool SetIndex(int number, unsigned index);
   int GetObjectStreamNumber(int number) const;  // -1 when the object is not in one
-  int GetIndex(int number) const;
-  void FreeObject(int number);  // removes an object for good
 
   int GetEntryCount() const { return m_nEntries; }  // of the numbers that are or were in use
   // Makes objects be read again when they are next needed; changed and locked ones stay.

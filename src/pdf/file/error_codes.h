@@ -36,6 +36,12 @@ inline constexpr unsigned NoEndObj = 0x80410308;
 inline constexpr unsigned NoSuchPage = 0x80410401;
 inline constexpr unsigned BadKids = 0x80410403;
 
+// The data of streams.
+inline constexpr unsigned ProhibitedValue = 0x80410609;
+inline constexpr unsigned InvalidColorSpace = 0x83410617;
+inline constexpr unsigned MissingJPEGSegment = 0x0041862C;
+inline constexpr unsigned InvalidJPEGSegment = 0x8041062D;
+
 // Only when a file is checked against a version or a PDF/A level.
 inline constexpr unsigned ArrayTooLong = 0x00418310;
 inline constexpr unsigned NameTooLong = 0x00418311;

@@ -1,7 +1,6 @@
 #include "pdf/file/file.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
@@ -20,6 +19,13 @@
 
 namespace PDF {
 
+constexpr int IDLength = 16;
+
+CDocument* GetDocument(const CObjectPtr& object) {
+  const CFile* file = object->IsIndirect() ? object->GetFile() : nullptr;
+  return file ? file->GetDocument() : nullptr;
+}
+
 CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this) {}
 
 CFile::~CFile() { CFile::Close(); }
@@ -29,7 +35,7 @@ bool CFile::Close() {
   for (CFile* target : std::exchange(m_targets, {})) target->UnregisterSourceFile(this);
   m_sources.clear();
   if (!m_input) return false;
-  bool written = WriteChanges();
+  const bool isComplete = !KeepsSource();
 
   m_bOpened = m_bReadingSections = m_bSeveralSubsections = false;
   m_damage = Sound;
@@ -48,7 +54,7 @@ bool CFile::Close() {
   // Whoever still holds an object of this file finds it empty, also when the file is opened again.
   m_link->m_pFile = nullptr;
   m_link = new CFileLink(this);
-  return written;
+  return isComplete;
 }
 
 void CFile::OnReport(BSE::IError* error) {
@@ -74,13 +80,10 @@ bool CFile::UpgradeVersion(int major, int minor) {
   if (!version.IsSet()) return false;
   bool higher = std::pair(major, minor) > std::pair(m_nMajor, m_nMinor);
   if (m_bOpened && higher) {  // its header stays as it is
-    char text[24];
-    snprintf(text, sizeof text, "%u.%u", major, minor);
-    m_root->AddEntry("Version", new CNameObject(text));
-    if (m_nMajor == 1 && m_nMinor < 4) {
-      snprintf(text, sizeof text, "%u.%u", m_nMajor, m_nMinor);
-      BSE::Trace("I", "PDF File", "Upgrading PDF version from %s.", text);
-    }
+    auto toText = [](int first, int second) { return std::to_string(first) + '.' + std::to_string(second); };
+    m_root->AddEntry("Version", new CNameObject(toText(major, minor).c_str()));
+    if (m_nMajor == 1 && m_nMinor < 4)
+      BSE::Trace("I", "PDF File", "Upgrading PDF version from %s.", toText(m_nMajor, m_nMinor).c_str());
   }
   m_nMajor = major;
   m_nMinor = minor;
@@ -96,7 +99,7 @@ CObjectPtr CFile::CreateObject(int number, int generation, unsigned group) {
     number = std::max(m_table.GetSize(), 1);
   else if (CObjectPtr object = GetObject(number, generation))
     return object;
-  m_table.SetEntry(number, generation, uint64_t(-1));
+  m_table.SetEntry(number, generation, static_cast<uint64_t>(CIndirectObject::InMemory));
   CObjectPtr object = GetObject(number, generation);
   if (!object) {
     ReportCode(Code::BadXRef);
@@ -214,10 +217,10 @@ const char* CFile::GetFileName() const {
 void CFile::SetFileName(const char* name) { m_fileName = name ? name : ""; }
 
 const std::array<CString, 2>& CFile::GetID() {
-  if (m_id[0].GetLength() < 16 || m_id[1].GetLength() < 16)
+  if (m_id[0].GetLength() < IDLength || m_id[1].GetLength() < IDLength)
     for (CString& id : m_id) {
-      id.SetLength(16);
-      BSE::GetRandomBytes(id.GetData(), 16);
+      id.SetLength(IDLength);
+      BSE::GetRandomBytes(id.GetData(), IDLength);
     }
   return m_id;
 }
@@ -227,7 +230,7 @@ uint64_t CFile::GetIDHash() {
   const auto& id = GetID();
   for (int i = 0; i < 2; ++i) {
     uint64_t halves[2];
-    memcpy(halves, id[i].GetData(), 16);
+    memcpy(halves, id[i].GetData(), IDLength);
     parts[i] = halves[0] ^ halves[1];
   }
   return parts[0] != parts[1] ? parts[0] ^ parts[1] : parts[0];

@@ -1,8 +1,7 @@
 // One PDF file: its cross references, its trailer, and the objects read from it.
 //
 // Opening reads the cross references only; objects come when they are asked for. A damaged file is searched from end to
-// end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load,
-// file_save.
+// end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load.
 #pragma once
 
 #include <array>
@@ -54,7 +53,8 @@ public:
 
   // Opening. With keepSource the file reads from a duplicate of the stream, so that an update can be appended later.
   virtual bool Open(BSE::IStream* stream, bool keepSource = false);
-  // Writes what is pending and lets go of everything. Objects that are still held become empty.
+  // Lets go of everything; objects that are still held become empty. Files are only read, so this answers false for one
+  // that was opened to be appended to.
   virtual bool Close();
   // True for a file that is not encrypted. Tries the password as the user's and as the owner's.
   bool Authenticate(const CTextString& password);
@@ -75,7 +75,6 @@ public:
   const CObjectPtr& GetRoot() const { return m_root; }
   const CObjectPtr& GetEncrypt() const { return m_encrypt; }
   const CObjectPtr& GetInfo() const { return m_info; }
-  const CObjectPtr& GetTrailer() const { return m_trailer; }
   const CObjectPtr& GetLinearizationDictionary() const { return m_linearization; }
   void SetRoot(const CObjectPtr& root) { m_root = root; }
   void SetInfo(const CObjectPtr& info) { m_info = info; }
@@ -124,13 +123,6 @@ public:
   bool HasSeveralSubsections() const { return m_bSeveralSubsections; }  // in the table that was written first
   bool WasRepaired() const { return m_found != nullptr; }               // whether it had to be searched
   CFileLink* GetLink() const { return m_link; }
-
-  // Saving. Files can only be read so far.
-  bool Create(const CStreamPtr& output, const CString& id, bool writeDirectly, bool useXRefStreams);
-  bool SetSecurityHandler(std::unique_ptr<CSecurityHandler> handler);
-  bool WriteObject(CIndirectObject* object, bool withReferences);
-  bool WriteChanges();
-  void SetLinearizationOptions(bool linearize, bool disableAutomatically);
 
   void OnReport(BSE::IError* error) override;  // adds "File"
   bool TakesAllMessages();                     // the least of them are only made when somebody wants them
@@ -231,5 +223,8 @@ private:
 
   std::string m_fileName;
 };
+
+// The document that a numbered object belongs to; null for a direct object and for a file without one.
+CDocument* GetDocument(const CObjectPtr& object);
 
 }  // namespace PDF

@@ -205,8 +205,7 @@ void CFile::UpdateVersion() {
     header = catalog;
     header.GetPdfVersion(m_nMajor, m_nMinor);
   }
-  m_conformance.GetPdfVersion(major, minor);
-  bool tooHigh = m_conformance.IsSet() && std::pair(m_nMajor, m_nMinor) > std::pair(major, minor);
+  bool tooHigh = m_conformance.IsSet() && std::pair(m_nMajor, m_nMinor) > m_conformance.GetPdfVersion();
   if ((!header.IsSet() || tooHigh) && TakesAllMessages()) ReportCode(Code::BadVersion);
 }
 

@@ -87,7 +87,7 @@ CObjectPtr CFile::ReadFoundStream(int number, const char* type) {
   CXRefTable::SEntry entry = m_found->table.Lookup(number);
   int64_t position = int64_t(entry.field1) - m_nHeaderOffset;
   if (entry.type != CXRefTable::InUse || position < 0) return nullptr;
-  BSE::CObjectPtr<CIndirectObject> object(new CIndirectObject(-1, this, position));
+  BSE::CObjectPtr<CIndirectObject> object(new CIndirectObject(CIndirectObject::FoundByPlace, this, position));
   object->m_nNumber = number;
   object->m_nGeneration = static_cast<int>(entry.field2);
   m_parser->ParseIndirectObject(object);

@@ -17,12 +17,12 @@ public:
   void Run() {
     m_scanner.Rewind();
     for (int c; (c = m_in.PeekByte()) >= 0;) {
-      if (CharClass[c] == CharSpace) {
+      if (IsWhiteSpace(c)) {
         ++m_in.m_cursor;
       } else if (IsDigit(c)) {
         ReadNumber();
       } else {
-        if (CharClass[c] == CharRegular)
+        if (IsRegular(c))
           OnKeyword(ReadWord(false));
         else
           OnDelimiter(m_in.GetByte());
@@ -48,8 +48,7 @@ private:
   // Keywords end at digits: writers leave out the separators around headers.
   std::string_view ReadWord(bool withDigits) {
     size_t length = 0;
-    for (int c; (c = m_in.PeekByte()) >= 0 && CharClass[c] == CharRegular && (withDigits || !IsDigit(c));
-         ++m_in.m_cursor)
+    for (int c; IsRegular(c = m_in.PeekByte()) && (withDigits || !IsDigit(c)); ++m_in.m_cursor)
       if (length < sizeof m_word) m_word[length++] = static_cast<char>(c);
     return {m_word, length};
   }
@@ -78,8 +77,7 @@ private:
 
   void OnDelimiter(int c) {
     if (c == '%') {
-      while ((c = m_in.GetByte()) >= 0 && !IsLineEnd(c)) {
-      }
+      while (c >= 0 && !IsLineEnd(c)) c = m_in.GetByte();
     } else if (c == '/') {
       OnName(ReadWord(true));
     } else if (c == '(' && m_nCurrent != 0) {

@@ -1,6 +1,8 @@
 // The parts of a file that hold it together: header, trailers and end.
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <string_view>
 
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -9,6 +11,11 @@
 #include "pdf/object/indirect_object.h"
 
 namespace PDF {
+
+// Four bytes beyond ASCII behind the "%" tell programs that the file is no text.
+static bool IsBinaryComment(std::string_view line) {
+  return line.size() > 4 && std::ranges::all_of(line.substr(1, 4), [](unsigned char c) { return c >= 0x80; });
+}
 
 bool CParser::ReadHeader(bool fdf) {
   if (!m_scanner->Rewind()) return false;
@@ -21,10 +28,8 @@ bool CParser::ReadHeader(bool fdf) {
     return false;
   }
   m_pFile->m_nHeaderOffset = header;
-  if (m_scanner->GetStream()->PeekByte() == '%' && m_scanner->ReadLine(line, sizeof line)) {
-    const signed char* bytes = reinterpret_cast<signed char*>(line);
-    m_pFile->m_bBinaryComment = line[0] == '%' && bytes[1] < 0 && bytes[2] < 0 && bytes[3] < 0 && bytes[4] < 0;
-  }
+  if (m_scanner->GetStream()->PeekByte() == '%' && m_scanner->ReadLine(line, sizeof line))
+    m_pFile->m_bBinaryComment = IsBinaryComment(line);
   return true;
 }
 
@@ -59,7 +64,7 @@ CObjectPtr CParser::ReadTrailer(int64_t offset) {
   CObjectPtr trailer;
   m_scanner->NextToken();
   if (m_scanner->IsNumber()) {
-    BSE::CObjectPtr<CIndirectObject> stream(new CIndirectObject(-1, m_pFile, offset));
+    BSE::CObjectPtr<CIndirectObject> stream(new CIndirectObject(CIndirectObject::FoundByPlace, m_pFile, offset));
     if (ParseIndirectObject(stream) && stream->m_stream) trailer = stream.Get();
     m_scanner->NextToken();
   } else if (m_scanner->GetToken() == TokXRef && m_scanner->FindForward("trailer") >= 0) {

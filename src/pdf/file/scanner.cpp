@@ -6,8 +6,10 @@
 #include <string_view>
 #include <vector>
 
+#include "bse/filters/byte_cursor.h"
 #include "pdf/file/conformance.h"
 #include "pdf/file/error_codes.h"
+#include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
 
 namespace PDF {
@@ -26,16 +28,12 @@ constexpr std::string_view Keywords[] = {
 static_assert(std::size(Keywords) == Op_y);
 constexpr size_t LongestKeyword = 9;
 
+// In bytes, for files that are checked against a version or a PDF/A level.
+constexpr int OldStringLimit = 65535, PdfAStringLimit = 32767, NameLimit = 127;
+
 EToken FindKeyword(std::string_view word) {
   auto found = std::find(std::begin(Keywords), std::end(Keywords), word);
   return found == std::end(Keywords) ? TokUnknown : EToken(TokNull + (found - Keywords));
-}
-
-int HexDigit(int c) {
-  if (IsDigit(c)) return c - '0';
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  return -1;
 }
 
 double TimesPowerOf10(double value, int exponent) {
@@ -46,43 +44,41 @@ double TimesPowerOf10(double value, int exponent) {
   return value * std::pow(10.0, exponent);
 }
 
-// The window of a stream in local variables, for loops over many bytes.
-class CWindow {
-public:
-  explicit CWindow(BSE::CBufferedInputStream& stream) : m_stream(stream), p(stream.m_cursor), end(stream.m_end) {}
-  ~CWindow() { m_stream.m_cursor = p; }
+// Appends the bytes at hand for which the test holds, in one piece.
+template <class IsPlain>
+void AppendRun(BSE::CByteCursor& in, std::string& text, IsPlain isPlain) {
+  const size_t length = std::find_if_not(in.Data(), in.Data() + in.AtHand(), isPlain) - in.Data();
+  text.append(reinterpret_cast<const char*>(in.Data()), length);
+  in.Take(length);
+}
 
-  int Get() { return p < end || Refill() ? *p++ : -1; }
-  int Peek() { return p < end || Refill() ? *p : -1; }
-  void Back() { --p; }  // after Get has given a byte
-
-private:
-  bool Refill() {
-    m_stream.m_cursor = p;
-    bool filled = m_stream.Refill();
-    p = m_stream.m_cursor;
-    end = m_stream.m_end;
-    return filled && p < end;
+// The byte that the digits behind a "#" stand for; -1 without two of them.
+int ReadHexPair(BSE::CByteCursor& in) {
+  int value = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int digit = BSE::GetHexDigit(in.Peek());
+    if (digit < 0) return -1;
+    in.Take(1);
+    value = value << 4 | digit;
   }
+  return value;
+}
 
-  BSE::CBufferedInputStream& m_stream;
-
-public:
-  const unsigned char* p;
-  const unsigned char* end;
-};
+std::string_view GetTail(std::string_view text, size_t length) {
+  return text.substr(text.size() - std::min(length, text.size()));
+}
 
 // The byte that a backslash and what follows it stand for; -1 for none.
-int ReadEscape(CWindow& w) {
+int ReadEscape(BSE::CByteCursor& in) {
   constexpr std::string_view Letters = "nrtbf", Meanings = "\n\r\t\b\f";
   auto isOctal = [](int c) { return c >= '0' && c <= '7'; };
-  int c = w.Get();
-  if (c == '\r' && w.Peek() == '\n') w.Get();
-  if (c == '\r' || c == '\n') return -1;
+  int c = in.Next();
+  if (c == '\r' && in.Peek() == '\n') in.Next();
+  if (IsLineEnd(c)) return -1;
   if (size_t letter = Letters.find(static_cast<char>(c)); letter != Letters.npos) return Meanings[letter];
   if (!isOctal(c)) return c;
   c -= '0';
-  for (int i = 0; i < 2 && isOctal(w.Peek()); ++i) c = c * 8 + (w.Get() - '0');
+  for (int i = 0; i < 2 && isOctal(in.Peek()); ++i) c = c * 8 + (in.Next() - '0');
   return c;
 }
 
@@ -93,10 +89,10 @@ CScanner::CScanner(BSE::CBufferedInputStream* stream, BSE::IErrorContext* contex
   CConformance target(conformance);
   m_bPdfA = target.IsPdfA();
   if (target.HasOldLimits())
-    m_nStringLimit = 65535;
+    m_nStringLimit = OldStringLimit;
   else if (target.GetPart() >= 2)
-    m_nStringLimit = 32767;
-  if (target.IsSet() && conformance < CConformance::Pdf20) m_nNameLimit = 127;
+    m_nStringLimit = PdfAStringLimit;
+  if (target.IsSet() && conformance < CConformance::Pdf20) m_nNameLimit = NameLimit;
 }
 
 bool CScanner::NextToken() {
@@ -108,8 +104,12 @@ bool CScanner::NextToken() {
     return false;
   }
   if (m_bRecording) m_nTokenStart = m_stream->Tell();
-  ++m_stream->m_cursor;
   m_token = TokInvalid;
+  if (IsDigit(c) || c == '+' || c == '-' || c == '.') {
+    ScanNumber();
+    return true;
+  }
+  ++m_stream->m_cursor;
   switch (c) {
     case '/':
       ScanName();
@@ -138,49 +138,37 @@ bool CScanner::NextToken() {
       }
       break;
     default:
-      if (IsDigit(c) || c == '+' || c == '-' || c == '.')
-        ScanNumber(c);
-      else
-        ScanKeyword(c);
+      ScanKeyword(c);
   }
   return true;
 }
 
 // Returns the first other byte without consuming it, -1 at the end.
 int CScanner::SkipWhiteSpace() {
-  CWindow w(*m_stream);
+  BSE::CByteCursor in(*m_stream);
   int c;
-  if (!m_bPdfA) {
-    while ((c = w.Get()) >= 0 && CharClass[c] == CharSpace) {
-    }
-  } else {
-    int last = -1;
-    for (int count = 0; (c = w.Get()) >= 0 && CharClass[c] == CharSpace; last = c) {
-      bool eol = c == '\r' || c == '\n';
-      ++count;
-      m_bSingleSpace = count == 1 && c == ' ';
-      m_bSingleEOL = (count == 1 && eol) || (count == 2 && last == '\r' && c == '\n');
-      m_bLastEOL = eol;
-    }
+  for (bool isFirst = true; IsWhiteSpace(c = in.Peek()); isFirst = false) {
+    in.Take(1);
+    m_bSingleSpace = m_bPdfA && isFirst && c == ' ';
+    m_bLastEOL = m_bPdfA && IsLineEnd(c);
   }
-  if (c >= 0) w.Back();
   return c;
 }
 
 void CScanner::SkipComment() {
-  CWindow w(*m_stream);
-  int c;
-  while ((c = w.Get()) >= 0 && c != '\r' && c != '\n') {
-  }
-  if (c == '\r' && w.Peek() == '\n') w.Get();
+  BSE::CByteCursor in(*m_stream);
+  int c = in.Next();
+  while (c >= 0 && !IsLineEnd(c)) c = in.Next();
+  if (c == '\r' && in.Peek() == '\n') in.Next();
 }
 
-void CScanner::ScanNumber(int c) {
-  CWindow w(*m_stream);
+void CScanner::ScanNumber() {
+  BSE::CByteCursor in(*m_stream);
   uint64_t mantissa = 0;
   int exponent = 0;
   bool negative = false, digits = false, point = false, overflow = false;
-  for (;; c = w.Get()) {
+  for (;; in.Take(1)) {
+    const int c = in.Peek();
     if (IsDigit(c)) {
       digits = true;
       if (mantissa > INT64_MAX / 10) {
@@ -198,15 +186,14 @@ void CScanner::ScanNumber(int c) {
       break;
     }
   }
-  while (c >= 0 && CharClass[c] == CharRegular) c = w.Get();
-  if (c >= 0) w.Back();
+  while (IsRegular(in.Peek())) in.Take(1);
 
   if (!digits && !point && m_bPdfA) return;  // signs alone
   if (point || overflow || mantissa > INT64_MAX) {
     m_token = TokReal;
-    double value = TimesPowerOf10(static_cast<double>(mantissa), exponent);
+    const double value = TimesPowerOf10(static_cast<double>(mantissa), exponent);
     m_fReal = negative ? -value : value;
-    m_nInteger = value < 9.2e18 ? static_cast<int64_t>(m_fReal) : negative ? INT64_MIN : INT64_MAX;
+    m_nInteger = CutToInteger(m_fReal);
   } else {
     m_token = TokInteger;
     m_nInteger = negative ? -static_cast<int64_t>(mantissa) : static_cast<int64_t>(mantissa);
@@ -216,20 +203,17 @@ void CScanner::ScanNumber(int c) {
 
 void CScanner::ScanLiteral() {
   m_text.clear();
-  CWindow w(*m_stream);
+  BSE::CByteCursor in(*m_stream);
   int depth = 1;
   for (;;) {
-    // Most bytes stand for themselves.
-    const unsigned char* run = w.p;
-    while (w.p < w.end && *w.p != '(' && *w.p != ')' && *w.p != '\\' && *w.p != '\r') ++w.p;
-    m_text.append(reinterpret_cast<const char*>(run), w.p - run);
+    AppendRun(in, m_text, [](int c) { return c != '(' && c != ')' && c != '\\' && c != '\r'; });
 
-    int c = w.Get();
+    int c = in.Next();
     if (c < 0) break;
     if (c == '\\') {
-      if ((c = ReadEscape(w)) < 0) continue;
+      if ((c = ReadEscape(in)) < 0) continue;
     } else if (c == '\r') {
-      if (w.Peek() == '\n') w.Get();
+      if (in.Peek() == '\n') in.Next();
       c = '\n';
     } else if (c == '(') {
       ++depth;
@@ -244,15 +228,14 @@ void CScanner::ScanLiteral() {
 
 void CScanner::ScanHex() {
   m_text.clear();
-  CWindow w(*m_stream);
+  BSE::CByteCursor in(*m_stream);
   int high = -1, c;
-  while ((c = w.Get()) >= 0 && c != '>') {
-    int digit = HexDigit(c);
+  while ((c = in.Next()) >= 0 && c != '>') {
+    int digit = BSE::GetHexDigit(c);
     if (digit < 0) {
-      if (CharClass[c] == CharSpace) continue;
+      if (IsWhiteSpace(c)) continue;
       m_text.clear();
-      while ((c = w.Get()) >= 0 && c != '>') {
-      }
+      while (c >= 0 && c != '>') c = in.Next();
       return;
     }
     if (high < 0) {
@@ -272,42 +255,24 @@ void CScanner::ScanHex() {
 
 void CScanner::ScanName() {
   m_text.clear();
-  {
-    CWindow w(*m_stream);
-    for (;;) {
-      const unsigned char* run = w.p;
-      while (w.p < w.end && CharClass[*w.p] == CharRegular && *w.p != '#') ++w.p;
-      m_text.append(reinterpret_cast<const char*>(run), w.p - run);
-
-      int c = w.Get();
-      if (c < 0) break;
-      if (c == '#') {
-        int high = HexDigit(w.Peek());
-        if (high < 0) continue;  // a "#" on its own is dropped
-        w.Get();
-        int low = HexDigit(w.Peek());
-        if (low < 0) continue;
-        w.Get();
-        c = high << 4 | low;
-      } else if (CharClass[c] != CharRegular) {
-        w.Back();
-        break;
-      }
-      m_text += static_cast<char>(c);
+  for (BSE::CByteCursor in(*m_stream); IsRegular(in.Peek());) {
+    if (in.Peek() != '#') {
+      AppendRun(in, m_text, [](int c) { return IsRegular(c) && c != '#'; });
+      continue;
     }
+    in.Take(1);
+    if (const int byte = ReadHexPair(in); byte >= 0) m_text += static_cast<char>(byte);  // else the "#" is dropped
   }
   m_token = TokName;
   CheckLimit(m_nNameLimit, Code::NameTooLong);
 }
 
 void CScanner::ScanKeyword(int first) {
-  CWindow w(*m_stream);
+  BSE::CByteCursor in(*m_stream);
   char word[LongestKeyword + 1] = {static_cast<char>(first)};
   size_t length = 1;
-  int c;
-  while ((c = w.Get()) >= 0 && CharClass[c] == CharRegular)
+  for (int c; IsRegular(c = in.Peek()); in.Take(1))
     if (length < sizeof word) word[length++] = static_cast<char>(c);
-  if (c >= 0) w.Back();
   m_token = FindKeyword({word, length});
 }
 
@@ -322,15 +287,15 @@ void CScanner::Warn(unsigned code) { BSE::ReportError(m_pContext, new CError(cod
 bool CScanner::TakeReference(int64_t& generation) {
   // Nearly always the window holds enough to decide.
   const unsigned char *p = m_stream->m_cursor, *end = m_stream->m_end;
-  while (p < end && CharClass[*p] == CharSpace) ++p;
+  while (p < end && IsWhiteSpace(*p)) ++p;
   if (p < end && !IsDigit(*p) && *p != '%' && *p != '+' && *p != '-') return false;
   const unsigned char* digits = p;
   int64_t value = 0;
   while (p < end && IsDigit(*p) && p - digits < 10) value = value * 10 + (*p++ - '0');
-  if (p < end && p > digits && CharClass[*p] == CharSpace) {
-    while (p < end && CharClass[*p] == CharSpace) ++p;
+  if (p < end && p > digits && IsWhiteSpace(*p)) {
+    while (p < end && IsWhiteSpace(*p)) ++p;
     if (p + 1 < end && *p != '%') {
-      if (*p != 'R' || CharClass[p[1]] == CharRegular) return false;
+      if (*p != 'R' || IsRegular(p[1])) return false;
       generation = value;
       m_stream->m_cursor = p + 1;
       return true;
@@ -394,7 +359,7 @@ int64_t CScanner::SkipOneWhiteSpace() {
 
 int64_t CScanner::SkipToWhiteSpace() {
   int c;
-  while ((c = m_stream->PeekByte()) >= 0 && CharClass[c] != CharSpace) ++m_stream->m_cursor;
+  while ((c = m_stream->PeekByte()) >= 0 && !IsWhiteSpace(c)) ++m_stream->m_cursor;
   return m_stream->Tell();
 }
 
@@ -441,43 +406,29 @@ bool CScanner::TakeDigits(int64_t& value) {
 
 int64_t CScanner::FindEndStream() {
   for (int64_t position; (position = FindForward("end")) >= 0; m_stream->GetByte())
-    if (TakeKeyword(TokEndStream) || TakeKeyword(TokEndObj)) return Seek(position) ? position : -1;
+    if (TakeKeyword(TokEndStream) || TakeKeyword(TokEndObj)) return SeekAndTell(position);
   return -1;
 }
 
 int64_t CScanner::FindForward(const char* text) {
-  size_t length = text ? strlen(text) : 0;
-  if (length == 0 || length > 64) return -1;
-  unsigned char border[128];  // the end of one window and the start of the next
-  size_t kept = 0;
+  const size_t length = text ? strlen(text) : 0;
+  if (length == 0) return -1;
+  std::string border;  // the end of the windows before, where a match may begin
   while (m_stream->PeekByte() >= 0) {
-    const unsigned char *begin = m_stream->m_cursor, *end = m_stream->m_end;
-    int64_t position = m_stream->Tell();
-    if (kept > 0) {
-      size_t added = std::min<size_t>(length - 1, end - begin);
-      memcpy(border + kept, begin, added);
-      if (auto* found = static_cast<unsigned char*>(memmem(border, kept + added, text, length))) {
-        position += (found - border) - int64_t(kept);
-        return Seek(position) ? position : -1;
-      }
+    const std::string_view window(reinterpret_cast<const char*>(m_stream->m_cursor),
+                                  m_stream->m_end - m_stream->m_cursor);
+    const int64_t position = m_stream->Tell();
+    if (!border.empty()) {
+      const size_t at = std::string(border).append(window.substr(0, length - 1)).find(text);
+      if (at != border.npos) return SeekAndTell(position - std::ssize(border) + at);
     }
-    if (auto* found = static_cast<const unsigned char*>(memmem(begin, end - begin, text, length))) {
-      m_stream->m_cursor = found;
-      return position + (found - begin);
+    if (const void* found = memmem(window.data(), window.size(), text, length)) {
+      m_stream->m_cursor = static_cast<const unsigned char*>(found);
+      return m_stream->Tell();
     }
-    // Keep what may begin a match; a short window adds to what was kept before.
-    size_t size = end - begin;
-    if (size >= length - 1) {
-      kept = length - 1;
-      memcpy(border, end - kept, kept);
-    } else {
-      memcpy(border + kept, begin, size);
-      kept += size;
-      size_t surplus = kept > length - 1 ? kept - (length - 1) : 0;
-      memmove(border, border + surplus, kept - surplus);
-      kept -= surplus;
-    }
-    m_stream->m_cursor = end;
+    border.append(GetTail(window, length - 1));
+    border = std::string(GetTail(border, length - 1));
+    m_stream->m_cursor = m_stream->m_end;
   }
   return -1;
 }
@@ -492,16 +443,9 @@ int64_t CScanner::FindBackward(const char* text) {
     int64_t begin = std::max<int64_t>(0, end - step);
     block.resize(end - begin);
     if (!m_stream->Seek(begin)) return -1;
-    size_t size = m_stream->ReadBlock(block.data(), block.size());
-    for (size_t last = size; last >= length;) {
-      auto* found = static_cast<unsigned char*>(memrchr(block.data(), text[0], last - length + 1));
-      if (!found) break;
-      if (memcmp(found, text, length) == 0) {
-        int64_t position = begin + (found - block.data());
-        return Seek(position) ? position : -1;
-      }
-      last = found - block.data() + length - 1;
-    }
+    const size_t size = m_stream->ReadBlock(block.data(), block.size());
+    const size_t at = std::string_view(reinterpret_cast<const char*>(block.data()), size).rfind(text);
+    if (at != std::string_view::npos) return SeekAndTell(begin + at);
     if (begin == 0) break;
     end = begin + int64_t(length) - 1;
   }
@@ -512,10 +456,10 @@ bool CScanner::ReadLine(char* buffer, int size) {
   int c = m_stream->PeekByte();
   if (c < 0) return false;
   int length = 0;
-  for (; c >= 0 && c != '\r' && c != '\n'; ++m_stream->m_cursor, c = m_stream->PeekByte())
+  for (; (c = m_stream->PeekByte()) >= 0 && !IsLineEnd(c); ++m_stream->m_cursor)
     if (length < size - 1) buffer[length++] = static_cast<char>(c);
   buffer[length] = 0;
-  for (; c == '\r' || c == '\n'; c = m_stream->PeekByte()) ++m_stream->m_cursor;
+  while (IsLineEnd(m_stream->PeekByte())) ++m_stream->m_cursor;
   return true;
 }
 

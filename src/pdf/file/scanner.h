@@ -4,12 +4,12 @@
 // goes on behind them.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 
 #include "bse/error_context.h"
 #include "bse/stream/buffered_stream.h"
+#include "pdf/object/characters.h"
 
 namespace PDF {
 
@@ -116,20 +116,6 @@ enum EToken : unsigned char {
 };
 static_assert(Op_Quote == 23 && Op_WStar == 65 && Op_W == 66 && Op_f == 75 && Op_n == 85 && Op_y == 97);
 
-// Classes of bytes.
-enum : unsigned char { CharSpace, CharDelimiter, CharRegular };
-inline constexpr auto CharClass = [] {
-  std::array<unsigned char, 256> classes;
-  classes.fill(CharRegular);
-  for (char c : {'\0', '\t', '\n', '\f', '\r', ' '}) classes[c] = CharSpace;
-  for (char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[c] = CharDelimiter;
-  return classes;
-}();
-// These take -1, the end of the data, too.
-constexpr bool IsDigit(int c) { return c >= '0' && c <= '9'; }
-constexpr bool IsWhiteSpace(int c) { return c >= 0 && CharClass[c] == CharSpace; }
-constexpr bool IsLineEnd(int c) { return c == '\r' || c == '\n'; }
-
 class CScanner {
 public:
   // Holds a reference to the stream. The conformance code (see conformance.h) sets the limits that are checked.
@@ -191,16 +177,16 @@ public:
 
   // How the white space before the current token looked; kept for PDF/A only.
   bool HadSingleSpace() const { return m_bSingleSpace; }
-  bool HadSingleEOL() const { return m_bSingleEOL; }
   bool WasLastEOL() const { return m_bLastEOL; }
   bool HadStreamEOL() const { return m_bStreamEOL; }
   bool IsPdfA() const { return m_bPdfA; }
 
 private:
-  void ForgetWhiteSpace() { m_bSingleSpace = m_bSingleEOL = m_bLastEOL = false; }
+  void ForgetWhiteSpace() { m_bSingleSpace = m_bLastEOL = false; }
   int SkipWhiteSpace();
+  int64_t SeekAndTell(int64_t position) { return Seek(position) ? position : -1; }
   void SkipComment();
-  void ScanNumber(int first);
+  void ScanNumber();
   void ScanLiteral();
   void ScanHex();
   void ScanName();
@@ -218,7 +204,7 @@ private:
   int64_t m_nStringLimit = -1, m_nNameLimit = -1;
   unsigned m_nLastError = 0;
   bool m_bRecording = false, m_bPdfA = false;
-  bool m_bSingleSpace = false, m_bSingleEOL = false, m_bLastEOL = false, m_bStreamEOL = false;
+  bool m_bSingleSpace = false, m_bLastEOL = false, m_bStreamEOL = false;
 };
 
 }  // namespace PDF

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bse/cstring.h"
+#include "bse/digits.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
@@ -200,10 +201,7 @@ std::string CObjectHasher::GetHash(const CObjectPtr& object) {
   Traverse(object);
   unsigned char digest[BSE::SMD5::DigestSize];
   m_md5.Final(digest);
-  constexpr char Digits[] = "0123456789ABCDEF";
-  std::string text;
-  for (unsigned char byte : digest) text.append({Digits[byte >> 4], Digits[byte & 15]});
-  return text;
+  return BSE::ToHex(digest);
 }
 
 }  // namespace PDF

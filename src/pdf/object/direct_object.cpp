@@ -7,10 +7,13 @@
 
 namespace PDF {
 
-int64_t CRealObject::GetIntegerValue() const {
-  if (!(m_value > -9.2e18 && m_value < 9.2e18)) return m_value > 0 ? INT64_MAX : m_value < 0 ? INT64_MIN : 0;
-  return static_cast<int64_t>(m_value);
+int64_t CutToInteger(double value) {
+  constexpr double Largest = 9.2e18;
+  if (value > -Largest && value < Largest) return static_cast<int64_t>(value);
+  return value > 0 ? INT64_MAX : value < 0 ? INT64_MIN : 0;
 }
+
+int64_t CRealObject::GetIntegerValue() const { return CutToInteger(m_value); }
 
 CNameObject::CNameObject(const BSE::WChar* text) {
   if (!text) return;
@@ -71,8 +74,8 @@ int CDictionaryObject::GetIndex(const char* key) const {
 int CDictionaryObject::GetNext(int position) const {
   int end = GetEnd();
   if (position < -1 || position >= end) return end;
-  for (++position; position < end && !m_entries[position].value; ++position) {
-  }
+  do ++position;
+  while (position < end && !m_entries[position].value);
   return position;
 }
 

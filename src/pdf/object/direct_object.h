@@ -9,6 +9,9 @@
 
 namespace PDF {
 
+// Toward 0 and into the range; what is not a number gives 0.
+int64_t CutToInteger(double value);
+
 class CBooleanObject final : public CObject {
 public:
   explicit CBooleanObject(bool value) : m_value(value) {}
@@ -51,7 +54,7 @@ private:
 class CStringObject : public CObject {
 public:
   explicit CStringObject(const CString& value) : m_value(value) {}
-  explicit CStringObject(CString&& value) : m_value(static_cast<CString&&>(value)) {}
+  explicit CStringObject(CString&& value) : m_value(std::move(value)) {}
   CStringObject(const unsigned char* data, int length) : m_value(data, length) {}
   EObjectType GetType() const override { return ObjString; }
   bool IsString() const override { return true; }

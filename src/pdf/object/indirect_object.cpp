@@ -16,12 +16,12 @@ static CFileLink* GetLink(CFile* file) { return file ? file->GetLink() : nullptr
 CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
     : m_nNumber(-1),
       m_nGeneration(generation),
-      m_file(PDF::GetLink(file)),
+      m_file(GetLink(file)),
       m_nPosition(position),
       m_nGroup(NoObjectStream) {}
 
 CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
-    : m_nNumber(number), m_nGeneration(generation), m_file(PDF::GetLink(file)), m_nPosition(position), m_nGroup(group) {
+    : m_nNumber(number), m_nGeneration(generation), m_file(GetLink(file)), m_nPosition(position), m_nGroup(group) {
   m_nNotifyCount = 1;  // the table's own reference
 }
 
@@ -105,16 +105,6 @@ bool CIndirectObject::Unlock() {
   return true;
 }
 
-bool CIndirectObject::Flush(bool withReferences) {
-  if (m_nPosition >= 0) return true;
-  if (m_nLocks > 0 || m_nGeneration < 0) return false;
-  CObjectPtr keep(this);
-  CFile* file = GetFile();
-  if (!file || !file->WriteObject(this, withReferences)) return false;
-  ReleaseValue();
-  return true;
-}
-
 // Changing.
 
 void CIndirectObject::SetDirty(bool dirty) {
@@ -123,8 +113,8 @@ void CIndirectObject::SetDirty(bool dirty) {
       if (!m_value) BSE::Trace("E", "PDF Object", "SetDirty called for object that has not been loaded");
       BSE::Trace("D", "PDF Object", "SetDirty");
     }
-    m_nPosition = -1;
-  } else if (m_nPosition == -1) {
+    m_nPosition = InMemory;
+  } else if (m_nPosition == InMemory) {
     CFile* file = GetFile();
     CXRefTable::SEntry entry;
     if (file && m_nNumber > 0) entry = file->GetXRefTable().Lookup(m_nNumber);

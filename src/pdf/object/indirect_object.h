@@ -11,8 +11,13 @@ namespace PDF {
 
 class CIndirectObject final : public CObject {
 public:
-  // An object that is in no table: generation -1 for objects read on the way (trailers), -2 for inline images, whose
-  // dictionaries may use abbreviations. Position -1 makes an empty object to be filled.
+  // Generations of the objects that are in no table.
+  static constexpr int FoundByPlace = -1;  // read on the way, as trailers are
+  static constexpr int InlineImage = -2;   // its dictionary may use abbreviations
+  // The position of an object that was made or changed in memory.
+  static constexpr int64_t InMemory = -1;
+
+  // An object that is in no table. InMemory makes an empty one to be filled.
   CIndirectObject(int generation, CFile* file, int64_t position);
   ~CIndirectObject() override;
 
@@ -80,7 +85,7 @@ public:
   bool IsLocked() const override { return m_nLocks > 0; }
   bool Load() override;
   void Unload() override;
-  bool Flush(bool withReferences) override;
+  bool Flush(bool withReferences) override { return !IsDirty(); }  // files are only read
   unsigned GetObjectStreamGroup() const override { return m_nGroup; }
   void SetObjectStreamGroup(unsigned group) override { m_nGroup = group; }
   BSE::IObject* GetSemanticObject() const override { return m_pSemanticObject; }
@@ -122,7 +127,7 @@ private:
 
   int m_nNumber, m_nGeneration;
   BSE::CObjectPtr<CFileLink> m_file;
-  int64_t m_nPosition;  // above 0 in the file, 0 unknown (in an object stream), -1 changed in memory
+  int64_t m_nPosition;  // above 0 in the file, 0 unknown (in an object stream), or InMemory
   mutable CObjectPtr m_value;
   mutable CObjectPtr m_stream;
   BSE::IObject* m_pSemanticObject = nullptr;

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <span>
+#include <utility>
 
 #include "bse/error_context.h"
 #include "bse/object.h"
@@ -125,7 +126,7 @@ public:
   virtual bool IsLocked() const { return false; }
   virtual bool Load() { return true; }
   virtual void Unload() {}
-  virtual bool Flush(bool withReferences) { return false; }  // writes a changed object out now and frees its memory
+  virtual bool Flush(bool withReferences) { return false; }  // whether the file holds the object as it is
   virtual unsigned GetObjectStreamGroup() const { return NoObjectStream; }
   virtual void SetObjectStreamGroup(unsigned group) {}
 
@@ -152,7 +153,7 @@ public:
   using Base::Base;
   CObjectPtr() = default;
   CObjectPtr(const Base& other) : Base(other) {}
-  CObjectPtr(Base&& other) noexcept : Base(static_cast<Base&&>(other)) {}
+  CObjectPtr(Base&& other) noexcept : Base(std::move(other)) {}
   CObjectPtr(const CObjectPtr&) = default;
   CObjectPtr(CObjectPtr&&) noexcept = default;
   CObjectPtr& operator=(const CObjectPtr&) = default;

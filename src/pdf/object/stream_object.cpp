@@ -15,7 +15,15 @@
 
 namespace PDF {
 
-static constexpr int InlineImage = -2;  // generation of the objects that stand for inline images
+// Inline images name their filter under short keys.
+static const char* GetFilterKey(bool abbreviated) { return abbreviated ? "F" : "Filter"; }
+static const char* GetParametersKey(bool abbreviated) { return abbreviated ? "DP" : "DecodeParms"; }
+
+static void NameFilter(CObject& dictionary, const char* filter, const CObjectPtr& parameters) {
+  const bool abbreviated = IsAbbreviatedFilterName(filter);
+  dictionary.AddEntry(GetFilterKey(abbreviated), new CNameObject(filter));
+  if (parameters) dictionary.AddEntry(GetParametersKey(abbreviated), parameters);
+}
 
 static void ReportWithName(BSE::IErrorContext* context, unsigned code, const char* property, const char* name) {
   auto* error = new CError(code);
@@ -52,12 +60,12 @@ CStreamPtr CEmbeddedStreamObject::GetStream() const {
 CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary,
                                            const CObjectPtr& parameters)
     : m_source(source), m_pDictionary(dictionary), m_bAbbreviated(IsAbbreviatedFilterName(filter)) {
-  m_pDictionary->AddEntry(m_bAbbreviated ? "F" : "Filter", new CNameObject(filter));
-  if (parameters) m_pDictionary->AddEntry(m_bAbbreviated ? "DP" : "DecodeParms", parameters);
+  NameFilter(*m_pDictionary, filter, parameters);
 }
 
 CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target) const {
-  const char *filterKey = m_bAbbreviated ? "F" : "Filter", *parametersKey = m_bAbbreviated ? "DP" : "DecodeParms";
+  const char* filterKey = GetFilterKey(m_bAbbreviated);
+  const char* parametersKey = GetParametersKey(m_bAbbreviated);
   CObjectPtr filter = (*m_pDictionary)[filterKey], parameters = (*m_pDictionary)[parametersKey];
   if (!filter->GetName()) return nullptr;
   CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), m_pDictionary, parameters);
@@ -85,8 +93,9 @@ CStreamPtr CIndirectObject::GetDataStream() const { return GetHolder()->m_stream
 
 CStreamPtr CIndirectObject::OnGetDecodedStream() const {
   const CIndirectObject* holder = GetHolder();
-  CStreamPtr stored = holder->m_stream->GetStream(), plain = stored ? nullptr : holder->m_stream->OnGetDecodedStream();
-  if (!BSE::IsValidStream(stored.Get())) return plain;
+  CStreamPtr stored = holder->m_stream->GetStream();
+  if (!stored) return holder->m_stream->OnGetDecodedStream();  // data that is yet to be encoded
+  if (!stored->IsValid()) return nullptr;
   stored->Rewind();
   return holder->Decode(stored);
 }
@@ -120,7 +129,7 @@ static void CheckFilterName(const CObjectPtr& object, const char* name, const CO
   CFile* file = object->GetFile();
   if (!file || !file->GetConformance().IsSet() || !name) return;
   const CConformance& target = file->GetConformance();
-  bool isInline = object->GetGenNumber() == InlineImage;
+  bool isInline = object->GetGenNumber() == CIndirectObject::InlineImage;
   auto is = [name](const char* other) { return strcmp(name, other) == 0; };
   auto report = [&](unsigned code, const char* property) { ReportWithName(object, code, property, name); };
   if (target.GetCode() < CConformance::Pdf15 && is("JPXDecode")) report(Code::ForbiddenKey, "key");
@@ -162,9 +171,7 @@ CStreamPtr CIndirectObject::OnGetEncodeFilter(const char* filter, const CObjectP
     ReportUnknownFilter(this, filter);
     return memory;
   }
-  bool abbreviated = IsAbbreviatedFilterName(filter);
-  AddEntry(abbreviated ? "F" : "Filter", new CNameObject(filter));
-  if (parameters) AddEntry(abbreviated ? "DP" : "DecodeParms", parameters);
+  NameFilter(*this, filter, parameters);
   return encoder;
 }
 

@@ -50,7 +50,7 @@ public:
 private:
   CStreamPtr m_source;
   CObject* m_pDictionary;  // the numbered object that holds this one
-  bool m_bAbbreviated;     // an inline image: "F" and "DP" instead of "Filter" and "DecodeParms"
+  bool m_bAbbreviated;     // of an inline image
 };
 
 }  // namespace PDF

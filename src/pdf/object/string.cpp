@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "bse/memory.h"
-#include "pdf/file/scanner.h"
+#include "pdf/object/characters.h"
 
 namespace PDF {
 
@@ -46,7 +46,8 @@ void CString::Set(const void* data, int length) {
 // Powers of two for short strings, whole pages for long ones; memory is given back when a string shrinks.
 void CString::SetLength(unsigned length) {
   if (length == 0) return Clear();
-  unsigned capacity = length < 4096 ? std::max(2u, std::bit_ceil(length)) : (length + 4095) & ~4095u;
+  constexpr unsigned Page = 4096;
+  const unsigned capacity = length < Page ? std::max(2u, std::bit_ceil(length)) : (length + Page - 1) / Page * Page;
   if (capacity != m_nCapacity) {
     m_pData = static_cast<unsigned char*>(BSE::ReallocOrThrow(m_pData, capacity));
     m_nCapacity = capacity;
@@ -85,8 +86,7 @@ unsigned char& CString::operator[](int index) {
 // Names.
 
 int CName::Escape(char* buffer, int size, const char* text) {
-  static constexpr char Digits[] = "0123456789ABCDEF";
-  auto isPlain = [](unsigned char c) { return c > 0x20 && c < 0x80 && c != '#' && CharClass[c] == CharRegular; };
+  auto isPlain = [](unsigned char c) { return c > ' ' && c < 0x80 && c != '#' && IsRegular(c); };
   if (!text) text = "";
   if (!buffer) {
     int length = 2;
@@ -103,8 +103,8 @@ int CName::Escape(char* buffer, int size, const char* text) {
       buffer[length++] = static_cast<char>(c);
     } else {
       buffer[length++] = '#';
-      buffer[length++] = Digits[c >> 4];
-      buffer[length++] = Digits[c & 15];
+      buffer[length++] = BSE::HexDigits[c >> 4];
+      buffer[length++] = BSE::HexDigits[c & 15];
     }
   }
   buffer[length++] = 0;

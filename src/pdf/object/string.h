@@ -2,6 +2,7 @@
 // encodings of PDF text strings, read and written as Unicode).
 #pragma once
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -46,11 +47,7 @@ public:
   // By unsigned bytes, shorter ones first.
   int Compare(const CString& other) const { return GetView().compare(other.GetView()); }
   bool operator==(const CString& other) const { return GetView() == other.GetView(); }
-  bool operator!=(const CString& other) const { return !(*this == other); }
-  bool operator<(const CString& other) const { return Compare(other) < 0; }
-  bool operator>(const CString& other) const { return Compare(other) > 0; }
-  bool operator<=(const CString& other) const { return Compare(other) <= 0; }
-  bool operator>=(const CString& other) const { return Compare(other) >= 0; }
+  std::strong_ordering operator<=>(const CString& other) const { return Compare(other) <=> 0; }
 
 private:
   unsigned char* m_pData = nullptr;
@@ -72,9 +69,7 @@ public:
   int GetLength() const { return static_cast<int>(m_text.size()) + 1; }  // with the terminator
 
   bool operator==(const CName& other) const { return m_text == other.m_text; }
-  bool operator!=(const CName& other) const { return m_text != other.m_text; }
   bool operator==(const char* text) const { return text && m_text == text; }
-  bool operator!=(const char* text) const { return !text || m_text != text; }
   bool operator<(const CName& other) const { return m_text < other.m_text; }
   bool operator<(const char* text) const { return text && m_text < text; }
   bool operator>(const char* text) const { return text && m_text > text; }

@@ -10,14 +10,18 @@ namespace PDF {
 namespace {
 
 enum EMark { NoMark, BigEndian, LittleEndian, Utf8 };
+constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF";
 
 EMark GetMark(const CString& text) {
   std::string_view bytes = text.GetView();
   if (bytes.starts_with("\xFE\xFF")) return BigEndian;
   if (bytes.starts_with("\xFF\xFE")) return LittleEndian;
-  if (bytes.starts_with("\xEF\xBB\xBF")) return Utf8;
+  if (bytes.starts_with(Utf8Mark)) return Utf8;
   return NoMark;
 }
+
+// Control characters stand for themselves.
+BSE::WChar FromPdfDocEncoding(unsigned char code) { return code < ' ' ? code : GetPDFDocEncoding().GetUnicode(code); }
 
 // Units behind the mark.
 int GetUnitCount(const CString& text) { return text.GetLength() / 2 - 1; }
@@ -47,12 +51,12 @@ void SetUtf16(CString& text, const BSE::WChar* units, size_t count) {
 
 CTextString::CTextString(const char* utf8) {
   if (!utf8) return;
-  bool marked = strncmp(utf8, "\xEF\xBB\xBF", 3) == 0;
-  BSE::CWString text = marked ? BSE::Utf8ToWide(utf8 + 3) : BSE::ToWide(utf8);
-  if (marked)
-    SetUtf16(*this, text, text.GetLength());
-  else
-    Set(text);
+  if (!std::string_view(utf8).starts_with(Utf8Mark)) {
+    Set(BSE::ToWide(utf8));
+    return;
+  }
+  const BSE::CWString text = BSE::Utf8ToWide(utf8 + Utf8Mark.size());
+  SetUtf16(*this, text, text.GetLength());
 }
 
 CTextString& CTextString::operator=(const CString& bytes) {
@@ -116,23 +120,13 @@ const BSE::WChar* CTextString::GetUnicode() const {
   if (IsEmpty()) return nullptr;
   if (!m_unicode.IsEmpty()) return m_unicode;
   EMark mark = GetMark(*this);
-  if (mark == BigEndian || mark == LittleEndian) {
-    int count = GetUnitCount(*this);
-    m_unicode.Reserve(count);
-    for (int i = 0; i < count; ++i) m_unicode.GetData()[i] = GetUnit(*this, i, mark);
-    m_unicode.GetData()[count] = 0;
-    m_unicode.SetLength(count);
-  } else if (mark == Utf8) {
-    m_unicode = BSE::Utf8ToWide(GetView().substr(3));
-  } else {
-    m_unicode.Reserve(GetLength());
-    for (int i = 0; i < GetLength(); ++i) {
-      unsigned char c = (*this)[i];
-      m_unicode.GetData()[i] = c < 32 ? c : GetPDFDocEncoding().GetUnicode(c);
-    }
-    m_unicode.GetData()[GetLength()] = 0;
-    m_unicode.SetLength(GetLength());
-  }
+  if (mark == Utf8) return m_unicode = BSE::Utf8ToWide(GetView().substr(Utf8Mark.size()));
+  const int count = mark == NoMark ? GetLength() : GetUnitCount(*this);
+  m_unicode.Reserve(count);
+  BSE::WChar* units = m_unicode.GetData();
+  for (int i = 0; i < count; ++i) units[i] = mark == NoMark ? FromPdfDocEncoding((*this)[i]) : GetUnit(*this, i, mark);
+  units[count] = 0;
+  m_unicode.SetLength(count);
   return m_unicode;
 }
 
@@ -148,14 +142,14 @@ CString CTextString::ToPdfDocEncoding() const {
   if (mark == NoMark) return *this;
   CString result;
   auto append = [&](BSE::WChar unit) {
-    uint32_t code = unit < 32 ? unit : CEncoding::FindCode(GetPDFDocEncoding(), unit);
+    uint32_t code = unit < ' ' ? unit : CEncoding::FindCode(GetPDFDocEncoding(), unit);
     result.Append(static_cast<unsigned char>(code == NoCode ? '?' : code));
   };
   if (mark != Utf8) {
     for (int i = 0, count = GetUnitCount(*this); i < count; ++i) append(GetUnit(*this, i, mark));
     return result;
   }
-  std::string_view text = GetView().substr(3);
+  std::string_view text = GetView().substr(Utf8Mark.size());
   for (const char *p = text.data(), *end = p + text.size(); p < end;) {
     uint32_t codePoint;
     p = BSE::DecodeUtf8Char(codePoint, p, end);

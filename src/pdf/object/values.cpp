@@ -1,11 +1,18 @@
 #include "pdf/object/values.h"
 
+#include <algorithm>
+#include <climits>
+
 #include "bse/date.h"
 #include "pdf/object/direct_object.h"
 
 namespace PDF {
 
 constexpr size_t DateTextSize = 40;  // with the terminator
+
+int GetInteger(const CObjectPtr& entry, int absent) {
+  return entry ? static_cast<int>(std::clamp<int64_t>(entry->GetIntegerValue(), INT_MIN, INT_MAX)) : absent;
+}
 
 BSE::CRect GetRect(const CObjectPtr& array) {
   double v[4];
@@ -21,8 +28,7 @@ BSE::CMatrix GetMatrix(const CObjectPtr& array) {
   BSE::CMatrix matrix;
   if (!array->IsArray() || array->GetSize() != 6) return matrix;
   double* fields[] = {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.e, &matrix.f};
-  for (int i = 0; i < 6; ++i)
-    if (CObjectPtr element = array[i]) *fields[i] = element->GetRealValue();
+  for (int i = 0; i < 6; ++i) *fields[i] = GetReal(array[i], *fields[i]);
   return matrix;
 }
 

@@ -1,4 +1,4 @@
-// Rectangles, matrices and dates from PDF objects and back.
+// Numbers, rectangles, matrices and dates from PDF objects and back.
 #pragma once
 
 #include "bse/geometry.h"
@@ -10,6 +10,11 @@ class CDate;
 }
 
 namespace PDF {
+
+// The value of an entry that may be missing: `absent` for a null object. Integers are cut to the range of int.
+int GetInteger(const CObjectPtr& entry, int absent = 0);
+inline double GetReal(const CObjectPtr& entry, double absent) { return entry ? entry->GetRealValue() : absent; }
+inline bool GetBoolean(const CObjectPtr& entry, bool absent) { return entry ? entry->GetBooleanValue() : absent; }
 
 // Elements 0 to 3 of an array with x1 <= x2 and y1 <= y2; what is missing or no number counts as 0.
 BSE::CRect GetRect(const CObjectPtr& array);

@@ -1,0 +1,29 @@
+// Decimal and hexadecimal digits, whatever the locale.
+#pragma once
+
+#include <span>
+#include <string>
+
+namespace BSE {
+
+inline constexpr char HexDigits[] = "0123456789ABCDEF";
+inline constexpr char SmallHexDigits[] = "0123456789abcdef";
+
+// These take any number, also the -1 that stands for the end of some data.
+constexpr bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+
+// The value of a hexadecimal digit; -1 for anything else.
+constexpr int GetHexDigit(int c) {
+  if (IsDigit(c)) return c - '0';
+  const int small = c | ('a' - 'A');
+  return small >= 'a' && small <= 'f' ? small - 'a' + 10 : -1;
+}
+
+// Two digits for each byte.
+inline std::string ToHex(std::span<const unsigned char> bytes, const char* digits = HexDigits) {
+  std::string text;
+  for (unsigned char byte : bytes) text.append({digits[byte >> 4], digits[byte & 15]});
+  return text;
+}
+
+}  // namespace BSE
