@@ -49,8 +49,8 @@ CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encodi
 }
 
 CFont* CDocument::GetDefaultFont() {
-  if (!m_pDefaultFont) m_pDefaultFont = CreateStandardFont(BSE::W(u"Helvetica"), WinAnsi);
-  return m_pDefaultFont;
+  if (!m_defaultFont) m_defaultFont = CreateStandardFont(BSE::W(u"Helvetica"), WinAnsi);
+  return m_defaultFont;
 }
 
 }  // namespace PDF

@@ -26,7 +26,7 @@ bool CAnnotation::Load(const CObjectPtr& dictionary, CPage_new* page) {
   SetPage(page);
   m_object->SetSemanticObject(this);
   SetAppearanceState(m_object["AS"]->GetName());
-  m_bNeedsUpdate = false;
+  m_needsUpdate = false;
   return true;
 }
 

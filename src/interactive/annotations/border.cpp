@@ -13,8 +13,8 @@ BSE::CObjectPtr<CBaseAnnotBorder> CBaseAnnotBorder::Create(const CObjectPtr& ann
 }
 
 void CBaseAnnotBorder::ReadDashes(const CObjectPtr& array) {
-  m_nDashCount = array->IsArray() ? std::min(array->GetSize(), MostDashes) : 0;
-  for (size_t i = 0; i < m_nDashCount; ++i) m_dashes[i] = array[static_cast<int>(i)]->GetRealValue();
+  m_dashCount = array->IsArray() ? std::min(array->GetSize(), MostDashes) : 0;
+  for (size_t i = 0; i < m_dashCount; ++i) m_dashes[i] = array[static_cast<int>(i)]->GetRealValue();
 }
 
 // The array begins with two radii for the corners, which nobody draws.
@@ -23,7 +23,7 @@ CAnnotBorder::CAnnotBorder(const CObjectPtr& array) {
   if (array->GetSize() == 4) ReadDashes(array[3]);
   if (std::ranges::all_of(GetDashes(), [](double length) { return length > 0; })) return;
   m_width = 0;
-  m_nDashCount = 0;
+  m_dashCount = 0;
 }
 
 CAnnotBorderStyle::CAnnotBorderStyle(const CObjectPtr& dictionary) {
@@ -34,7 +34,7 @@ CAnnotBorderStyle::CAnnotBorderStyle(const CObjectPtr& dictionary) {
   if (CObjectPtr dashes = dictionary["D"])
     ReadDashes(dashes);
   else if (m_style == Dashed)
-    m_dashes[m_nDashCount++] = UsualDash;
+    m_dashes[m_dashCount++] = UsualDash;
 }
 
 int CAppearanceCharacts::GetRotation() const {

@@ -18,10 +18,10 @@ public:
   static BSE::CObjectPtr<CBaseAnnotBorder> Create(const CObjectPtr& annotation);
 
   double GetWidth() const { return m_width; }  // 0: no border
-  std::span<const double> GetDashes() const { return {m_dashes, m_nDashCount}; }
+  std::span<const double> GetDashes() const { return {m_dashes, m_dashCount}; }
   virtual EStyle GetStyle() const = 0;
-  bool IsDashed() const { return GetStyle() == Dashed && m_nDashCount > 0; }
-  bool IsDefault() const { return m_width == UsualWidth && m_nDashCount == 0 && GetStyle() == Solid; }
+  bool IsDashed() const { return GetStyle() == Dashed && m_dashCount > 0; }
+  bool IsDefault() const { return m_width == UsualWidth && m_dashCount == 0 && GetStyle() == Solid; }
   bool IsValid() const override { return true; }
 
 protected:
@@ -31,14 +31,14 @@ protected:
 
   double m_width = 0;
   double m_dashes[MostDashes] = {};
-  size_t m_nDashCount = 0;
+  size_t m_dashCount = 0;
 };
 
 // The older form, an array. One with a dash or a gap that is not above 0 draws nothing.
 class CAnnotBorder final : public CBaseAnnotBorder {
 public:
   explicit CAnnotBorder(const CObjectPtr& array);
-  EStyle GetStyle() const override { return m_nDashCount > 0 ? Dashed : Solid; }
+  EStyle GetStyle() const override { return m_dashCount > 0 ? Dashed : Solid; }
 };
 
 class CAnnotBorderStyle final : public CBaseAnnotBorder {

@@ -6,8 +6,8 @@
 namespace PDF {
 
 void CPage_new::LoadAnnotations() {
-  if (m_bAnnotationsLoaded) return;
-  m_bAnnotationsLoaded = true;
+  if (m_hasLoadedAnnotations) return;
+  m_hasLoadedAnnotations = true;
   for (int i = 0; i < m_annots->GetSize(); ++i)
     if (BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::Create(m_annots[i], this)) {
       annotation->SetPage(this);  // several pages may list it

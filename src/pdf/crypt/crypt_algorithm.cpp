@@ -27,15 +27,15 @@ public:
   }
   void SetEncryptKey(const unsigned char* key, int length) override { SetDecryptKey(key, length); }
   void SetDecryptKey(const unsigned char* key, int length) override {
-    m_nKeyLength = std::clamp(length, 1, 16);
-    memcpy(m_key, key, m_nKeyLength);
+    m_keyLength = std::clamp(length, 1, 16);
+    memcpy(m_key, key, m_keyLength);
     Reset();
   }
   bool Reset() override {
     for (int i = 0; i < 256; ++i) m_state[i] = static_cast<unsigned char>(i);
     unsigned char j = 0;
     for (int i = 0; i < 256; ++i) {
-      j += m_state[i] + m_key[i % m_nKeyLength];
+      j += m_state[i] + m_key[i % m_keyLength];
       std::swap(m_state[i], m_state[j]);
     }
     m_i = m_j = 0;
@@ -66,20 +66,20 @@ public:
 private:
   unsigned char m_state[256];
   unsigned char m_key[16] = {};
-  int m_nKeyLength = 1;
+  int m_keyLength = 1;
   unsigned char m_i = 0, m_j = 0;
 };
 
 // 16 bytes of key: "AESV2", with a key for each object. 32 bytes: "AESV3", with the file's key for all.
 class CAESCryptAlgorithm final : public CCryptAlgorithm {
 public:
-  explicit CAESCryptAlgorithm(int keyLength) : m_nKeyLength(keyLength), m_context(BSE::Crypto().EVP_CIPHER_CTX_new()) {
+  explicit CAESCryptAlgorithm(int keyLength) : m_keyLength(keyLength), m_context(BSE::Crypto().EVP_CIPHER_CTX_new()) {
     if (!m_context) BSE::ThrowOutOfMemory();
   }
   ~CAESCryptAlgorithm() override { BSE::Crypto().EVP_CIPHER_CTX_free(m_context); }
 
-  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_nKeyLength); }
-  const char* GetName() const override { return m_nKeyLength == 16 ? "AESV2" : "AESV3"; }
+  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_keyLength); }
+  const char* GetName() const override { return m_keyLength == 16 ? "AESV2" : "AESV3"; }
   int64_t GetEncryptedLength(int64_t length) const override { return (length / AESBlockSize + 2) * AESBlockSize; }
   int BeginEncrypt(CSecurityHandler& handler) override { return Begin(handler, true); }
   int BeginDecrypt(CSecurityHandler& handler) override { return Begin(handler, false); }
@@ -91,7 +91,7 @@ public:
     SetIV(output);
   }
   void SetIV(const unsigned char* input) override {
-    m_bReady = m_bReady && BSE::Crypto().EVP_CipherInit_ex(m_context, nullptr, nullptr, nullptr, input, -1) == 1;
+    m_isReady = m_isReady && BSE::Crypto().EVP_CipherInit_ex(m_context, nullptr, nullptr, nullptr, input, -1) == 1;
   }
   size_t EncryptUpdate(const unsigned char* input, unsigned char* output, size_t length) override {
     return Update(input, output, length);
@@ -120,18 +120,18 @@ private:
   void SetKey(const unsigned char* key, int length, bool encrypt) {
     unsigned char padded[32] = {};
     static constexpr unsigned char NoIV[AESBlockSize] = {};
-    memcpy(padded, key, std::min(length, m_nKeyLength));
+    memcpy(padded, key, std::min(length, m_keyLength));
     // Naming the cipher means a search for it, so that is done once.
-    const EVP_CIPHER* cipher = m_bReady             ? nullptr
-                               : m_nKeyLength == 16 ? BSE::Crypto().EVP_aes_128_cbc()
-                                                    : BSE::Crypto().EVP_aes_256_cbc();
-    m_bReady = BSE::Crypto().EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
+    const EVP_CIPHER* cipher = m_isReady           ? nullptr
+                               : m_keyLength == 16 ? BSE::Crypto().EVP_aes_128_cbc()
+                                                   : BSE::Crypto().EVP_aes_256_cbc();
+    m_isReady = BSE::Crypto().EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
     BSE::Crypto().EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
   size_t Update(const unsigned char* input, unsigned char* output, size_t length) {
     length -= length % AESBlockSize;
     size_t done = 0;
-    while (m_bReady && done < length) {
+    while (m_isReady && done < length) {
       int written = 0, part = static_cast<int>(std::min<size_t>(length - done, 1 << 30));
       if (BSE::Crypto().EVP_CipherUpdate(m_context, output + done, &written, input + done, part) != 1 || written <= 0)
         break;
@@ -140,8 +140,8 @@ private:
     return done;
   }
 
-  int m_nKeyLength;
-  bool m_bReady = false;
+  int m_keyLength;
+  bool m_isReady = false;
   EVP_CIPHER_CTX* m_context;
 };
 

@@ -10,55 +10,53 @@ namespace PDF {
 // Reading.
 
 CDecryptFilter::CDecryptFilter(BSE::IStream* source, const CCryptAlgorithm& algorithm, CSecurityHandler& handler)
-    : CDecodeFilter(source, nullptr),
-      m_algorithm(algorithm.Clone()),
-      m_nBlockSize(m_algorithm->BeginDecrypt(handler)) {}
+    : CDecodeFilter(source, nullptr), m_algorithm(algorithm.Clone()), m_blockSize(m_algorithm->BeginDecrypt(handler)) {}
 
 bool CDecryptFilter::Rewind() {
   m_algorithm->Reset();
-  m_nBegin = m_nEnd = 0;
-  m_bStarted = m_bLast = false;
+  m_begin = m_end = 0;
+  m_isStarted = m_isLast = false;
   return CDecodeFilter::Rewind();
 }
 
 // The data begins with the initialisation vector.
 bool CDecryptFilter::Start() {
-  m_bStarted = true;
+  m_isStarted = true;
   int64_t length = m_stream->GetLength();
   size_t chunk = length < 0 ? ChunkSize : std::min<size_t>(ChunkSize, (length / AESBlockSize + 1) * AESBlockSize);
   m_buffer.resize(AESBlockSize + chunk);
   unsigned char iv[AESBlockSize];
-  m_bLast = m_stream->ReadBlock(iv, AESBlockSize) != AESBlockSize;
-  if (!m_bLast) m_algorithm->SetIV(iv);
-  return !m_bLast;
+  m_isLast = m_stream->ReadBlock(iv, AESBlockSize) != AESBlockSize;
+  if (!m_isLast) m_algorithm->SetIV(iv);
+  return !m_isLast;
 }
 
 bool CDecryptFilter::Refill() {
-  if (m_bLast || (!m_bStarted && !Start())) return false;
+  if (m_isLast || (!m_isStarted && !Start())) return false;
   unsigned char* data = m_buffer.data();
-  size_t held = m_nEnd > 0 ? AESBlockSize : 0, wanted = m_buffer.size() - held;
-  memmove(data, data + m_nEnd, held);
+  size_t held = m_end > 0 ? AESBlockSize : 0, wanted = m_buffer.size() - held;
+  memmove(data, data + m_end, held);
   size_t read = m_stream->ReadBlock(data + held, wanted), blocks = (held + read) / AESBlockSize;
-  m_bLast = read < wanted;
-  m_nBegin = m_nEnd = 0;
+  m_isLast = read < wanted;
+  m_begin = m_end = 0;
   if (blocks == 0) return false;
   size_t last = (blocks - 1) * AESBlockSize;
-  m_nEnd = m_algorithm->DecryptUpdate(data, data, last);
-  if (m_bLast) m_nEnd += m_algorithm->DecryptFinal(data + last, data + last);
-  return m_nEnd > 0;
+  m_end = m_algorithm->DecryptUpdate(data, data, last);
+  if (m_isLast) m_end += m_algorithm->DecryptFinal(data + last, data + last);
+  return m_end > 0;
 }
 
 size_t CDecryptFilter::Read(unsigned char* buffer, size_t count) {
   if (!buffer || count == 0 || !IsValid()) return 0;
   size_t done = 0;
-  if (m_nBlockSize == 0) {
+  if (m_blockSize == 0) {
     done = m_stream->Read(buffer, count);
     m_algorithm->DecryptUpdate(buffer, buffer, done);
   } else {
-    while (done < count && (m_nBegin < m_nEnd || Refill())) {
-      size_t part = std::min(count - done, m_nEnd - m_nBegin);
-      memcpy(buffer + done, m_buffer.data() + m_nBegin, part);
-      m_nBegin += part;
+    while (done < count && (m_begin < m_end || Refill())) {
+      size_t part = std::min(count - done, m_end - m_begin);
+      memcpy(buffer + done, m_buffer.data() + m_begin, part);
+      m_begin += part;
       done += part;
     }
   }
@@ -70,15 +68,13 @@ size_t CDecryptFilter::Read(unsigned char* buffer, size_t count) {
 // Writing.
 
 CEncryptFilter::CEncryptFilter(BSE::IStream* target, const CCryptAlgorithm& algorithm, CSecurityHandler& handler)
-    : CEncodeFilter(target, nullptr),
-      m_algorithm(algorithm.Clone()),
-      m_nBlockSize(m_algorithm->BeginEncrypt(handler)) {}
+    : CEncodeFilter(target, nullptr), m_algorithm(algorithm.Clone()), m_blockSize(m_algorithm->BeginEncrypt(handler)) {}
 
 CEncryptFilter::~CEncryptFilter() { Finish(); }
 
 bool CEncryptFilter::Start() {
-  if (m_bStarted || m_nBlockSize == 0) return true;
-  m_bStarted = true;
+  if (m_isStarted || m_blockSize == 0) return true;
+  m_isStarted = true;
   unsigned char iv[AESBlockSize];
   m_algorithm->GenerateIV(iv);
   return m_stream->WriteAll(iv, AESBlockSize);
@@ -91,17 +87,17 @@ size_t CEncryptFilter::WriteBlocks(const unsigned char* data, size_t count) {
 }
 
 size_t CEncryptFilter::AddToRest(const unsigned char* data, size_t count) {
-  const size_t part = std::min(AESBlockSize - m_nRest, count);
-  memcpy(m_rest + m_nRest, data, part);
-  m_nRest = (m_nRest + part) % AESBlockSize;
-  return m_nRest > 0 || WriteBlocks(m_rest, AESBlockSize) ? part : 0;
+  const size_t part = std::min(AESBlockSize - m_restLength, count);
+  memcpy(m_rest + m_restLength, data, part);
+  m_restLength = (m_restLength + part) % AESBlockSize;
+  return m_restLength > 0 || WriteBlocks(m_rest, AESBlockSize) ? part : 0;
 }
 
 size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || count == 0 || !IsValid() || !Start()) return 0;
   size_t done = 0;
   while (done < count) {
-    const bool isPartial = m_nBlockSize && (m_nRest > 0 || count - done < AESBlockSize);
+    const bool isPartial = m_blockSize && (m_restLength > 0 || count - done < AESBlockSize);
     const size_t part = isPartial ? AddToRest(buffer + done, count - done) : WriteBlocks(buffer + done, count - done);
     if (part == 0) break;
     done += part;
@@ -111,9 +107,9 @@ size_t CEncryptFilter::Write(const unsigned char* buffer, size_t count) {
 }
 
 bool CEncryptFilter::OnFinish() {
-  if (m_nBlockSize == 0) return true;
+  if (m_blockSize == 0) return true;
   unsigned char block[AESBlockSize];
-  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_nRest) == AESBlockSize &&
+  return IsValid() && Start() && m_algorithm->EncryptFinal(m_rest, block, m_restLength) == AESBlockSize &&
          m_stream->WriteAll(block, AESBlockSize);
 }
 

@@ -17,7 +17,7 @@ public:
   // Takes the key of the handler's current object.
   CDecryptFilter(BSE::IStream* source, const CCryptAlgorithm& algorithm, CSecurityHandler& handler);
 
-  int64_t GetLength() override { return m_nBlockSize ? -1 : m_stream->GetLength(); }
+  int64_t GetLength() override { return m_blockSize ? -1 : m_stream->GetLength(); }
   bool Rewind() override;
   size_t Read(unsigned char* buffer, size_t count) override;
 
@@ -27,11 +27,11 @@ private:
   bool Refill();
 
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
-  int m_nBlockSize;
-  // Decrypted up to m_nEnd. The block behind that waits: only the end of the data tells whether it has padding.
+  int m_blockSize;
+  // Decrypted up to m_end. The block behind that waits: only the end of the data tells whether it has padding.
   std::vector<unsigned char> m_buffer;
-  size_t m_nBegin = 0, m_nEnd = 0;
-  bool m_bStarted = false, m_bLast = false;
+  size_t m_begin = 0, m_end = 0;
+  bool m_isStarted = false, m_isLast = false;
 };
 
 class CEncryptFilter final : public BSE::CEncodeFilter {
@@ -52,10 +52,10 @@ private:
   size_t WriteBlocks(const unsigned char* data, size_t count);
 
   std::unique_ptr<CCryptAlgorithm> m_algorithm;
-  int m_nBlockSize;
+  int m_blockSize;
   unsigned char m_rest[AESBlockSize];  // too little for a block so far
-  size_t m_nRest = 0;
-  bool m_bStarted = false;
+  size_t m_restLength = 0;
+  bool m_isStarted = false;
 };
 
 }  // namespace PDF

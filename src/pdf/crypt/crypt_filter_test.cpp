@@ -8,7 +8,7 @@ namespace {
 class CKeyedHandler : public CSecurityHandler {
 public:
   CKeyedHandler(const char* method, int keyLength) {
-    m_nKeyLength = keyLength;
+    m_keyLength = keyLength;
     m_stringAlgorithm = CCryptAlgorithm::Create(method);
     m_streamAlgorithm = CCryptAlgorithm::Create(method);
   }

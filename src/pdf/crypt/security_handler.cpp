@@ -29,15 +29,15 @@ std::unique_ptr<CSecurityHandler> CSecurityHandler::Create(CFile* file) {
 }
 
 bool CSecurityHandler::HasSoundKeyLength() const {
-  switch (m_nV) {
+  switch (m_version) {
     case 1:
-      return m_nKeyLength == Key40;
+      return m_keyLength == Key40;
     case 2:
-      return m_nKeyLength >= Key40 && m_nKeyLength <= Key128;
+      return m_keyLength >= Key40 && m_keyLength <= Key128;
     case 4:
-      return m_nKeyLength == Key128;
+      return m_keyLength == Key128;
     case 5:
-      return m_nKeyLength == Key256;
+      return m_keyLength == Key256;
     default:
       return false;
   }
@@ -45,27 +45,28 @@ bool CSecurityHandler::HasSoundKeyLength() const {
 
 bool CSecurityHandler::IsValid() const {
   if (!HasSoundKeyLength() || !m_streamAlgorithm) return false;
-  return m_stringAlgorithm ? strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0 : m_bPlainStrings;
+  return m_stringAlgorithm ? strcmp(m_stringAlgorithm->GetName(), m_streamAlgorithm->GetName()) == 0
+                           : m_hasPlainStrings;
 }
 
 void CSecurityHandler::SetObject(int number, int generation) {
-  m_nObjNumber = number;
-  m_nGenNumber = generation;
+  m_objNumber = number;
+  m_genNumber = generation;
 }
 
 int CSecurityHandler::GetObjectKey(bool aes, unsigned char key[Key256]) const {
   memcpy(key, m_key, Key256);
-  if (m_nKeyLength == Key256) return Key256;
+  if (m_keyLength == Key256) return Key256;
 
-  const unsigned char identity[] = {uint8_t(m_nObjNumber), uint8_t(m_nObjNumber >> 8), uint8_t(m_nObjNumber >> 16),
-                                    uint8_t(m_nGenNumber), uint8_t(m_nGenNumber >> 8)};
+  const unsigned char identity[] = {uint8_t(m_objNumber), uint8_t(m_objNumber >> 8), uint8_t(m_objNumber >> 16),
+                                    uint8_t(m_genNumber), uint8_t(m_genNumber >> 8)};
   constexpr std::string_view Salt = "sAlT";
   BSE::CHashMD5 md5;
-  md5.Update(m_key, m_nKeyLength);
+  md5.Update(m_key, m_keyLength);
   md5.Update(identity, sizeof identity);
   if (aes) md5.Update(Salt.data(), Salt.size());
   md5.Final(key);
-  return aes ? Key128 : std::min<int>(m_nKeyLength + sizeof identity, Key128);
+  return aes ? Key128 : std::min<int>(m_keyLength + sizeof identity, Key128);
 }
 
 int64_t CSecurityHandler::GetEncryptedStreamLength(int64_t length) const {
@@ -112,7 +113,7 @@ CString CSecurityHandler::DecryptString(const CString& input) {
 
 CStreamPtr CSecurityHandler::CreateDecryptFilter(BSE::IStream* source, int number, int generation) {
   if (!m_streamAlgorithm) return source;
-  int oldNumber = m_nObjNumber, oldGeneration = m_nGenNumber;
+  int oldNumber = m_objNumber, oldGeneration = m_genNumber;
   SetObject(number, generation);
   CStreamPtr filter(new CDecryptFilter(source, *m_streamAlgorithm, *this));
   SetObject(oldNumber, oldGeneration);
@@ -121,7 +122,7 @@ CStreamPtr CSecurityHandler::CreateDecryptFilter(BSE::IStream* source, int numbe
 
 CStreamPtr CSecurityHandler::CreateEncryptFilter(BSE::IStream* target, const CObject* streamObject) {
   if (!m_streamAlgorithm) return target;
-  int oldNumber = m_nObjNumber, oldGeneration = m_nGenNumber;
+  int oldNumber = m_objNumber, oldGeneration = m_genNumber;
   SetObject(streamObject);
   CStreamPtr filter(new CEncryptFilter(target, *m_streamAlgorithm, *this));
   SetObject(oldNumber, oldGeneration);

@@ -21,7 +21,7 @@ public:
   // Tries a password as the user's and as the owner's. Strings and streams are decrypted once it has been accepted.
   virtual bool Authenticate(const CTextString& password) = 0;
   virtual bool IsValid() const;
-  bool IsAuthenticated() const { return m_bAuthenticated; }
+  bool IsAuthenticated() const { return m_isAuthenticated; }
 
   // Strings and streams have a key for each object.
   void SetObject(int number, int generation);
@@ -36,20 +36,20 @@ public:
 
   // The key of the current object for a cipher; returns its length.
   int GetObjectKey(bool aes, unsigned char key[Key256]) const;
-  int GetKeyLength() const { return m_nKeyLength; }
+  int GetKeyLength() const { return m_keyLength; }
 
 protected:
   unsigned char m_key[Key256] = {};
-  int m_nKeyLength = Key40;
-  int m_nV = 1;  // "V": which ciphers and lengths of keys there are
+  int m_keyLength = Key40;
+  int m_version = 1;  // "V": which ciphers and lengths of keys there are
   std::unique_ptr<CCryptAlgorithm> m_stringAlgorithm, m_streamAlgorithm;
-  bool m_bPlainStrings = false;  // only streams are encrypted
-  bool m_bAuthenticated = false;
+  bool m_hasPlainStrings = false;  // only streams are encrypted
+  bool m_isAuthenticated = false;
 
 private:
   bool HasSoundKeyLength() const;
 
-  int m_nObjNumber = 0, m_nGenNumber = 0;
+  int m_objNumber = 0, m_genNumber = 0;
 };
 
 }  // namespace PDF

@@ -101,22 +101,22 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   const CObjectPtr& encrypt = file->GetEncrypt();
   m_id = file->GetStoredID();
   if (!encrypt->IsDictionary()) return;
-  m_nV = GetInteger(encrypt["V"]);
-  m_nKeyLength = m_nV >= 2 ? GetInteger(encrypt["Length"], 8 * Key40) / 8 : Key40;
+  m_version = GetInteger(encrypt["V"]);
+  m_keyLength = m_version >= 2 ? GetInteger(encrypt["Length"], 8 * Key40) / 8 : Key40;
   // The newer methods have keys of one size, whatever "Length" says.
-  if (m_nV == 4) m_nStatedKeyLength = std::clamp(std::exchange(m_nKeyLength, Key128), Key40, Key128);
-  if (m_nV == 5) m_nKeyLength = Key256;
-  m_stringAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
-  m_streamAlgorithm = m_nV >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
-  m_bPlainStrings = !m_stringAlgorithm && EqualsName(encrypt["StrF"], "Identity");
+  if (m_version == 4) m_statedKeyLength = std::clamp(std::exchange(m_keyLength, Key128), Key40, Key128);
+  if (m_version == 5) m_keyLength = Key256;
+  m_stringAlgorithm = m_version >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
+  m_streamAlgorithm = m_version >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
+  m_hasPlainStrings = !m_stringAlgorithm && EqualsName(encrypt["StrF"], "Identity");
 
-  m_nR = GetInteger(encrypt["R"]);
+  m_revision = GetInteger(encrypt["R"]);
   m_o = encrypt["O"]->GetStringValue();
   m_u = encrypt["U"]->GetStringValue();
-  m_nP = static_cast<int>(encrypt["P"]->GetIntegerValue());  // 32 bits, written with or without a sign
-  m_nPermissions = m_nP & PermissionBits;
-  m_bEncryptMetadata = m_nR < 4 || GetBoolean(encrypt["EncryptMetadata"], true);
-  if (m_nR >= 5) {
+  m_p = static_cast<int>(encrypt["P"]->GetIntegerValue());  // 32 bits, written with or without a sign
+  m_permissions = m_p & PermissionBits;
+  m_encryptsMetadata = m_revision < 4 || GetBoolean(encrypt["EncryptMetadata"], true);
+  if (m_revision >= 5) {
     m_oe = encrypt["OE"]->GetStringValue();
     m_ue = encrypt["UE"]->GetStringValue();
     m_perms = encrypt["Perms"]->GetStringValue();
@@ -125,21 +125,21 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
 }
 
 bool CStandardSecurityHandler::HasSoundRevision() const {
-  switch (m_nV) {
+  switch (m_version) {
     case 1:
-      return m_nR == 2 || m_nR == 3;
+      return m_revision == 2 || m_revision == 3;
     case 2:
-      return m_nR == 3;
+      return m_revision == 3;
     case 4:
-      return m_nR == 4;
+      return m_revision == 4;
     default:
-      return m_nR == 5 || m_nR == 6;
+      return m_revision == 5 || m_revision == 6;
   }
 }
 
 bool CStandardSecurityHandler::HasSoundStrings() const {
   const int passwordLength = std::min(m_o.GetLength(), m_u.GetLength());
-  if (m_nR < 5) return passwordLength >= PaddedLength;
+  if (m_revision < 5) return passwordLength >= PaddedLength;
   return passwordLength >= SPasswordEntry::Length && std::min(m_oe.GetLength(), m_ue.GetLength()) >= Key256;
 }
 
@@ -149,18 +149,19 @@ bool CStandardSecurityHandler::IsValid() const {
 
 // Which bytes a password stands for was never settled, so all forms in use are tried.
 bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
-  m_bAuthenticated = false;
+  m_isAuthenticated = false;
   bool marked = password.HasByteOrderMark();
   std::string encoded(password.ToPdfDocEncoding().GetView()), given(password.GetView()), local = ToMultiByte(password);
-  if (m_nR < 5) {
-    m_bAuthenticated = TryPassword(encoded) || (marked && TryPassword(given)) || (!local.empty() && TryPassword(local));
+  if (m_revision < 5) {
+    m_isAuthenticated =
+        TryPassword(encoded) || (marked && TryPassword(given)) || (!local.empty() && TryPassword(local));
   } else {
     const BSE::WChar* unicode = password.GetUnicode();
-    m_bAuthenticated =
+    m_isAuthenticated =
         TryPassword256(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "") ||
-        (m_nR == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
+        (m_revision == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
   }
-  return m_bAuthenticated;
+  return m_isAuthenticated;
 }
 
 // Revisions 2 to 4.
@@ -168,11 +169,11 @@ bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
 // Some writers of "V" 4 derive only as many bytes of the key as "Length" says, and fill up with zeros.
 bool CStandardSecurityHandler::TryPassword(const std::string& password) {
   auto opens = [&](int length) { return TryUserPassword(password, length) || TryOwnerPassword(password, length); };
-  return opens(m_nKeyLength) || (m_nV == 4 && m_nStatedKeyLength < m_nKeyLength && opens(m_nStatedKeyLength));
+  return opens(m_keyLength) || (m_version == 4 && m_statedKeyLength < m_keyLength && opens(m_statedKeyLength));
 }
 
 void CStandardSecurityHandler::Stretch(unsigned char digest[Key128], int keyLength) const {
-  for (int i = 0; m_nR >= 3 && i < HashRounds; ++i) BSE::CHashMD5().Compute(digest, keyLength, digest);
+  for (int i = 0; m_revision >= 3 && i < HashRounds; ++i) BSE::CHashMD5().Compute(digest, keyLength, digest);
 }
 
 void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int keyLength) {
@@ -180,10 +181,10 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int key
   md5.Update(Pad(password).data(), PaddedLength);
   md5.Update(m_o.GetData(), PaddedLength);
   unsigned char permissions[4];
-  for (int i = 0; i < 4; ++i) permissions[i] = static_cast<unsigned char>(m_nP >> (8 * i));
+  for (int i = 0; i < 4; ++i) permissions[i] = static_cast<unsigned char>(m_p >> (8 * i));
   md5.Update(permissions, 4);
   md5.Update(m_id.GetData(), m_id.GetLength());
-  if (m_nR >= 4 && !m_bEncryptMetadata) md5.Update("\xFF\xFF\xFF\xFF", 4);
+  if (m_revision >= 4 && !m_encryptsMetadata) md5.Update("\xFF\xFF\xFF\xFF", 4);
   unsigned char digest[Key128];
   md5.Final(digest);
   Stretch(digest, keyLength);
@@ -194,7 +195,7 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int key
 bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int keyLength) {
   ComputeFileKey(password, keyLength);
   unsigned char check[Key128];
-  if (m_nR == 2) {
+  if (m_revision == 2) {
     memcpy(check, Padding, sizeof check);
   } else {
     BSE::CHashMD5 md5;
@@ -202,7 +203,7 @@ bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int ke
     md5.Update(m_id.GetData(), m_id.GetLength());
     md5.Final(check);
   }
-  for (int i = 0; i < (m_nR == 2 ? 1 : CipherRounds); ++i) RC4(m_key, keyLength, i, check, sizeof check);
+  for (int i = 0; i < (m_revision == 2 ? 1 : CipherRounds); ++i) RC4(m_key, keyLength, i, check, sizeof check);
   return memcmp(check, m_u.GetData(), sizeof check) == 0;
 }
 
@@ -212,7 +213,7 @@ bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password, int k
   BSE::CHashMD5().Compute(Pad(password).data(), PaddedLength, key);
   Stretch(key, keyLength);
   memcpy(user, m_o.GetData(), PaddedLength);
-  for (int i = m_nR == 2 ? 1 : CipherRounds; i-- > 0;) RC4(key, keyLength, i, user, PaddedLength);
+  for (int i = m_revision == 2 ? 1 : CipherRounds; i-- > 0;) RC4(key, keyLength, i, user, PaddedLength);
   return TryUserPassword({reinterpret_cast<char*>(user), PaddedLength}, keyLength);
 }
 
@@ -225,7 +226,7 @@ void CStandardSecurityHandler::Hash256(std::string_view password, std::string_vi
   sha.Update(salt.data(), salt.size());
   sha.Update(userKey.data(), userKey.size());
   sha.Final(hash);
-  if (m_nR >= 6) Harden(hash, password, userKey);
+  if (m_revision >= 6) Harden(hash, password, userKey);
 }
 
 bool CStandardSecurityHandler::TryPassword256(std::string password) {

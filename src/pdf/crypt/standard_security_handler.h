@@ -14,7 +14,7 @@ public:
   bool Authenticate(const CTextString& password) override;
   bool IsValid() const override;
 
-  int GetPermissions() const { return m_nPermissions; }
+  int GetPermissions() const { return m_permissions; }
 
 private:
   bool HasSoundRevision() const;
@@ -34,9 +34,9 @@ private:
 
   // The file's identifier, and the entries of the Encrypt dictionary under their own names.
   CString m_id, m_u, m_o, m_ue, m_oe, m_perms;
-  int m_nP = 0, m_nR = 0, m_nPermissions = -1;
-  int m_nStatedKeyLength = 0;  // what "Length" says where the method has a length of its own
-  bool m_bEncryptMetadata = true;
+  int m_p = 0, m_revision = 0, m_permissions = -1;
+  int m_statedKeyLength = 0;  // what "Length" says where the method has a length of its own
+  bool m_encryptsMetadata = true;
 };
 
 }  // namespace PDF

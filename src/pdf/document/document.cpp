@@ -15,26 +15,26 @@
 namespace PDF {
 
 CDocument::CDocument(BSE::IErrorContext* context)
-    : m_pErrorContext(context), m_ownFile(new CFile(context)), m_pFile(m_ownFile.get()) {
-  m_pFile->SetDocument(this);
+    : m_errorContext(context), m_ownFile(new CFile(context)), m_file(m_ownFile.get()) {
+  m_file->SetDocument(this);
 }
 
-CDocument::CDocument(CFile* file) : m_pErrorContext(file), m_pFile(file) {
-  m_pFile->SetDocument(this);
-  m_catalog = m_pFile->GetRoot();
+CDocument::CDocument(CFile* file) : m_errorContext(file), m_file(file) {
+  m_file->SetDocument(this);
+  m_catalog = m_file->GetRoot();
   Complete(false);
 }
 
 CDocument::~CDocument() {
   CDocument::Close();
-  m_pFile->SetDocument(nullptr);  // the file may be the caller's
+  m_file->SetDocument(nullptr);  // the file may be the caller's
 }
 
 // Opening.
 
 bool CDocument::Open(BSE::IStream* input, const CTextString& password, bool keepSource) {
   Close();
-  if (!m_pFile->Open(input, keepSource)) return false;
+  if (!m_file->Open(input, keepSource)) return false;
   if (!Authenticate(password) || !OpenWrapped(password, keepSource)) {
     Close();
     return false;
@@ -45,8 +45,8 @@ bool CDocument::Open(BSE::IStream* input, const CTextString& password, bool keep
 
 // A damaged file may find its catalog only when it can be decrypted.
 bool CDocument::Authenticate(const CTextString& password) {
-  if (!m_pFile->Authenticate(password)) return false;
-  m_catalog = m_pFile->GetRoot();
+  if (!m_file->Authenticate(password)) return false;
+  m_catalog = m_file->GetRoot();
   return true;
 }
 
@@ -64,11 +64,11 @@ bool CDocument::OpenWrapped(const CTextString& password, bool keepSource) {
   if (!collection->IsDictionary()) return true;
   const char* view = collection["View"]->GetName();
   bool hidden = view && *view == 'H', required = false;
-  m_bCollection = !hidden;
+  m_isCollection = !hidden;
   CObjectPtr embedded, initial = collection["D"];
   if (initial->IsString()) {
     embedded = GetEmbeddedFileStream(FindNameTreeEntry(m_catalog["Names"]["EmbeddedFiles"], initial->GetStringValue()));
-    if (embedded->IsStream()) m_bCollection = true;
+    if (embedded->IsStream()) m_isCollection = true;
   }
   if (hidden) {
     CObjectPtr payload = m_catalog["AF"][0];
@@ -77,53 +77,53 @@ bool CDocument::OpenWrapped(const CTextString& password, bool keepSource) {
       required = embedded->IsStream();
     }
   }
-  if (!embedded->IsStream() || !(required || m_bUnwrap)) return true;
+  if (!embedded->IsStream() || !(required || m_unwraps)) return true;
   return OpenPayload(embedded, password, keepSource, required);
 }
 
 bool CDocument::OpenPayload(const CObjectPtr& embedded, const CTextString& password, bool keepSource, bool required) {
-  auto file = std::make_unique<CFile>(m_pFile);
-  file->SetConformance(m_pFile->GetConformance().GetCode(), m_pFile->IsValidating());
+  auto file = std::make_unique<CFile>(m_file);
+  file->SetConformance(m_file->GetConformance().GetCode(), m_file->IsValidating());
   CStreamPtr data(new BSE::CTempFileStream), source = embedded->OnGetDecodedStream();
   if (!source || !data->IsValid() || !data->CopyFrom(source, BSE::CopyAll) || !file->Open(data, keepSource)) {
-    if (required) m_pFile->Report(new CError(Code::UnknownPayload));
+    if (required) m_file->Report(new CError(Code::UnknownPayload));
     return !required;
   }
   m_payload = data;
   m_payloadFile = std::move(file);
-  m_pFile = m_payloadFile.get();
-  m_pFile->SetDocument(this);
-  m_bCollection = false;
+  m_file = m_payloadFile.get();
+  m_file->SetDocument(this);
+  m_isCollection = false;
   return Authenticate(password);
 }
 
 void CDocument::Complete(bool keepSource) {
   m_optionalContent.Load(m_catalog["OCProperties"]);
-  m_pageTree = std::make_unique<CBTree>(m_pFile, keepSource ? &m_version : nullptr);
+  m_pageTree = std::make_unique<CBTree>(m_file, keepSource ? &m_version : nullptr);
 }
 
 // Closing.
 
 bool CDocument::Close() {
-  m_bCollection = false;
-  if (!m_pFile->GetInputStreamProperty()) return m_ownFile ? m_pFile->Close() : true;
+  m_isCollection = false;
+  if (!m_file->GetInputStreamProperty()) return m_ownFile ? m_file->Close() : true;
   Notify([this](CDocumentEventListener* listener) { listener->OnClose(this); });
-  if (m_ownFile && m_bModified && m_pFile->KeepsSource()) PrepareSave();
-  m_bModified = false;
+  if (m_ownFile && m_isModified && m_file->KeepsSource()) PrepareSave();
+  m_isModified = false;
   ReleaseContents();
   if (!m_ownFile) return true;
-  bool closed = m_pFile->Close();
+  bool closed = m_file->Close();
   if (m_payloadFile) {
     m_payload = nullptr;
     m_ownFile->Close();
     m_payloadFile.reset();
-    m_pFile = m_ownFile.get();
+    m_file = m_ownFile.get();
   }
   return closed;
 }
 
 void CDocument::ReleaseContents() {
-  m_pDefaultFont = nullptr;
+  m_defaultFont = nullptr;
   m_standardColorSpaces.fill(nullptr);
   for (CObjectCache& cache : m_caches) cache.clear();
   m_held.clear();
@@ -134,12 +134,12 @@ void CDocument::ReleaseContents() {
   m_pageTree.reset();
   m_optionalContent.Clear();
   m_catalog = nullptr;
-  m_bVersionLoaded = false;
+  m_isVersionLoaded = false;
 }
 
 bool CDocument::PrepareSave() { return !m_pageTree || m_pageTree->ReleaseNodes(); }
 
-bool CDocument::IsEncrypted() const { return m_pFile->GetEncrypt(); }
+bool CDocument::IsEncrypted() const { return m_file->GetEncrypt(); }
 
 bool CDocument::IsDynamicXFA() const {
   CObjectPtr form = m_catalog["AcroForm"]["XFA"];
@@ -151,7 +151,7 @@ void CDocument::ApplyOCGUsage(COptionalContent::EEvent event) {
 }
 
 CObjectPtr CDocument::CreateFormXObject(const BSE::CRect& box) {
-  CObjectPtr form = m_pFile->CreateObject();
+  CObjectPtr form = m_file->CreateObject();
   form->AddEntry("Type", new CNameObject("XObject"));
   form->AddEntry("Subtype", new CNameObject("Form"));
   form->AddEntry("FormType", new CIntegerObject(1));

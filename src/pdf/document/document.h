@@ -49,14 +49,14 @@ public:
   bool PrepareSave();
   bool IsOpen() const { return m_catalog; }
   bool IsEncrypted() const;
-  bool IsCollection() const { return m_bCollection; }
-  void SetUnwrap(bool unwrap) { m_bUnwrap = unwrap; }
+  bool IsCollection() const { return m_isCollection; }
+  void SetUnwrap(bool unwrap) { m_unwraps = unwrap; }
 
-  CFile* GetFile() const { return m_pFile; }
+  CFile* GetFile() const { return m_file; }
   const CObjectPtr& GetCatalog() const { return m_catalog; }
-  BSE::IErrorContext* GetErrorContext() const { return m_pErrorContext; }
-  bool IsModified() const { return m_bModified; }
-  void SetModified(bool modified = true) { m_bModified = modified; }
+  BSE::IErrorContext* GetErrorContext() const { return m_errorContext; }
+  bool IsModified() const { return m_isModified; }
+  void SetModified(bool modified = true) { m_isModified = modified; }
 
   // Pages, from 1. A number outside gives a page without a dictionary: it looks like an empty letter page.
   // So does a page that the file promises but does not hold; that is reported.
@@ -108,7 +108,7 @@ public:
   }
   void Cache(ECache cache, std::string_view key, BSE::IObject* object);
   void Hold(BSE::IObject* object);  // keeps an object alive until the document is closed
-  int NextResourceNumber() { return m_nResourceCounter++; }
+  int NextResourceNumber() { return m_resourceCounter++; }
 
   // Colours. By their DOC::EColorFamily: the three device spaces, Lab and Pattern; null for any other kind.
   CColorSpace* GetStandardColorSpace(int kind);
@@ -139,9 +139,9 @@ private:
 
   using CObjectCache = std::unordered_map<std::string, BSE::CObjectPtr<BSE::IObject>>;
 
-  BSE::IErrorContext* m_pErrorContext;
+  BSE::IErrorContext* m_errorContext;
   std::unique_ptr<CFile> m_ownFile, m_payloadFile;
-  CFile* m_pFile;  // the one that is read: the payload's while a wrapped document is open
+  CFile* m_file;  // the one that is read: the payload's while a wrapped document is open
   CStreamPtr m_payload;
   CObjectPtr m_catalog;
   std::unique_ptr<CBTree> m_pageTree;
@@ -152,14 +152,14 @@ private:
   std::array<CObjectCache, CacheCount> m_caches;
   std::vector<BSE::CObjectPtr<BSE::IObject>> m_held;
   std::array<CColorSpace*, 10> m_standardColorSpaces{};  // held above
-  CFont* m_pDefaultFont = nullptr;
+  CFont* m_defaultFont = nullptr;
   std::unique_ptr<DOC::CCMS> m_colorManagement;
   CConformance m_version;
-  bool m_bVersionLoaded = false;
-  int m_nResourceCounter = 0;
-  bool m_bModified = false;
-  bool m_bCollection = false;
-  bool m_bUnwrap = true;
+  bool m_isVersionLoaded = false;
+  int m_resourceCounter = 0;
+  bool m_isModified = false;
+  bool m_isCollection = false;
+  bool m_unwraps = true;
 };
 
 }  // namespace PDF

@@ -11,7 +11,7 @@ int CDocument::GetPageCount() { return m_pageTree ? m_pageTree->GetPageCount() :
 
 CPage CDocument::GetPage(int number) {
   CObjectPtr page = m_pageTree ? m_pageTree->GetPage(number) : nullptr;
-  if (!page && number >= 1 && number <= GetPageCount()) m_pFile->Report(new CError(Code::NoSuchPage));
+  if (!page && number >= 1 && number <= GetPageCount()) m_file->Report(new CError(Code::NoSuchPage));
   MakeSemanticPage(page, number);
   m_lastResources = page["Resources"];
   return page;
@@ -48,7 +48,7 @@ bool CDocument::PageHasPopupAnnotation(int number) {
 }
 
 bool CDocument::AddPage(const CObjectPtr& page) {
-  m_bModified = true;
+  m_isModified = true;
   return m_pageTree && m_pageTree->AddPage(page) > 0;
 }
 
@@ -57,7 +57,7 @@ CPage CDocument::CreatePage() { return CreateCopiedPage(CPage()); }
 CPage CDocument::CreateCopiedPage(const CPage& source) {
   if (!m_pageTree) return {};
   CObjectPtr page = m_pageTree->NewPageObject(source);
-  m_bModified = true;
+  m_isModified = true;
   MakeSemanticPage(page, GetPageCount() + 1);
   return page;
 }

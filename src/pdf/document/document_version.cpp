@@ -4,18 +4,18 @@
 namespace PDF {
 
 const CConformance& CDocument::GetVersion() {
-  if (!m_bVersionLoaded) {
-    m_version.SetVersion(m_pFile->GetMajorVersion(), m_pFile->GetMinorVersion());
-    m_bVersionLoaded = true;
+  if (!m_isVersionLoaded) {
+    m_version.SetVersion(m_file->GetMajorVersion(), m_file->GetMinorVersion());
+    m_isVersionLoaded = true;
   }
   return m_version;
 }
 
 // The file's version follows, but never goes down.
 void CDocument::VersionChanged() {
-  m_bVersionLoaded = true;
+  m_isVersionLoaded = true;
   const auto [major, minor] = m_version.GetPdfVersion();
-  if (m_version.IsSet()) m_pFile->UpgradeVersion(major, minor);
+  if (m_version.IsSet()) m_file->UpgradeVersion(major, minor);
 }
 
 void CDocument::SetVersion(int code) { SetConformance(CConformance(code)); }

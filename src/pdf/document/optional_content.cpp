@@ -8,7 +8,7 @@
 
 namespace PDF {
 
-COCG::COCG(const CObjectPtr& object) : m_object(object), m_bVisible(!object->IsDictionary()) {
+COCG::COCG(const CObjectPtr& object) : m_object(object), m_isVisible(!object->IsDictionary()) {
   m_name = object->IsDictionary() ? object["Name"]->GetStringValue() : object->GetStringValue();
 }
 
@@ -47,10 +47,10 @@ void COptionalContent::Load(const CObjectPtr& properties) {
 
   const char* base = configuration["BaseState"]->GetName();
   for (auto& group : m_groups)
-    if (!group->IsLabel() && (!base || strcmp(base, "ON") == 0)) group->m_bVisible = true;
-  ForEach(configuration["ON"], [](COCG* group) { group->m_bVisible = true; });
-  ForEach(configuration["OFF"], [](COCG* group) { group->m_bVisible = false; });
-  ForEach(configuration["Locked"], [](COCG* group) { group->m_bLocked = true; });
+    if (!group->IsLabel() && (!base || strcmp(base, "ON") == 0)) group->m_isVisible = true;
+  ForEach(configuration["ON"], [](COCG* group) { group->m_isVisible = true; });
+  ForEach(configuration["OFF"], [](COCG* group) { group->m_isVisible = false; });
+  ForEach(configuration["Locked"], [](COCG* group) { group->m_isLocked = true; });
 
   CObjectPtr radioGroups = configuration["RBGroups"];
   for (int i = 0, size = radioGroups->GetSize(); i < size; ++i) {
@@ -76,8 +76,8 @@ void COptionalContent::ReadOrder(const CObjectPtr& order, int level, std::vector
       entry = m_groups.emplace_back(std::make_unique<COCG>(element)).get();
     else if (element)
       BSE::Trace("E", "PDF OCG", "Invalid object of type %d in OCG order.", int(element->GetType()));
-    if (!entry || entry->m_nLevel >= 0) continue;
-    entry->m_nLevel = level;
+    if (!entry || entry->m_level >= 0) continue;
+    entry->m_level = level;
     listed.push_back(entry);
   }
 }
@@ -112,7 +112,7 @@ bool COptionalContent::IsVisible(const CObjectPtr& object) const {
   if (m_groups.empty()) return true;
   if (!EqualsName(object["Type"], "OCMD")) {
     COCG* group = Find(object);
-    return !group || group->m_bVisible;
+    return !group || group->m_isVisible;
   }
   CObjectPtr groups = object["OCGs"];
   int size = groups->IsArray() ? groups->GetSize() : groups ? 1 : 0;
@@ -125,7 +125,7 @@ bool COptionalContent::IsVisible(const CObjectPtr& object) const {
   for (int i = 0; i < size; ++i) {
     COCG* group = Find(groups->IsArray() ? groups[i] : groups);
     if (!group) return true;
-    if (group->m_bVisible == settling) return any;
+    if (group->m_isVisible == settling) return any;
   }
   return !any;
 }
@@ -140,8 +140,8 @@ void COptionalContent::ApplyUsage(const CObjectPtr& configuration, EEvent event)
     if (!EqualsName(application["Event"], name) || !category->IsArray() || !ArrayContainsName(category, name)) continue;
     ForEach(application["OCGs"], [&](COCG* group) {
       CObjectPtr state = group->m_object["Usage"][name][stateKey];
-      if (EqualsName(state, "ON")) group->m_bVisible = true;
-      if (EqualsName(state, "OFF")) group->m_bVisible = false;
+      if (EqualsName(state, "ON")) group->m_isVisible = true;
+      if (EqualsName(state, "OFF")) group->m_isVisible = false;
     });
   }
 }

@@ -18,11 +18,11 @@ public:
 
   const BSE::WChar* GetName() const { return m_name.GetUnicode(); }  // null when it has none
   bool IsLabel() const { return !m_object->IsDictionary(); }
-  bool GetVisible() const { return m_bVisible; }
-  void SetVisible(bool visible) { m_bVisible = visible; }  // no other layer changes with it
-  int GetLevel() const { return m_nLevel; }                // depth in the list; -1 for a layer that it does not show
-  void SetLevel(int level) { m_nLevel = level; }
-  bool IsLocked() const { return m_bLocked; }
+  bool GetVisible() const { return m_isVisible; }
+  void SetVisible(bool visible) { m_isVisible = visible; }  // no other layer changes with it
+  int GetLevel() const { return m_level; }                  // depth in the list; -1 for a layer that it does not show
+  void SetLevel(int level) { m_level = level; }
+  bool IsLocked() const { return m_isLocked; }
   const CObjectPtr& GetObject() const { return m_object; }
   // The layers of which only one should be on, or null.
   using CRadioGroup = std::vector<COCG*>;
@@ -33,8 +33,8 @@ private:
 
   CObjectPtr m_object;
   CTextString m_name;
-  int m_nLevel = -1;
-  bool m_bVisible, m_bLocked = false;
+  int m_level = -1;
+  bool m_isVisible, m_isLocked = false;
   std::shared_ptr<CRadioGroup> m_radioGroup;
 };
 

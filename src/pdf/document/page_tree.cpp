@@ -28,23 +28,23 @@ void SetParent(const CObjectPtr& node, const CObjectPtr& parent) {
 
 }  // namespace
 
-CBTree::CBTree(CFile* file, const CConformance* conformance) : m_pFile(file), m_pConformance(conformance) {}
+CBTree::CBTree(CFile* file, const CConformance* conformance) : m_file(file), m_conformance(conformance) {}
 
-CObjectPtr CBTree::GetRoot() const { return m_pFile->GetRoot()["Pages"]; }
+CObjectPtr CBTree::GetRoot() const { return m_file->GetRoot()["Pages"]; }
 
 int CBTree::GetPageCount() {
-  if (m_nCount >= 0) return m_nCount;
+  if (m_count >= 0) return m_count;
   CObjectPtr count = GetRoot()["Count"];
   // A file can't have more pages than objects, unless it repeats them.
   bool plausible =
-      count->IsInteger() && count->GetIntegerValue() >= 0 && count->GetIntegerValue() <= m_pFile->GetObjectCount();
-  return m_nCount = plausible ? static_cast<int>(count->GetIntegerValue()) : Repair();
+      count->IsInteger() && count->GetIntegerValue() >= 0 && count->GetIntegerValue() <= m_file->GetObjectCount();
+  return m_count = plausible ? static_cast<int>(count->GetIntegerValue()) : Repair();
 }
 
 CObjectPtr CBTree::GetPage(int number) {
   if (number < 1 || number > GetPageCount()) return nullptr;
   CObjectPtr page = FindPage(number);
-  if (!page && !m_bRepaired) {
+  if (!page && !m_isRepaired) {
     Repair();  // the number of pages stays: callers know it
     page = FindPage(number);
   }
@@ -58,7 +58,7 @@ CObjectPtr CBTree::FindPage(int number) {
   if (m_path.empty()) {
     CObjectPtr root = GetRoot();
     if (IsPage(root)) return number == 1 ? root : nullptr;  // the only page, without a tree
-    if (!EnterNode(root, 1, m_nCount + 1)) return nullptr;
+    if (!EnterNode(root, 1, m_count + 1)) return nullptr;
   }
   for (;;) {
     SLevel& level = m_path.back();
@@ -77,11 +77,11 @@ bool CBTree::EnterNode(const CObjectPtr& node, int first, int end) {
   if (m_path.size() >= MaxObjectNesting || !kids->IsArray()) return false;
   bool isListedTwice = node->IsIndirect() && m_firstPages.emplace(node, first).first->second != first;
   if (isListedTwice || std::ranges::any_of(m_path, [&](const SLevel& level) { return level.node == node; })) {
-    m_pFile->Report(new CError(Code::BadKids));
+    m_file->Report(new CError(Code::BadKids));
     return false;
   }
   // More kids than pages: its count is too small, or some kids are empty.
-  if (parent && !m_bRepaired && kids->GetSize() > end - first) return false;
+  if (parent && !m_isRepaired && kids->GetSize() > end - first) return false;
   SetParent(node, parent);
   m_path.push_back({node, kids, first, end, {first}});
   return true;
@@ -106,7 +106,7 @@ int CBTree::FindKid(SLevel& level, int number) {
     CObjectPtr kid = level.kids[position];
     bool isPage = IsPage(kid);
     int64_t count = isPage ? 1 : kid["Count"]->GetIntegerValue();
-    if (count < 1 && kid["Kids"]->GetSize() > 0 && !m_bRepaired) return -1;
+    if (count < 1 && kid["Kids"]->GetSize() > 0 && !m_isRepaired) return -1;
     starts.push_back(starts.back() + static_cast<int>(std::clamp<int64_t>(count, 0, level.end - starts.back())));
     if (isPage && starts.back() <= number) kid->Unload();
   }
@@ -115,7 +115,7 @@ int CBTree::FindKid(SLevel& level, int number) {
 
 // Counts every page, and takes out of the tree what holds no page, is listed twice, or lies within itself.
 int CBTree::Repair() {
-  m_bRepaired = true;
+  m_isRepaired = true;
   m_path.clear();
   m_firstPages.clear();
   std::unordered_set<const CObject*> visited;
@@ -147,7 +147,7 @@ int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::un
 }
 
 int CBTree::GetPageNumber(const CObjectPtr& page) {
-  if (!page->IsIndirect() || page->GetFile() != m_pFile) return 0;
+  if (!page->IsIndirect() || page->GetFile() != m_file) return 0;
   BuildPageIndex();
   auto found = m_index.find(page->GetObjNumber());
   return found == m_index.end() ? 0 : found->second;

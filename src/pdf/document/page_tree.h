@@ -53,14 +53,14 @@ private:
   CObjectPtr NewNode(const CObjectPtr& parent);
   void ReleaseNode(const CObjectPtr& node);
 
-  CFile* m_pFile;
-  const CConformance* m_pConformance;
-  int m_nCount = -1;  // of all pages; -1 while not known
-  bool m_bRepaired = false;
+  CFile* m_file;
+  const CConformance* m_conformance;
+  int m_count = -1;  // of all pages; -1 while not known
+  bool m_isRepaired = false;
   std::vector<SLevel> m_path;
   std::unordered_map<const CObject*, int> m_firstPages;  // of the nodes entered: tells when one is listed twice
   std::unordered_map<int, int> m_index;                  // page numbers by object number, made when first asked for
-  int m_nDepth = 1;                                      // of the nodes that get new pages
+  int m_depth = 1;                                       // of the nodes that get new pages
 };
 
 }  // namespace PDF

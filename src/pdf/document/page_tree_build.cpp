@@ -14,13 +14,13 @@ static bool IsFull(const CObjectPtr& node) { return node["Kids"]->GetSize() >= F
 
 CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
   bool created;
-  CObjectPtr page = source ? m_pFile->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
-                           : m_pFile->CreateObject();
+  CObjectPtr page = source ? m_file->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
+                           : m_file->CreateObject();
   if (!page) return nullptr;
   page->Lock();  // until AddPage writes it out
   page->AddEntry("Type", new CNameObject("Page"));
-  if (m_pConformance && m_pConformance->GetLevel() == CConformance::LevelA &&
-      m_pConformance->GetCode() >= CConformance::Pdf15)
+  if (m_conformance && m_conformance->GetLevel() == CConformance::LevelA &&
+      m_conformance->GetCode() >= CConformance::Pdf15)
     page->AddEntry("Tabs", new CNameObject("S"));
   return page;
 }
@@ -30,28 +30,28 @@ int CBTree::AddPage(const CObjectPtr& page) {
   if (!GetInheritedAttribute(page, "MediaBox"))
     page->AddEntry("MediaBox", CreateRectArray(CPage::GetDefaultMediaBox()));
   if (!GetInheritedAttribute(page, "Resources")) page->AddEntry("Resources", new CDictionaryObject);
-  CObjectPtr catalog = m_pFile->GetRoot();
+  CObjectPtr catalog = m_file->GetRoot();
   if (InsertPage(GetRoot(), page, 1)) {  // the root is full: it becomes the first kid of a new one
     CObjectPtr old = GetRoot(), root = NewNode(nullptr);
     root->AddEntry("Count", new CIntegerObject(old["Count"]->GetIntegerValue()));
     root["Kids"]->Add(old);
     old->AddEntry("Parent", root);
     catalog->AddEntry("Pages", root);
-    ++m_nDepth;
+    ++m_depth;
     ReleaseNode(old);
     InsertPage(root, page, 1);
   }
   m_path.clear();
   m_index.clear();
-  m_nCount = count + 1;
+  m_count = count + 1;
   while (page->IsLocked()) page->Unlock();
   if (!page->Flush(false)) return 0;
   page->Unload();
-  return m_nCount + 1;
+  return m_count + 1;
 }
 
 CObjectPtr CBTree::NewNode(const CObjectPtr& parent) {
-  CObjectPtr node = m_pFile->CreateObject();
+  CObjectPtr node = m_file->CreateObject();
   node->Lock();
   node->AddEntry("Type", new CNameObject("Pages"));
   node->AddEntry("Kids", new CArrayObject);
@@ -66,7 +66,7 @@ CObjectPtr CBTree::InsertPage(const CObjectPtr& node, const CObjectPtr& page, in
     kids = new CArrayObject;
     node->AddEntry("Kids", kids);
   }
-  if (level >= m_nDepth) {
+  if (level >= m_depth) {
     if (IsFull(node)) return page;
     kids->Add(page);
     page->AddEntry("Parent", node);
@@ -91,7 +91,7 @@ void CBTree::ReleaseNode(const CObjectPtr& node) {
 }
 
 bool CBTree::ReleaseNodes() {
-  ReleaseNode(m_pFile->GetRoot());
+  ReleaseNode(m_file->GetRoot());
   return true;
 }
 

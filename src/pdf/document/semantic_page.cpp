@@ -6,33 +6,33 @@
 namespace PDF {
 
 CPage_new::~CPage_new() {
-  if (m_pDocument) m_pDocument->UnregisterSemanticObject(m_object->GetObjNumber());
+  if (m_document) m_document->UnregisterSemanticObject(m_object->GetObjNumber());
 }
 
 bool CPage_new::Load(const CObjectPtr& page, CDocument* document) {
   if (!CSemanticObject::Load(page)) return false;
-  if (document) m_pDocument = document;
-  if (m_pDocument) m_pDocument->RegisterSemanticObject(m_object->GetObjNumber(), this);
+  if (document) m_document = document;
+  if (m_document) m_document->RegisterSemanticObject(m_object->GetObjNumber(), this);
   m_annots = m_object["Annots"];
   if (!m_annots->IsArray()) m_annots = nullptr;
   m_annotations.clear();
-  m_bAnnotationsLoaded = false;
-  m_bNeedsUpdate = false;
+  m_hasLoadedAnnotations = false;
+  m_needsUpdate = false;
   return true;
 }
 
 PDF::CObject* CPage_new::Serialize(CDocument* document) {
-  if (m_object && !m_bNeedsUpdate) return m_object;
-  if (document) m_pDocument = document;
+  if (m_object && !m_needsUpdate) return m_object;
+  if (document) m_document = document;
   if (m_annots->GetSize() > 0)
     m_object->AddEntry("Annots", m_annots);
   else
     m_object->DeleteEntry("Annots");
-  m_bNeedsUpdate = false;
+  m_needsUpdate = false;
   return m_object;
 }
 
-void CPage_new::DetachDocument() { m_pDocument = nullptr; }
+void CPage_new::DetachDocument() { m_document = nullptr; }
 
 bool CPage_new::GetMediaBox(BSE::CRect& box) const { return CPage(m_object).GetMediaBox(box); }
 bool CPage_new::GetCropBox(BSE::CRect& box) const { return CPage(m_object).GetCropBox(box); }

@@ -21,9 +21,9 @@ public:
   // Writes the list of annotations back into the page.
   PDF::CObject* Serialize(CDocument* document) override;
 
-  int GetPageNumber() const { return m_nPageNumber; }  // from 1; 0 when it is not known
-  void SetPageNumber(int number) { m_nPageNumber = number; }
-  CDocument* GetDocument() const { return m_pDocument; }
+  int GetPageNumber() const { return m_pageNumber; }  // from 1; 0 when it is not known
+  void SetPageNumber(int number) { m_pageNumber = number; }
+  CDocument* GetDocument() const { return m_document; }
   void DetachDocument();
 
   bool GetMediaBox(BSE::CRect& box) const;
@@ -38,11 +38,11 @@ public:
 private:
   void LoadAnnotations();
 
-  CDocument* m_pDocument = nullptr;
-  int m_nPageNumber = 0;
+  CDocument* m_document = nullptr;
+  int m_pageNumber = 0;
   CObjectPtr m_annots;
   std::vector<BSE::CObjectPtr<BSE::IObject>> m_annotations;
-  bool m_bAnnotationsLoaded = false;
+  bool m_hasLoadedAnnotations = false;
 };
 
 }  // namespace PDF

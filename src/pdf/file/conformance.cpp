@@ -31,9 +31,9 @@ const SLevel* Find(int code) {
 
 void CConformance::Set(int code) {
   const SLevel* level = Find(code);
-  m_nCode = code;
-  m_nPart = level ? level->part : 0;
-  m_nLevel = level ? level->level : 0;
+  m_code = code;
+  m_part = level ? level->part : 0;
+  m_level = level ? level->level : 0;
 }
 
 void CConformance::SetVersion(int major, int minor) {
@@ -48,7 +48,7 @@ void CConformance::SetPdfA(int part, int level) {
 }
 
 std::pair<int, int> CConformance::GetPdfVersion() const {
-  return Find(m_nCode) ? std::pair(m_nCode >> 12, m_nCode >> 8 & 15) : std::pair(0, 0);
+  return Find(m_code) ? std::pair(m_code >> 12, m_code >> 8 & 15) : std::pair(0, 0);
 }
 
 void CConformance::RaiseToVersion(int major, int minor) {
@@ -62,7 +62,7 @@ void CConformance::Merge(const CConformance& other) {
   }
   if (!other.IsSet()) return;
   if (GetPdfVersion() == other.GetPdfVersion() && IsPdfA() && other.IsPdfA())
-    return SetPdfA(std::max(m_nPart, other.m_nPart), std::min(m_nLevel, other.m_nLevel));
+    return SetPdfA(std::max(m_part, other.m_part), std::min(m_level, other.m_level));
   const auto [major, minor] = std::max(GetPdfVersion(), other.GetPdfVersion());
   SetVersion(major, minor);
 }
@@ -71,8 +71,8 @@ bool CConformance::IsCompatible(const CConformance& other) const {
   if (!IsSet()) return true;
   if (!other.IsSet()) return false;
   if (IsPdfA()) {
-    bool part = m_nPart == other.m_nPart || (m_nPart == 3 && other.m_nPart == 2);
-    return part && other.m_nLevel >= m_nLevel;
+    bool part = m_part == other.m_part || (m_part == 3 && other.m_part == 2);
+    return part && other.m_level >= m_level;
   }
   const auto [major, minor] = GetPdfVersion();
   const auto [otherMajor, otherMinor] = other.GetPdfVersion();
@@ -80,11 +80,11 @@ bool CConformance::IsCompatible(const CConformance& other) const {
 }
 
 bool CConformance::HasSameMajorVersion(const CConformance& other) const {
-  return !IsSet() || !other.IsSet() || m_nCode >> 12 == other.m_nCode >> 12;
+  return !IsSet() || !other.IsSet() || m_code >> 12 == other.m_code >> 12;
 }
 
 const char* CConformance::GetName() const {
-  const SLevel* level = Find(m_nCode);
+  const SLevel* level = Find(m_code);
   return level ? level->name : nullptr;
 }
 

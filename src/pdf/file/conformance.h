@@ -18,12 +18,12 @@ public:
   void SetVersion(int major, int minor);
   void SetPdfA(int part, int level);
 
-  int GetCode() const { return m_nCode; }
-  bool IsSet() const { return m_nCode != 0; }
-  bool IsPdfA() const { return m_nPart != 0; }
-  bool HasOldLimits() const { return IsSet() && m_nCode < Pdf16; }  // on the sizes of strings, arrays, dictionaries
-  int GetPart() const { return m_nPart; }
-  int GetLevel() const { return m_nLevel; }  // an ELevel
+  int GetCode() const { return m_code; }
+  bool IsSet() const { return m_code != 0; }
+  bool IsPdfA() const { return m_part != 0; }
+  bool HasOldLimits() const { return IsSet() && m_code < Pdf16; }  // on the sizes of strings, arrays, dictionaries
+  int GetPart() const { return m_part; }
+  int GetLevel() const { return m_level; }  // an ELevel
   // Major and minor; 0.0 for an unknown code.
   std::pair<int, int> GetPdfVersion() const;
   void GetPdfVersion(int& major, int& minor) const { std::tie(major, minor) = GetPdfVersion(); }
@@ -40,9 +40,9 @@ public:
   static const char* GetKey(int code);  // "unk" for an unknown code
 
 private:
-  int m_nCode = 0;
-  int m_nPart = 0;
-  int m_nLevel = 0;
+  int m_code = 0;
+  int m_part = 0;
+  int m_level = 0;
 };
 
 }  // namespace PDF

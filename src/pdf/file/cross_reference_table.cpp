@@ -18,15 +18,15 @@ struct CXRefTable::SBlock {
   std::unique_ptr<Object[]> objects;  // made when one of them is first asked for
 };
 
-CXRefTable::CXRefTable(CFile* owner) : m_pOwner(owner) {}
+CXRefTable::CXRefTable(CFile* owner) : m_owner(owner) {}
 
 CXRefTable::~CXRefTable() { Clear(); }
 
 void CXRefTable::Clear() {
   auto blocks = std::move(m_blocks);
   m_blocks.clear();
-  m_nSize = m_nEntries = 0;
-  m_bObject0Free = false;
+  m_size = m_entryCount = 0;
+  m_isObject0Free = false;
   // Values first: objects may hold each other in rings.
   for (auto& block : blocks)
     for (int i = 0; block && block->objects && i < BlockSize; ++i)
@@ -37,7 +37,7 @@ CXRefTable::SBlock& CXRefTable::GetOrCreateBlock(int number) {
   size_t index = number / BlockSize;
   if (index >= m_blocks.size()) m_blocks.resize(index + 1);
   if (!m_blocks[index]) m_blocks[index] = std::make_unique<SBlock>();
-  m_nSize = std::max(m_nSize, number + 1);
+  m_size = std::max(m_size, number + 1);
   return *m_blocks[index];
 }
 
@@ -56,11 +56,11 @@ CXRefTable::SEntry CXRefTable::Lookup(int number) const {
 CObjectPtr CXRefTable::GetObject(int number, int generation) {
   SEntry entry = Lookup(number);
   if (!entry.Exists()) return nullptr;
-  if (entry.type == InUse && int(entry.field2) != generation && m_pOwner->TakesAllMessages()) {
+  if (entry.type == InUse && int(entry.field2) != generation && m_owner->TakesAllMessages()) {
     auto* error = new CError(Code::WrongGeneration);
     error->SetProperty("n1", generation);
     error->SetProperty("n2", entry.field2);
-    m_pOwner->Report(error);
+    m_owner->Report(error);
   }
   return GetPlaceholder(number);
 }
@@ -72,7 +72,7 @@ CObjectPtr CXRefTable::GetPlaceholder(int number) {
   if (!object) {
     SEntry entry = Lookup(number);
     bool inUse = entry.type == InUse;
-    object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_pOwner, inUse ? int64_t(entry.field1) : 0,
+    object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_owner, inUse ? int64_t(entry.field1) : 0,
                                  entry.type == Compressed ? 0 : NoObjectStream);
   }
   return object.Get();
@@ -84,7 +84,7 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
   int i = number % BlockSize;
   bool compressed = objectStream >= 0;
   generation = compressed ? 0 : std::min<unsigned>(generation, MaxGeneration);
-  if (block.type[i] == Free) ++m_nEntries;
+  if (block.type[i] == Free) ++m_entryCount;
   block.type[i] = compressed ? Compressed : InUse;
   block.field1[i] = compressed ? objectStream : offset;
   block.field2[i] = compressed ? index : generation;
@@ -92,15 +92,15 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
   CIndirectObject* object = block.objects ? block.objects[i].Get() : nullptr;
   if (!object) return;
   int64_t position = compressed ? 0 : int64_t(offset);
-  if (compressed || object->m_nPosition != position) object->Unload();
-  object->m_nPosition = position;
-  object->m_nGeneration = static_cast<int>(generation);
+  if (compressed || object->m_position != position) object->Unload();
+  object->m_position = position;
+  object->m_generation = static_cast<int>(generation);
 }
 
 void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
   if (number < 0 || number > MaxNumber) return;
-  if (number == 0) m_bObject0Free = true;
-  m_nSize = std::max(m_nSize, number + 1);
+  if (number == 0) m_isObject0Free = true;
+  m_size = std::max(m_size, number + 1);
   SBlock* block = FindBlock(number);
   if (!block) return;  // long stretches of free numbers need no memory
   int i = number % BlockSize;

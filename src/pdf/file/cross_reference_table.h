@@ -32,8 +32,8 @@ public:
   void Clear();
 
   // One more than the highest number that was ever set.
-  int GetSize() const { return m_nSize; }
-  bool IsObject0Free() const { return m_bObject0Free; }
+  int GetSize() const { return m_size; }
+  bool IsObject0Free() const { return m_isObject0Free; }
   SEntry Lookup(int number) const;
 
   // The object of that number, null when it is free or missing. A wrong generation is only reported.
@@ -46,7 +46,7 @@ public:
   void SetFree(int number, unsigned generation, uint64_t nextFree);
   int GetObjectStreamNumber(int number) const;  // -1 when the object is not in one
 
-  int GetEntryCount() const { return m_nEntries; }  // of the numbers that are or were in use
+  int GetEntryCount() const { return m_entryCount; }  // of the numbers that are or were in use
   // Makes objects be read again when they are next needed; changed and locked ones stay.
   void UnloadAll();
 
@@ -57,10 +57,10 @@ private:
   SBlock* FindBlock(int number) const;
   SBlock& GetOrCreateBlock(int number);
 
-  CFile* m_pOwner;
+  CFile* m_owner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;
-  int m_nSize = 0, m_nEntries = 0;
-  bool m_bObject0Free = false;
+  int m_size = 0, m_entryCount = 0;
+  bool m_isObject0Free = false;
 };
 
 }  // namespace PDF

@@ -37,7 +37,7 @@ bool CFile::Close() {
   if (!m_input) return false;
   const bool isComplete = !KeepsSource();
 
-  m_bOpened = m_bReadingSections = m_bSeveralSubsections = false;
+  m_isOpen = m_isReadingSections = m_hasSeveralSubsections = false;
   m_damage = Sound;
   m_root = m_info = m_encrypt = m_trailer = m_linearization = nullptr;
   m_recentStreams.clear();
@@ -50,9 +50,9 @@ bool CFile::Close() {
   m_securityHandler.reset();
   m_input = m_source = nullptr;
   m_xrefKind = XRefNone;
-  m_nStartXRef = m_nHeaderOffset = 0;
+  m_startXRef = m_headerOffset = 0;
   // Whoever still holds an object of this file finds it empty, also when the file is opened again.
-  m_link->m_pFile = nullptr;
+  m_link->m_file = nullptr;
   m_link = new CFileLink(this);
   return isComplete;
 }
@@ -71,22 +71,22 @@ void CFile::ReportCode(unsigned code, int objectNumber) { Report(new CError(code
 
 void CFile::SetConformance(int code, bool validate) {
   m_conformance.Set(code);
-  m_bValidate = validate;
+  m_isValidating = validate;
 }
 
 bool CFile::UpgradeVersion(int major, int minor) {
   CConformance version;
   version.SetVersion(major, minor);
   if (!version.IsSet()) return false;
-  bool higher = std::pair(major, minor) > std::pair(m_nMajor, m_nMinor);
-  if (m_bOpened && higher) {  // its header stays as it is
+  bool higher = std::pair(major, minor) > std::pair(m_major, m_minor);
+  if (m_isOpen && higher) {  // its header stays as it is
     auto toText = [](int first, int second) { return std::to_string(first) + '.' + std::to_string(second); };
     m_root->AddEntry("Version", new CNameObject(toText(major, minor).c_str()));
-    if (m_nMajor == 1 && m_nMinor < 4)
-      BSE::Trace("I", "PDF File", "Upgrading PDF version from %s.", toText(m_nMajor, m_nMinor).c_str());
+    if (m_major == 1 && m_minor < 4)
+      BSE::Trace("I", "PDF File", "Upgrading PDF version from %s.", toText(m_major, m_minor).c_str());
   }
-  m_nMajor = major;
-  m_nMinor = minor;
+  m_major = major;
+  m_minor = minor;
   return true;
 }
 
@@ -158,7 +158,7 @@ CFile::SSource* CFile::FindSource(const CFile* source) const {
 }
 
 bool CFile::RegisterSourceFile(CFile* source) {
-  if (!FindSource(source)) m_sources.push_back(std::make_unique<SSource>(SSource{source, {}, m_nNextSourceIndex++}));
+  if (!FindSource(source)) m_sources.push_back(std::make_unique<SSource>(SSource{source, {}, m_nextSourceIndex++}));
   return true;
 }
 

@@ -58,18 +58,18 @@ public:
   virtual bool Close();
   // True for a file that is not encrypted. Tries the password as the user's and as the owner's.
   bool Authenticate(const CTextString& password);
-  bool IsOpen() const { return m_bOpened; }
+  bool IsOpen() const { return m_isOpen; }
 
   // Asked for before opening when the file is to be checked against a version or PDF/A level; validate adds more
   // checks.
   void SetConformance(int code, bool validate);
   CConformance& GetConformance() { return m_conformance; }
   const CConformance& GetConformance() const { return m_conformance; }
-  bool IsValidating() const { return m_bValidate; }
+  bool IsValidating() const { return m_isValidating; }
 
   // The version is the higher one of header and catalog.
-  int GetMajorVersion() const { return m_nMajor; }
-  int GetMinorVersion() const { return m_nMinor; }
+  int GetMajorVersion() const { return m_major; }
+  int GetMinorVersion() const { return m_minor; }
   bool UpgradeVersion(int major, int minor);
 
   const CObjectPtr& GetRoot() const { return m_root; }
@@ -111,17 +111,17 @@ public:
   int64_t GetRevisionEnd(int index) const;  // -1 outside the list
   CStreamPtr GetRevisionStream(int index) const;
 
-  CDocument* GetDocument() const { return m_pDocument; }
-  void SetDocument(CDocument* document) { m_pDocument = document; }
+  CDocument* GetDocument() const { return m_document; }
+  void SetDocument(CDocument* document) { m_document = document; }
   BSE::IStream* GetInputStream() const { return m_input; }
   bool GetInputStreamProperty() const;  // whether the input can be used
   bool KeepsSource() const { return m_source; }
-  int64_t GetHeaderOffset() const { return m_nHeaderOffset; }
+  int64_t GetHeaderOffset() const { return m_headerOffset; }
   enum EXRefKind { XRefNone, XRefTable, XRefStream, XRefHybrid };
   EXRefKind GetXRefKind() const { return m_xrefKind; }
-  bool HasBinaryComment() const { return m_bBinaryComment; }
-  bool HasSeveralSubsections() const { return m_bSeveralSubsections; }  // in the table that was written first
-  bool WasRepaired() const { return m_found != nullptr; }               // whether it had to be searched
+  bool HasBinaryComment() const { return m_hasBinaryComment; }
+  bool HasSeveralSubsections() const { return m_hasSeveralSubsections; }  // in the table that was written first
+  bool WasRepaired() const { return m_found != nullptr; }                 // whether it had to be searched
   CFileLink* GetLink() const { return m_link; }
 
   void OnReport(BSE::IError* error) override;  // adds "File"
@@ -180,7 +180,7 @@ private:
   CStreamPtr m_input, m_source;
   std::unique_ptr<CParser> m_parser;
   BSE::CObjectPtr<CFileLink> m_link;
-  CDocument* m_pDocument = nullptr;
+  CDocument* m_document = nullptr;
 
   CXRefTable m_table;
   std::unique_ptr<SFoundObjects> m_found;                     // null until the file has been searched
@@ -189,18 +189,18 @@ private:
   std::array<CString, 2> m_id;
   std::unique_ptr<CSecurityHandler> m_securityHandler;
   CConformance m_conformance;
-  bool m_bValidate = false;
+  bool m_isValidating = false;
 
-  int64_t m_nHeaderOffset = 0;  // positions in the file count from here
-  int64_t m_nStartXRef = 0;
-  int m_nMajor = 1, m_nMinor = 4;
+  int64_t m_headerOffset = 0;  // positions in the file count from here
+  int64_t m_startXRef = 0;
+  int m_major = 1, m_minor = 4;
   EXRefKind m_xrefKind = XRefNone;
   std::vector<int64_t> m_revisionEnds;
-  bool m_bBinaryComment = true;
-  bool m_bSeveralSubsections = false;
-  bool m_bOpened = false;
-  bool m_bReadingSections = false;  // entries that are missing may still come
-  unsigned m_nXRefState = 1;        // changes with the cross references, so that failed objects are tried again
+  bool m_hasBinaryComment = true;
+  bool m_hasSeveralSubsections = false;
+  bool m_isOpen = false;
+  bool m_isReadingSections = false;  // entries that are missing may still come
+  unsigned m_xrefState = 1;          // changes with the cross references, so that failed objects are tried again
 
   // Object streams by number, the last ones used first; only those few keep their decoded data.
   std::unordered_map<int, std::unique_ptr<CObjectStream>> m_objectStreams;
@@ -208,9 +208,9 @@ private:
 
   // Values on their way out. Releasing one may release the next, so long chains are taken apart in a loop.
   std::vector<CObjectPtr> m_releases;
-  bool m_bReleasing = false;
-  int m_nReferenceDepth = 0;  // references to references that are being followed
-  int m_nLoadDepth = 0;       // objects that are being read because others need them
+  bool m_isReleasing = false;
+  int m_referenceDepth = 0;  // references to references that are being followed
+  int m_loadDepth = 0;       // objects that are being read because others need them
 
   struct SSource {
     CFile* file;
@@ -219,7 +219,7 @@ private:
   };
   std::vector<std::unique_ptr<SSource>> m_sources;  // files whose objects were copied into this one
   std::vector<CFile*> m_targets;                    // files that copied from this one
-  int m_nNextSourceIndex = 0;
+  int m_nextSourceIndex = 0;
 
   std::string m_fileName;
 };

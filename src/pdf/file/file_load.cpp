@@ -14,14 +14,14 @@ namespace PDF {
 constexpr size_t RecentStreams = 10, RecentStreamBytes = 1 << 20;
 
 bool CFile::LoadObject(CIndirectObject* object) {
-  BSE::CNesting level(m_nLoadDepth);
+  BSE::CNesting level(m_loadDepth);
   if (!m_parser || !level) return false;  // streams whose lengths are streams whose lengths ...
-  int number = object->m_nNumber;
-  if (number < 1 || object->m_nGeneration < 0) {
+  int number = object->m_number;
+  if (number < 1 || object->m_generation < 0) {
     ReportCode(Code::WrongOffset, number);
     return false;
   }
-  Notify([&](CFileEventListener* listener) { listener->OnLoadObject(this, number, object->m_nGeneration); });
+  Notify([&](CFileEventListener* listener) { listener->OnLoadObject(this, number, object->m_generation); });
 
   if (ReadObject(object)) return true;
   if (!RecoverObject(number) || !ReadObject(object)) return false;
@@ -31,7 +31,7 @@ bool CFile::LoadObject(CIndirectObject* object) {
 
 // False when the object is not where its entry says.
 bool CFile::ReadObject(CIndirectObject* object) {
-  CXRefTable::SEntry entry = m_table.Lookup(object->m_nNumber);
+  CXRefTable::SEntry entry = m_table.Lookup(object->m_number);
   if (entry.type != CXRefTable::Compressed) return entry.Exists() && m_parser->ParseIndirectObject(object);
 
   int streamNumber = static_cast<int>(entry.field1);
@@ -42,7 +42,7 @@ bool CFile::ReadObject(CIndirectObject* object) {
   }
   bool found = stream->ReadObject(object, static_cast<int>(entry.field2));
   UseObjectStream(stream);
-  if (!found) ReportCode(Code::WrongOffset, object->m_nNumber);
+  if (!found) ReportCode(Code::WrongOffset, object->m_number);
   object->SetObjectStreamGroup(0);
   return found;
 }
@@ -71,17 +71,17 @@ void CFile::UseObjectStream(CObjectStream* stream) {
 void CFile::ReleaseLater(CObjectPtr&& value) {
   if (!value) return;
   m_releases.push_back(std::move(value));
-  if (m_bReleasing) return;
-  m_bReleasing = true;
+  if (m_isReleasing) return;
+  m_isReleasing = true;
   while (!m_releases.empty()) {
     CObjectPtr next = std::move(m_releases.back());
     m_releases.pop_back();
   }
-  m_bReleasing = false;
+  m_isReleasing = false;
 }
 
 void CFile::XRefsChanged() {
-  ++m_nXRefState;
+  ++m_xrefState;
   Notify([this](CFileEventListener* listener) { listener->OnXRefChanged(this); });
 }
 

@@ -38,7 +38,7 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
     ReportCode(Code::CannotOpen);
     return false;
   }
-  m_nMajor = m_nMinor = 0;
+  m_major = m_minor = 0;
   m_parser = std::make_unique<CParser>(this);
   // Without a header it is a PDF file only if it turns out to have pages.
   bool hasHeader = m_parser->ReadHeader();
@@ -47,7 +47,7 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
     Close();
     return false;
   }
-  m_bOpened = true;
+  m_isOpen = true;
   if (CanDecrypt())
     m_root["Pages"]->Unload();  // read while its references to nothing could not be told from the others
   std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
@@ -59,12 +59,12 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
 
 bool CFile::ReadCrossReferences() {
   std::vector<SSection> sections;
-  m_bReadingSections = true;
+  m_isReadingSections = true;
   ProbeLinearization();
-  bool allFound = m_parser->ReadStartXRef(m_nStartXRef) && WalkSections(sections);
+  bool allFound = m_parser->ReadStartXRef(m_startXRef) && WalkSections(sections);
   bool allRead = ReadSections(sections);
-  m_bReadingSections = false;
-  ++m_nXRefState;
+  m_isReadingSections = false;
+  ++m_xrefState;
 
   bool isEmpty = m_table.GetEntryCount() == 0;
   if (isEmpty || !m_table.IsObject0Free())
@@ -82,7 +82,7 @@ bool CFile::ReadCrossReferences() {
 // A linearized file begins with a dictionary that says so. One that was changed since no longer counts.
 void CFile::ProbeLinearization() {
   unsigned char start[1024];  // the dictionary must lie within; any other first object may be of any size
-  size_t size = m_input->Seek(m_nHeaderOffset) ? m_input->ReadBlock(start, sizeof start) : 0;
+  size_t size = m_input->Seek(m_headerOffset) ? m_input->ReadBlock(start, sizeof start) : 0;
   if (std::string_view(reinterpret_cast<char*>(start), size).find("/Linearized") == std::string_view::npos) return;
   m_parser->SetParentContext(nullptr);  // there need not be an object
   CObjectPtr first = m_parser->ParseNextDictionary();
@@ -95,7 +95,7 @@ void CFile::ProbeLinearization() {
 // From the newest section to the oldest. Returns false when the chain is broken.
 bool CFile::WalkSections(std::vector<SSection>& sections) {
   std::unordered_set<int64_t> visited, visitedHybrids;
-  for (int64_t offset = m_nStartXRef; offset != -1;) {
+  for (int64_t offset = m_startXRef; offset != -1;) {
     CObjectPtr trailer = visited.insert(offset).second ? m_parser->ReadTrailer(offset) : nullptr;
     if (!trailer || !IsPlausibleTrailer(trailer)) {
       ReportCode(trailer ? Code::BadTrailer : Code::BadXRef);
@@ -174,8 +174,8 @@ bool CFile::ReadSections(const std::vector<SSection>& sections) {
       ReportCode(Code::BadXRef);
       return false;
     }
-    if (i == initial) m_bSeveralSubsections = several;
-    if (m_bValidate && isStream) ValidateXRefStream(section, {sections.data(), i});
+    if (i == initial) m_hasSeveralSubsections = several;
+    if (m_isValidating && isStream) ValidateXRefStream(section, {sections.data(), i});
   }
   return true;
 }
@@ -198,14 +198,14 @@ bool CFile::IsUsableRoot(const CObjectPtr& root) const {
 void CFile::UpdateVersion() {
   int major, minor;
   CConformance header, catalog;
-  header.SetVersion(m_nMajor, m_nMinor);
+  header.SetVersion(m_major, m_minor);
   const char* version = m_root["Version"]->GetName();
   if (version && sscanf(version, "%9d.%9d", &major, &minor) == 2) catalog.SetVersion(major, minor);
   if (catalog.GetCode() > header.GetCode()) {
     header = catalog;
-    header.GetPdfVersion(m_nMajor, m_nMinor);
+    header.GetPdfVersion(m_major, m_minor);
   }
-  bool tooHigh = m_conformance.IsSet() && std::pair(m_nMajor, m_nMinor) > m_conformance.GetPdfVersion();
+  bool tooHigh = m_conformance.IsSet() && std::pair(m_major, m_minor) > m_conformance.GetPdfVersion();
   if ((!header.IsSet() || tooHigh) && TakesAllMessages()) ReportCode(Code::BadVersion);
 }
 
@@ -230,7 +230,7 @@ bool CFile::Authenticate(const CTextString& password) {
   m_recentStreams.clear();
   m_objectStreams.clear();
   m_table.UnloadAll();
-  ++m_nXRefState;
+  ++m_xrefState;
   if ((m_damage == Rebuilt || !IsUsableRoot(m_root)) && !RecoverXRefTable(m_damage != Rebuilt)) return false;
   UpdateVersion();
   return true;

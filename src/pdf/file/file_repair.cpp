@@ -41,7 +41,7 @@ bool CFile::RecoverXRefTable(bool keep) {
   m_damage = keep ? std::max(m_damage, Damaged) : Rebuilt;
   GetFoundObjects();
   if (!keep) {
-    m_nHeaderOffset = 0;
+    m_headerOffset = 0;
     AdoptFoundObjects();
   }
   std::vector<CObjectPtr> roots = ReadFoundTrailers();
@@ -58,7 +58,7 @@ bool CFile::RecoverXRefTable(bool keep) {
 
 bool CFile::RecoverObject(int number) {
   CXRefTable::SEntry entry = m_table.Lookup(number);
-  if (m_bReadingSections || entry.type == CXRefTable::Deleted) return false;
+  if (m_isReadingSections || entry.type == CXRefTable::Deleted) return false;
   GetFoundObjects();
   // A reference to nothing is no reason to decode every object stream of a file.
   if (entry.Exists() || m_damage != Sound) IndexObjectStreams();
@@ -72,8 +72,8 @@ bool CFile::AdoptFoundObject(int number) {
   CXRefTable::SEntry found = m_found->table.Lookup(number), old = m_table.Lookup(number);
   if (found.type == CXRefTable::Compressed)
     m_table.SetEntry(number, 0, 0, static_cast<int>(found.field1), found.field2);
-  else if (found.type == CXRefTable::InUse && int64_t(found.field1) >= m_nHeaderOffset)
-    m_table.SetEntry(number, found.field2, found.field1 - m_nHeaderOffset);
+  else if (found.type == CXRefTable::InUse && int64_t(found.field1) >= m_headerOffset)
+    m_table.SetEntry(number, found.field2, found.field1 - m_headerOffset);
   return m_table.Lookup(number) != old;
 }
 
@@ -85,11 +85,11 @@ void CFile::AdoptFoundObjects() {
 // stream of that type.
 CObjectPtr CFile::ReadFoundStream(int number, const char* type) {
   CXRefTable::SEntry entry = m_found->table.Lookup(number);
-  int64_t position = int64_t(entry.field1) - m_nHeaderOffset;
+  int64_t position = int64_t(entry.field1) - m_headerOffset;
   if (entry.type != CXRefTable::InUse || position < 0) return nullptr;
   BSE::CObjectPtr<CIndirectObject> object(new CIndirectObject(CIndirectObject::FoundByPlace, this, position));
-  object->m_nNumber = number;
-  object->m_nGeneration = static_cast<int>(entry.field2);
+  object->m_number = number;
+  object->m_generation = static_cast<int>(entry.field2);
   m_parser->ParseIndirectObject(object);
   return object->m_stream && EqualsName(object->m_value["Type"], type) ? object.Get() : nullptr;
 }
@@ -122,7 +122,7 @@ std::vector<CObjectPtr> CFile::ReadFoundTrailers() {
   auto take = [&](const CObjectPtr& trailer) {
     if (!trailer) return;
     TakeTrailer(trailer);
-    if (m_bOpened && !m_securityHandler) m_encrypt = nullptr;  // that has been settled
+    if (m_isOpen && !m_securityHandler) m_encrypt = nullptr;  // that has been settled
     if (m_id[0].IsEmpty()) TakeID(trailer);
     if (CObjectPtr root = trailer["Root"]) roots.push_back(root);
   };

@@ -26,7 +26,7 @@ public:
           OnKeyword(ReadWord(false));
         else
           OnDelimiter(m_in.GetByte());
-        m_nNumbers = 0;
+        m_numberCount = 0;
       }
     }
   }
@@ -41,8 +41,8 @@ private:
     m_numbers[1] = {0, m_in.Tell()};
     int64_t& value = m_numbers[1].value;
     while (IsDigit(m_in.PeekByte())) value = std::min(value * 10 + (m_in.GetByte() - '0'), INT64_MAX / 16);
-    m_nNumbers = std::min(m_nNumbers + 1, 2);
-    if (std::exchange(m_bLengthFollows, false)) m_nLength = value;
+    m_numberCount = std::min(m_numberCount + 1, 2);
+    if (std::exchange(m_lengthFollows, false)) m_length = value;
   }
 
   // Keywords end at digits: writers leave out the separators around headers.
@@ -54,25 +54,25 @@ private:
   }
 
   void OnKeyword(std::string_view word) {
-    if (m_nNumbers == 2 && word.starts_with("obj")) {
+    if (m_numberCount == 2 && word.starts_with("obj")) {
       BeginObject();
     } else if (word.ends_with("trailer")) {
       m_found.trailers.push_back(m_in.Tell());
-      m_nCurrent = 0;
+      m_current = 0;
     } else if (word.starts_with("endobj")) {
-      m_nCurrent = 0;
+      m_current = 0;
     } else if (word == "stream") {
       SkipStream();
-      m_nCurrent = 0;
+      m_current = 0;
     }
   }
 
   void BeginObject() {
-    m_nLength = -1;
-    m_nCurrent = m_numbers[0].value <= CXRefTable::MaxNumber ? static_cast<int>(m_numbers[0].value) : 0;
-    if (m_nCurrent == 0) return;
+    m_length = -1;
+    m_current = m_numbers[0].value <= CXRefTable::MaxNumber ? static_cast<int>(m_numbers[0].value) : 0;
+    if (m_current == 0) return;
     int64_t generation = std::min<int64_t>(m_numbers[1].value, CXRefTable::MaxGeneration);
-    m_found.table.SetEntry(m_nCurrent, static_cast<unsigned>(generation), m_numbers[0].position);
+    m_found.table.SetEntry(m_current, static_cast<unsigned>(generation), m_numbers[0].position);
   }
 
   void OnDelimiter(int c) {
@@ -80,17 +80,17 @@ private:
       while (c >= 0 && !IsLineEnd(c)) c = m_in.GetByte();
     } else if (c == '/') {
       OnName(ReadWord(true));
-    } else if (c == '(' && m_nCurrent != 0) {
+    } else if (c == '(' && m_current != 0) {
       SkipString();
     }
   }
 
   void OnName(std::string_view name) {
-    m_bLengthFollows = name == "Length";
-    if (m_nCurrent == 0) return;
-    if (name == "ObjStm") m_found.objectStreams.push_back(m_nCurrent);
-    if (name == "XRef") m_found.xrefStreams.push_back(m_nCurrent);
-    if (name == "Catalog") m_found.catalogs.push_back(m_nCurrent);
+    m_lengthFollows = name == "Length";
+    if (m_current == 0) return;
+    if (name == "ObjStm") m_found.objectStreams.push_back(m_current);
+    if (name == "XRef") m_found.xrefStreams.push_back(m_current);
+    if (name == "Catalog") m_found.catalogs.push_back(m_current);
   }
 
   void SkipString() {
@@ -101,7 +101,7 @@ private:
       depth += (c == '(') - (c == ')');
       matched = c == End[matched] ? matched + 1 : c == End[0];
       if (matched == End.size()) {
-        m_nCurrent = 0;
+        m_current = 0;
         return;
       }
     }
@@ -109,7 +109,7 @@ private:
 
   // By its length where that is right: a file within the file has keywords of its own.
   void SkipStream() {
-    int64_t begin = m_scanner.SkipEOLAfterStream(), length = std::exchange(m_nLength, -1);
+    int64_t begin = m_scanner.SkipEOLAfterStream(), length = std::exchange(m_length, -1);
     if (length > 0 && length < m_in.GetLength() && m_scanner.Seek(begin + length) &&
         m_scanner.TakeKeyword(TokEndStream))
       return;
@@ -120,11 +120,11 @@ private:
   CScanner& m_scanner;
   BSE::CBufferedInputStream& m_in;
   SFoundObjects& m_found;
-  SNumber m_numbers[2];    // the last two
-  int m_nNumbers = 0;      // how many of them came directly before the present token
-  int m_nCurrent = 0;      // the object that the search is in, or 0
-  int64_t m_nLength = -1;  // what may be the length of its data
-  bool m_bLengthFollows = false;
+  SNumber m_numbers[2];   // the last two
+  int m_numberCount = 0;  // how many of them came directly before the present token
+  int m_current = 0;      // the object that the search is in, or 0
+  int64_t m_length = -1;  // what may be the length of its data
+  bool m_lengthFollows = false;
   char m_word[16];
 };
 

@@ -23,8 +23,8 @@ bool CObjectStream::Load() {
   if (IsLoaded()) return true;
   BSE::Trace("I", "libpdf", "Loading ObjStm %d.", GetObjNumber());
   int64_t count = m_stream["N"]->GetIntegerValue();
-  m_nFirst = m_stream["First"]->GetIntegerValue();
-  if (count < 0 || m_nFirst < 0 || m_nFirst > MostDecodedBytes || (count > 0 && m_nFirst == 0)) {
+  m_first = m_stream["First"]->GetIntegerValue();
+  if (count < 0 || m_first < 0 || m_first > MostDecodedBytes || (count > 0 && m_first == 0)) {
     BSE::Trace("E", "libpdf", "Invalid first object position in compressed object stream %d", GetObjNumber());
     return false;
   }
@@ -32,9 +32,9 @@ bool CObjectStream::Load() {
   if (!BSE::IsValidStream(decoded.Get())) return false;
   auto data = BSE::MakeObject<BSE::CMemoryStream>();
   data->CopyFrom(decoded, MostDecodedBytes);
-  m_nLength = data->GetLength();
+  m_length = data->GetLength();
   m_parser = std::make_shared<CParser>(m_stream->GetFile(), BSE::MakeObject<BSE::CMemoryInputStream>(data));
-  ReadIndex(std::min({count, m_nLength / LeastBytesPerEntry, MostObjects}));
+  ReadIndex(std::min({count, m_length / LeastBytesPerEntry, MostObjects}));
   return true;
 }
 
@@ -46,19 +46,19 @@ void CObjectStream::ReadIndex(int64_t count) {
   };
   m_index.clear();
   for (int64_t number; count > 0 && (number = readInteger(INT32_MAX)) >= 0; --count)
-    m_index.push_back({static_cast<int>(number), readInteger(m_nLength)});
+    m_index.push_back({static_cast<int>(number), readInteger(m_length)});
 }
 
 void CObjectStream::Unload() {
   BSE::Trace("I", "libpdf", "Unloading ObjStm %d.", GetObjNumber());
   m_parser.reset();
   m_index = std::vector<SEntry>();
-  m_nLength = 0;
+  m_length = 0;
   m_stream->Unload();
 }
 
 size_t CObjectStream::GetByteCount() const {
-  return m_nLength + BSE::CMemoryStream::StandardChunk + m_index.capacity() * sizeof(SEntry);
+  return m_length + BSE::CMemoryStream::StandardChunk + m_index.capacity() * sizeof(SEntry);
 }
 
 std::vector<int> CObjectStream::GetObjNumbers() {
@@ -87,7 +87,7 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
     return false;
   }
   auto parser = m_parser;  // reading may unload this stream in favour of others
-  if (!parser->ParseObjectAt(object, m_nFirst + entry.offset))
+  if (!parser->ParseObjectAt(object, m_first + entry.offset))
     BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
                GetObjNumber());
   return true;

@@ -38,7 +38,7 @@ private:
 
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
-  int64_t m_nFirst = 0, m_nLength = 0;
+  int64_t m_first = 0, m_length = 0;
   std::shared_ptr<CParser> m_parser;  // over the decoded data
 };
 

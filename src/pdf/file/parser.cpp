@@ -41,7 +41,7 @@ CParser::CParser(CFile* file) : CParser(file, BSE::MakeObject<BSE::CBufferedInpu
 
 CParser::CParser(CFile* file, BSE::CBufferedInputStream* stream)
     : CBasicErrorContext(file),
-      m_pFile(file),
+      m_file(file),
       m_conformance(file ? file->GetConformance() : CConformance()),
       m_scanner(std::make_unique<CScanner>(stream, this, m_conformance.GetCode())) {}
 
@@ -53,14 +53,14 @@ void CParser::Warn(unsigned code) { Report(new CError(code)); }
 
 bool CParser::SeekToOffset(int64_t offset) {
   int64_t position = 0;
-  if (offset >= 0 && !__builtin_add_overflow(offset, m_pFile ? m_pFile->GetHeaderOffset() : 0, &position) &&
+  if (offset >= 0 && !__builtin_add_overflow(offset, m_file ? m_file->GetHeaderOffset() : 0, &position) &&
       m_scanner->Seek(position))
     return true;
   Warn(Code::CannotSeek);
   return false;
 }
 
-int64_t CParser::GetPosition() const { return m_scanner->GetPosition() - (m_pFile ? m_pFile->GetHeaderOffset() : 0); }
+int64_t CParser::GetPosition() const { return m_scanner->GetPosition() - (m_file ? m_file->GetHeaderOffset() : 0); }
 
 // Direct objects.
 
@@ -74,7 +74,7 @@ CObjectPtr CParser::ParseObject() {
       object = new CBooleanObject(m_scanner->GetToken() == TokTrue);
       break;
     case TokInteger:
-      if (int64_t generation; m_pFile && IsReference(generation)) return ParseReference(generation);
+      if (int64_t generation; m_file && IsReference(generation)) return ParseReference(generation);
       object = new CIntegerObject(m_scanner->GetInteger());
       break;
     case TokReal:
@@ -101,7 +101,7 @@ CObjectPtr CParser::ParseObject() {
 CObjectPtr CParser::ParseString() {
   CString bytes(m_scanner->GetTextString());
   if (!m_context.isEncrypted) return new CStringObject(std::move(bytes));
-  CSecurityHandler* handler = m_pFile->GetSecurityHandler();
+  CSecurityHandler* handler = m_file->GetSecurityHandler();
   handler->SetObject(m_context.number, m_context.generation);
   return new CStringObject(handler->DecryptString(bytes));
 }
@@ -120,16 +120,16 @@ CObjectPtr CParser::ParseReference(int64_t generation) {
 }
 
 CObjectPtr CParser::FindReferenced(int number, int generation) {
-  if (CObjectPtr object = m_pFile->GetObject(number, generation)) return object;
-  if (!m_pFile->IsOpen()) return m_pFile->GetXRefTable().GetPlaceholder(number);
+  if (CObjectPtr object = m_file->GetObject(number, generation)) return object;
+  if (!m_file->IsOpen()) return m_file->GetXRefTable().GetPlaceholder(number);
 
   CScanner::SState state;  // the search may read other objects
   m_scanner->SaveState(state);
-  bool recovered = m_pFile->RecoverObject(number);
+  bool recovered = m_file->RecoverObject(number);
   m_scanner->RestoreState(state);
   if (!recovered) return nullptr;
   Report(new CError(Code::WrongOffset, number));
-  return m_pFile->GetObject(number, generation);
+  return m_file->GetObject(number, generation);
 }
 
 // Files hold names with spaces in them, "NaN" for a number and the like. That must not cost the entries behind it.
@@ -223,15 +223,15 @@ bool CParser::ReadObjectHeader(int64_t& number, int64_t& generation) {
 
 // An object that was found by its place learns from its header which one it is.
 bool CParser::TakeIdentity(CIndirectObject* object, int64_t number, int64_t generation) {
-  if (object->m_nGeneration < 0) {
-    m_context.number = object->m_nNumber = static_cast<int>(number);
+  if (object->m_generation < 0) {
+    m_context.number = object->m_number = static_cast<int>(number);
     return true;
   }
-  if (number == object->m_nNumber && std::min<int64_t>(generation, CXRefTable::MaxGeneration) == object->m_nGeneration)
+  if (number == object->m_number && std::min<int64_t>(generation, CXRefTable::MaxGeneration) == object->m_generation)
     return true;
   auto* error = new CError(Code::WrongIdentity);
   error->SetProperty("n1", number);
-  error->SetProperty("n2", object->m_nNumber);
+  error->SetProperty("n2", object->m_number);
   Report(error);
   return false;
 }
@@ -239,7 +239,7 @@ bool CParser::TakeIdentity(CIndirectObject* object, int64_t number, int64_t gene
 CObjectPtr CParser::ParseValue() {
   m_scanner->NextToken();
   CObjectPtr value = ParseObject();
-  if (!value && m_pFile->TakesAllMessages()) {
+  if (!value && m_file->TakesAllMessages()) {
     auto* error = new CError(Code::EmptyObject);
     error->SetProperty("obj", m_context.number);
     Report(error);
@@ -248,8 +248,8 @@ CObjectPtr CParser::ParseValue() {
 }
 
 CIndirectObject* CParser::ParseIndirectObject(CIndirectObject* object) {
-  CSecurityHandler* handler = m_pFile->GetSecurityHandler();
-  CContextScope scope(*this, {object->m_nNumber, object->m_nGeneration, handler && handler->IsAuthenticated()});
+  CSecurityHandler* handler = m_file->GetSecurityHandler();
+  CContextScope scope(*this, {object->m_number, object->m_generation, handler && handler->IsAuthenticated()});
   int64_t number, generation;
   if (!PositionAtHeader(object->Tell()) || !ReadObjectHeader(number, generation) ||
       !TakeIdentity(object, number, generation))
@@ -269,7 +269,7 @@ CObjectPtr CParser::ParseNextDictionary() {
 }
 
 CIndirectObject* CParser::ParseObjectAt(CIndirectObject* object, int64_t offset) {
-  CContextScope scope(*this, {object->m_nNumber});
+  CContextScope scope(*this, {object->m_number});
   CObjectPtr value = m_scanner->Seek(offset) ? ParseValue() : nullptr;
   object->SetLoaded(value, nullptr);
   return value ? object : nullptr;
@@ -281,7 +281,7 @@ CObjectPtr CParser::ReadStreamData(CIndirectObject* object, const CObjectPtr& di
   WarnPdfA(m_scanner->HadStreamEOL(), Code::SeparatorAfterStream);
   CObjectPtr stated = dictionary["Length"];
   int64_t length = stated->IsInteger() ? stated->GetIntegerValue() : -1;  // may read another object
-  int64_t size = m_pFile->GetInputStream()->GetLength(), rest = (size < 0 ? INT64_MAX : size) - begin;
+  int64_t size = m_file->GetInputStream()->GetLength(), rest = (size < 0 ? INT64_MAX : size) - begin;
   if (length > rest) length = -1;
 
   if (length < 0 || !SeekStreamEnd(begin, length)) {

@@ -45,7 +45,7 @@ public:
   bool SeekToOffset(int64_t offset);
   int64_t GetPosition() const;
   CScanner& GetScanner() { return *m_scanner; }
-  CFile* GetFile() const { return m_pFile; }
+  CFile* GetFile() const { return m_file; }
 
   // The frame of a file. Offsets count from its header.
   bool ReadHeader(bool fdf = false);
@@ -95,7 +95,7 @@ private:
     if (IsPdfA() && !isRight) Warn(code);
   }
 
-  CFile* m_pFile;
+  CFile* m_file;
   CConformance m_conformance;
   std::unique_ptr<CScanner> m_scanner;
   SContext m_context;

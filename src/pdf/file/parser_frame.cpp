@@ -19,17 +19,17 @@ static bool IsBinaryComment(std::string_view line) {
 
 bool CParser::ReadHeader(bool fdf) {
   if (!m_scanner->Rewind()) return false;
-  m_pFile->m_bBinaryComment = false;
+  m_file->m_hasBinaryComment = false;
   char line[256];
   int64_t header = m_scanner->FindForward(fdf ? "%FDF-" : "%PDF-");
   if (header < 0 || !m_scanner->ReadLine(line, sizeof line) ||
-      sscanf(line, fdf ? "%%FDF-%9d.%9d" : "%%PDF-%9d.%9d", &m_pFile->m_nMajor, &m_pFile->m_nMinor) != 2) {
+      sscanf(line, fdf ? "%%FDF-%9d.%9d" : "%%PDF-%9d.%9d", &m_file->m_major, &m_file->m_minor) != 2) {
     Warn(Code::NoHeader);
     return false;
   }
-  m_pFile->m_nHeaderOffset = header;
+  m_file->m_headerOffset = header;
   if (m_scanner->GetStream()->PeekByte() == '%' && m_scanner->ReadLine(line, sizeof line))
-    m_pFile->m_bBinaryComment = IsBinaryComment(line);
+    m_file->m_hasBinaryComment = IsBinaryComment(line);
   return true;
 }
 
@@ -64,7 +64,7 @@ CObjectPtr CParser::ReadTrailer(int64_t offset) {
   CObjectPtr trailer;
   m_scanner->NextToken();
   if (m_scanner->IsNumber()) {
-    BSE::CObjectPtr<CIndirectObject> stream(new CIndirectObject(CIndirectObject::FoundByPlace, m_pFile, offset));
+    BSE::CObjectPtr<CIndirectObject> stream(new CIndirectObject(CIndirectObject::FoundByPlace, m_file, offset));
     if (ParseIndirectObject(stream) && stream->m_stream) trailer = stream.Get();
     m_scanner->NextToken();
   } else if (m_scanner->GetToken() == TokXRef && m_scanner->FindForward("trailer") >= 0) {
@@ -79,7 +79,7 @@ void CParser::ReadRevisionEnd() {
   char line[20];
   if (!m_scanner->NextToken() || !m_scanner->IsNumber()) return;
   for (int i = 0; i < 2 && m_scanner->ReadLine(line, sizeof line); ++i)
-    if (strstr(line, "%%EOF")) return m_pFile->m_revisionEnds.push_back(m_scanner->GetPosition());
+    if (strstr(line, "%%EOF")) return m_file->m_revisionEnds.push_back(m_scanner->GetPosition());
 }
 
 // Records where the values of "Contents" and "ByteRange" stand: from the start of the value to the token behind it,
@@ -104,12 +104,12 @@ bool CParser::LocateSignatureRanges(const CObjectPtr& signature, const CObjectPt
     ParseObject();
     int64_t length = m_scanner->GetTokenStart() - 2 - start;
     if (key == "Contents") {
-      contents->m_nPosition = start;
-      contents->m_nSize = length;
+      contents->m_position = start;
+      contents->m_size = length;
       foundContents = true;
     } else if (key == "ByteRange") {
-      range->m_nPosition = start;
-      range->m_nSize = length;
+      range->m_position = start;
+      range->m_size = length;
       foundRange = true;
     }
   }

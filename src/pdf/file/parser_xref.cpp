@@ -183,7 +183,7 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
 
   CObjectPtr index = stream["Index"];
   bool hasIndex = index->IsArray();
-  int64_t fileLength = m_pFile->GetInputStream()->GetLength();
+  int64_t fileLength = m_file->GetInputStream()->GetLength();
   int64_t read = 0;  // no more than there are numbers: a few bytes of a file may decode to any amount
   for (int k = 0; k < (hasIndex ? index->GetSize() / 2 : 1); ++k) {
     uint64_t number = hasIndex ? index[2 * k]->GetIntegerValue() : 0;
@@ -192,7 +192,7 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
       if (table.GetEntryCount() > fileLength && fileLength >= 0) return false;  // more objects than bytes
       if (entries.Read(*input, table, number++)) continue;
       BSE::Trace("E", "XRef Stream", "Stream is too short.");
-      m_pFile->m_damage = CFile::Damaged;
+      m_file->m_damage = CFile::Damaged;
       return read > 0;
     }
   }

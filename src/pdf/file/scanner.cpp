@@ -85,14 +85,14 @@ int ReadEscape(BSE::CByteCursor& in) {
 }  // namespace
 
 CScanner::CScanner(BSE::CBufferedInputStream* stream, BSE::IErrorContext* context, int conformance)
-    : m_stream(stream), m_pContext(context) {
+    : m_stream(stream), m_errorContext(context) {
   CConformance target(conformance);
-  m_bPdfA = target.IsPdfA();
+  m_isPdfA = target.IsPdfA();
   if (target.HasOldLimits())
-    m_nStringLimit = OldStringLimit;
+    m_stringLimit = OldStringLimit;
   else if (target.GetPart() >= 2)
-    m_nStringLimit = PdfAStringLimit;
-  if (target.IsSet() && conformance < CConformance::Pdf20) m_nNameLimit = NameLimit;
+    m_stringLimit = PdfAStringLimit;
+  if (target.IsSet() && conformance < CConformance::Pdf20) m_nameLimit = NameLimit;
 }
 
 bool CScanner::NextToken() {
@@ -103,7 +103,7 @@ bool CScanner::NextToken() {
     m_token = TokEnd;
     return false;
   }
-  if (m_bRecording) m_nTokenStart = m_stream->Tell();
+  if (m_isRecording) m_tokenStart = m_stream->Tell();
   m_token = TokInvalid;
   if (IsDigit(c) || c == '+' || c == '-' || c == '.') {
     ScanNumber();
@@ -149,8 +149,8 @@ int CScanner::SkipWhiteSpace() {
   int c;
   for (bool isFirst = true; IsWhiteSpace(c = in.Peek()); isFirst = false) {
     in.Take(1);
-    m_bSingleSpace = m_bPdfA && isFirst && c == ' ';
-    m_bLastEOL = m_bPdfA && IsLineEnd(c);
+    m_hadSingleSpace = m_isPdfA && isFirst && c == ' ';
+    m_wasLastEOL = m_isPdfA && IsLineEnd(c);
   }
   return c;
 }
@@ -188,16 +188,16 @@ void CScanner::ScanNumber() {
   }
   while (IsRegular(in.Peek())) in.Take(1);
 
-  if (!digits && !point && m_bPdfA) return;  // signs alone
+  if (!digits && !point && m_isPdfA) return;  // signs alone
   if (point || overflow || mantissa > INT64_MAX) {
     m_token = TokReal;
     const double value = TimesPowerOf10(static_cast<double>(mantissa), exponent);
-    m_fReal = negative ? -value : value;
-    m_nInteger = CutToInteger(m_fReal);
+    m_real = negative ? -value : value;
+    m_integer = CutToInteger(m_real);
   } else {
     m_token = TokInteger;
-    m_nInteger = negative ? -static_cast<int64_t>(mantissa) : static_cast<int64_t>(mantissa);
-    m_fReal = static_cast<double>(m_nInteger);
+    m_integer = negative ? -static_cast<int64_t>(mantissa) : static_cast<int64_t>(mantissa);
+    m_real = static_cast<double>(m_integer);
   }
 }
 
@@ -223,7 +223,7 @@ void CScanner::ScanLiteral() {
     m_text += static_cast<char>(c);
   }
   m_token = TokString;
-  CheckLimit(m_nStringLimit, Code::StringTooLong);
+  CheckLimit(m_stringLimit, Code::StringTooLong);
 }
 
 void CScanner::ScanHex() {
@@ -247,10 +247,10 @@ void CScanner::ScanHex() {
   }
   if (high >= 0) {
     m_text += static_cast<char>(high << 4);
-    if (m_bPdfA) Warn(Code::OddHexString);
+    if (m_isPdfA) Warn(Code::OddHexString);
   }
   m_token = TokString;
-  CheckLimit(m_nStringLimit, Code::StringTooLong);
+  CheckLimit(m_stringLimit, Code::StringTooLong);
 }
 
 void CScanner::ScanName() {
@@ -264,7 +264,7 @@ void CScanner::ScanName() {
     if (const int byte = ReadHexPair(in); byte >= 0) m_text += static_cast<char>(byte);  // else the "#" is dropped
   }
   m_token = TokName;
-  CheckLimit(m_nNameLimit, Code::NameTooLong);
+  CheckLimit(m_nameLimit, Code::NameTooLong);
 }
 
 void CScanner::ScanKeyword(int first) {
@@ -279,10 +279,10 @@ void CScanner::ScanKeyword(int first) {
 void CScanner::CheckLimit(int64_t limit, unsigned warning) {
   if (limit < 0 || int64_t(m_text.size()) <= limit) return;
   Warn(warning);
-  if (m_token == TokName && m_bPdfA) m_text.resize(limit);
+  if (m_token == TokName && m_isPdfA) m_text.resize(limit);
 }
 
-void CScanner::Warn(unsigned code) { BSE::ReportError(m_pContext, new CError(code)); }
+void CScanner::Warn(unsigned code) { BSE::ReportError(m_errorContext, new CError(code)); }
 
 bool CScanner::TakeReference(int64_t& generation) {
   // Nearly always the window holds enough to decide.
@@ -305,11 +305,11 @@ bool CScanner::TakeReference(int64_t& generation) {
   SState state;
   SaveState(state);
   if (NextToken() && m_token == TokInteger) {
-    int64_t number = m_nInteger;
+    int64_t number = m_integer;
     if (NextToken() && m_token == TokR) {
       generation = number;
       m_token = TokInteger;
-      m_nInteger = state.integer;
+      m_integer = state.integer;
       return true;
     }
   }
@@ -325,27 +325,27 @@ bool CScanner::Seek(int64_t position) {
 }
 
 bool CScanner::Rewind() {
-  m_nLastError = m_stream->Rewind() ? 0 : Code::CannotSeek;
-  return m_nLastError == 0;
+  m_lastError = m_stream->Rewind() ? 0 : Code::CannotSeek;
+  return m_lastError == 0;
 }
 
 bool CScanner::SeekToEnd() {
-  m_nLastError = BSE::SeekToEnd(m_stream) ? 0 : Code::CannotSeek;
-  return m_nLastError == 0;
+  m_lastError = BSE::SeekToEnd(m_stream) ? 0 : Code::CannotSeek;
+  return m_lastError == 0;
 }
 
 void CScanner::SaveState(SState& state) const {
   state.token = m_token;
-  state.integer = m_nInteger;
-  state.real = m_fReal;
+  state.integer = m_integer;
+  state.real = m_real;
   if (m_token == TokString || m_token == TokName) state.text = m_text;
   state.position = m_stream->Tell();
 }
 
 void CScanner::RestoreState(SState& state) {
   m_token = state.token;
-  m_nInteger = state.integer;
-  m_fReal = state.real;
+  m_integer = state.integer;
+  m_real = state.real;
   m_text = std::move(state.text);
   Seek(state.position);
   state = SState();
@@ -364,21 +364,21 @@ int64_t CScanner::SkipToWhiteSpace() {
 }
 
 int64_t CScanner::SkipEOLAfterStream() {
-  m_bStreamEOL = m_bPdfA;
+  m_hadStreamEOL = m_isPdfA;
   int c;
   while ((c = m_stream->PeekByte()) == ' ') {
     ++m_stream->m_cursor;
-    m_bStreamEOL = false;
+    m_hadStreamEOL = false;
   }
   if (c == '\r') {
     ++m_stream->m_cursor;
     c = m_stream->PeekByte();
-    if (c != '\n') m_bStreamEOL = false;
+    if (c != '\n') m_hadStreamEOL = false;
   }
   if (c == '\n')
     ++m_stream->m_cursor;
   else
-    m_bStreamEOL = false;
+    m_hadStreamEOL = false;
   return m_stream->Tell();
 }
 

@@ -124,8 +124,8 @@ public:
   // False only at the end of the data.
   bool NextToken();
   EToken GetToken() const { return m_token; }
-  int64_t GetInteger() const { return m_nInteger; }  // reals are cut toward 0
-  double GetReal() const { return m_fReal; }
+  int64_t GetInteger() const { return m_integer; }  // reals are cut toward 0
+  double GetReal() const { return m_real; }
   const char* GetText() const { return m_text.c_str(); }  // of a string or name, terminated
   int GetLength() const { return static_cast<int>(m_text.size()); }
   const std::string& GetTextString() const { return m_text; }
@@ -142,7 +142,7 @@ public:
   bool IsNumber() const { return m_token == TokInteger || m_token == TokReal; }
   bool IsAtEnd() const { return m_token == TokEnd; }
   BSE::CBufferedInputStream* GetStream() const { return m_stream; }
-  unsigned GetLastError() const { return m_nLastError; }
+  unsigned GetLastError() const { return m_lastError; }
 
   struct SState {
     EToken token = TokNone;
@@ -171,18 +171,18 @@ public:
   bool ReadLine(char* buffer, int size);
 
   // Start of the current token, kept only while recording is on.
-  void SetRecording(bool on) { m_bRecording = on; }
-  bool IsRecording() const { return m_bRecording; }
-  int64_t GetTokenStart() const { return m_nTokenStart; }
+  void SetRecording(bool on) { m_isRecording = on; }
+  bool IsRecording() const { return m_isRecording; }
+  int64_t GetTokenStart() const { return m_tokenStart; }
 
   // How the white space before the current token looked; kept for PDF/A only.
-  bool HadSingleSpace() const { return m_bSingleSpace; }
-  bool WasLastEOL() const { return m_bLastEOL; }
-  bool HadStreamEOL() const { return m_bStreamEOL; }
-  bool IsPdfA() const { return m_bPdfA; }
+  bool HadSingleSpace() const { return m_hadSingleSpace; }
+  bool WasLastEOL() const { return m_wasLastEOL; }
+  bool HadStreamEOL() const { return m_hadStreamEOL; }
+  bool IsPdfA() const { return m_isPdfA; }
 
 private:
-  void ForgetWhiteSpace() { m_bSingleSpace = m_bLastEOL = false; }
+  void ForgetWhiteSpace() { m_hadSingleSpace = m_wasLastEOL = false; }
   int SkipWhiteSpace();
   int64_t SeekAndTell(int64_t position) { return Seek(position) ? position : -1; }
   void SkipComment();
@@ -195,16 +195,16 @@ private:
   void Warn(unsigned code);
 
   BSE::CObjectPtr<BSE::CBufferedInputStream> m_stream;
-  BSE::IErrorContext* m_pContext;
+  BSE::IErrorContext* m_errorContext;
   EToken m_token = TokInvalid;
-  int64_t m_nInteger = 0;
-  double m_fReal = 0;
+  int64_t m_integer = 0;
+  double m_real = 0;
   std::string m_text;
-  int64_t m_nTokenStart = -1;
-  int64_t m_nStringLimit = -1, m_nNameLimit = -1;
-  unsigned m_nLastError = 0;
-  bool m_bRecording = false, m_bPdfA = false;
-  bool m_bSingleSpace = false, m_bLastEOL = false, m_bStreamEOL = false;
+  int64_t m_tokenStart = -1;
+  int64_t m_stringLimit = -1, m_nameLimit = -1;
+  unsigned m_lastError = 0;
+  bool m_isRecording = false, m_isPdfA = false;
+  bool m_hadSingleSpace = false, m_wasLastEOL = false, m_hadStreamEOL = false;
 };
 
 }  // namespace PDF

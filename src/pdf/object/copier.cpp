@@ -7,8 +7,8 @@
 namespace PDF {
 
 void CObjectCopier::SetFiles(CFile* source, CFile* target) {
-  m_pSource = source;
-  m_pTarget = target;
+  m_source = source;
+  m_target = target;
   if (!source || !target) return;
   target->RegisterSourceFile(source);
   source->RegisterTargetFile(target);
@@ -28,25 +28,25 @@ CObjectPtr CObjectCopier::OnArray(const CObjectPtr& object) {
 }
 
 CObjectPtr CObjectCopier::OnIndirect(const CObjectPtr& object) {
-  if (!m_pTarget) return nullptr;
-  unsigned group = m_nGroup == NoObjectStream ? object->GetObjectStreamGroup() : m_nGroup;
+  if (!m_target) return nullptr;
+  unsigned group = m_group == NoObjectStream ? object->GetObjectStreamGroup() : m_group;
   bool created;
-  CObjectPtr copy = m_pTarget->GetOrCreateCopiedObject(object->GetFile(), object->GetObjNumber(), created, group);
+  CObjectPtr copy = m_target->GetOrCreateCopiedObject(object->GetFile(), object->GetObjNumber(), created, group);
   if (!copy || !created) return copy;
   copy->Lock();  // not to be written along with one that refers to it
   m_pending.push_back({object, copy});
-  if (m_nFilling == 0) FillCopies();
+  if (m_filling == 0) FillCopies();
   return copy;
 }
 
 void CObjectCopier::FillCopies() {
-  BSE::CNesting filling(m_nFilling);
+  BSE::CNesting filling(m_filling);
   for (; !m_pending.empty(); m_pending.pop_front()) {
     const auto& [source, copy] = m_pending.front();
     copy->SetValueObject(Traverse(source->GetValueObject()));
     copy->SetStreamObject(Traverse(source->GetStreamObject()));
     copy->Unlock();
-    if (m_bFlush) copy->Flush(true);
+    if (m_flushes) copy->Flush(true);
     source->Unload();
   }
 }

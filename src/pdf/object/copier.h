@@ -16,28 +16,28 @@ public:
   virtual ~CObjectCopier() = default;
 
   void SetFiles(CFile* source, CFile* target);
-  void SetFlush(bool flush) { m_bFlush = flush; }      // whether each copy is written out at once, as at first
-  void SetGroup(unsigned group) { m_nGroup = group; }  // NoObjectStream, as at first: that of the source object
+  void SetFlush(bool flush) { m_flushes = flush; }    // whether each copy is written out at once, as at first
+  void SetGroup(unsigned group) { m_group = group; }  // NoObjectStream, as at first: that of the source object
 
 protected:
   CObjectPtr OnDictionary(const CObjectPtr& object) override;
   CObjectPtr OnArray(const CObjectPtr& object) override;
   CObjectPtr OnIndirect(const CObjectPtr& object) override;
 
-  CFile* m_pSource = nullptr;
-  CFile* m_pTarget = nullptr;
+  CFile* m_source = nullptr;
+  CFile* m_target = nullptr;
 
 private:
   void FillCopies();
 
-  bool m_bFlush = true;
-  unsigned m_nGroup = NoObjectStream;
+  bool m_flushes = true;
+  unsigned m_group = NoObjectStream;
   // Copies that have a number but no value yet. Chains of objects are too long for recursion.
   struct SPending {
     CObjectPtr source, copy;
   };
   std::deque<SPending> m_pending;
-  int m_nFilling = 0;
+  int m_filling = 0;
 };
 
 }  // namespace PDF

@@ -23,7 +23,7 @@ int SDigestRecord::CompareDigests(const SDigestRecord& a, const SDigestRecord& b
 // What objects say.
 
 void CObjectDigestComputer::Feed(std::string_view bytes) {
-  if (m_pHash && !bytes.empty()) m_pHash->Update(bytes.data(), bytes.size());
+  if (m_hash && !bytes.empty()) m_hash->Update(bytes.data(), bytes.size());
 }
 
 void CObjectDigestComputer::Feed(std::string_view tag, uint32_t value) {
@@ -67,8 +67,8 @@ CObjectPtr CObjectDigestComputer::OnName(const CObjectPtr& object) {
 
 CObjectPtr CObjectDigestComputer::OnStream(const CObjectPtr& object) {
   Feed("stream");
-  if (CStreamPtr data = m_pHash ? object->GetDataStream() : nullptr; data && data->Rewind())
-    m_pHash->UpdateFromStream(data, -1);
+  if (CStreamPtr data = m_hash ? object->GetDataStream() : nullptr; data && data->Rewind())
+    m_hash->UpdateFromStream(data, -1);
   Feed("endstream");
   return object;
 }
@@ -93,8 +93,8 @@ CObjectPtr CObjectDigestComputer::OnDictionary(const CObjectPtr& object) {
 }
 
 CObjectPtr CObjectDigestComputer::OnIndirect(const CObjectPtr& object) {
-  if (m_pReferences) {
-    m_pReferences->push_back(object);
+  if (m_references) {
+    m_references->push_back(object);
     return object;
   }
   ComputeRecords(object);
@@ -129,20 +129,20 @@ void CObjectDigestComputer::ComputeRecords(const CObjectPtr& first) {
 
 std::vector<CObjectPtr> CObjectDigestComputer::GetReferences(const CObjectPtr& object) {
   std::vector<CObjectPtr> references;
-  BSE::CHashFunction* outer = std::exchange(m_pHash, nullptr);
-  m_pReferences = &references;
+  BSE::CHashFunction* outer = std::exchange(m_hash, nullptr);
+  m_references = &references;
   Traverse(object->GetValueObject());
-  m_pReferences = nullptr;
-  m_pHash = outer;
+  m_references = nullptr;
+  m_hash = outer;
   return references;
 }
 
 void CObjectDigestComputer::ComputeRecord(const CObjectPtr& object) {
   BSE::CHashMD5 md5;
-  BSE::CHashFunction* outer = std::exchange(m_pHash, &md5);
+  BSE::CHashFunction* outer = std::exchange(m_hash, &md5);
   Traverse(object->GetValueObject());
   if (CObjectPtr stream = object->GetStreamObject()) Traverse(stream);
-  m_pHash = outer;
+  m_hash = outer;
   unsigned char digest[BSE::SMD5::DigestSize];
   md5.Final(digest);
   memcpy(&GetRecord(object->GetObjNumber()).digest, digest, sizeof(uint32_t));

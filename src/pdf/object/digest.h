@@ -28,7 +28,7 @@ struct SDigestRecord {
 class CObjectDigestComputer : public CObjectTraverser {
 public:
   virtual ~CObjectDigestComputer() = default;
-  void SetHashFunction(BSE::CHashFunction* hash) { m_pHash = hash; }  // null: only the records are filled
+  void SetHashFunction(BSE::CHashFunction* hash) { m_hash = hash; }  // null: only the records are filled
 
 protected:
   virtual SDigestRecord& GetRecord(int number) = 0;
@@ -51,8 +51,8 @@ private:
   std::vector<CObjectPtr> GetReferences(const CObjectPtr& object);
   void ComputeRecord(const CObjectPtr& object);
 
-  BSE::CHashFunction* m_pHash = nullptr;
-  std::vector<CObjectPtr>* m_pReferences = nullptr;  // while set, numbered objects are only noted
+  BSE::CHashFunction* m_hash = nullptr;
+  std::vector<CObjectPtr>* m_references = nullptr;  // while set, numbered objects are only noted
 };
 
 // A key for caches within one document. References count by their number, so it is cheap.

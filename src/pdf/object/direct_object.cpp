@@ -97,7 +97,7 @@ int CDictionaryObject::AddEntry(const char* key, const CObjectPtr& value) {
   if (m_entries.empty()) m_entries.reserve(4);
   position = GetEnd();
   m_entries.push_back({value, key, true});
-  ++m_nCount;
+  ++m_count;
 
   if (m_entries.size() * 2 > m_index.size() && m_entries.size() > LongDictionary) {
     m_index.assign(m_index.empty() ? LongDictionary * 8 : m_index.size() * 4, -1);
@@ -118,12 +118,12 @@ void CDictionaryObject::DeleteEntry(const char* key) {
   if (position < 0) return;
   m_entries[position].value = nullptr;
   m_entries[position].used = false;
-  --m_nCount;
+  --m_count;
 }
 
 // Placeholders of a signature.
 
-CContentsObject::CContentsObject(int byteCount) : CStringObject(CString()), m_nSize(2 * int64_t(byteCount) + 2) {
+CContentsObject::CContentsObject(int byteCount) : CStringObject(CString()), m_size(2 * int64_t(byteCount) + 2) {
   m_value.SetLength(byteCount);
 }
 

@@ -109,9 +109,9 @@ public:
   CObjectPtr GetValue(int position) const override;
   int AddEntry(const char* key, const CObjectPtr& value) override;
   void DeleteEntry(const char* key) override;
-  int GetSize() const override { return m_nCount; }
-  BSE::IObject* GetSemanticObject() const override { return m_pSemanticObject; }
-  void SetSemanticObject(BSE::IObject* object) override { m_pSemanticObject = object; }
+  int GetSize() const override { return m_count; }
+  BSE::IObject* GetSemanticObject() const override { return m_semanticObject; }
+  void SetSemanticObject(BSE::IObject* object) override { m_semanticObject = object; }
 
 private:
   struct SEntry {
@@ -124,8 +124,8 @@ private:
 
   std::vector<SEntry> m_entries;  // in the order of adding; deleted ones stay as holes
   std::vector<int> m_index;       // positions by hash, -1 for free places; empty for short dictionaries
-  int m_nCount = 0;
-  BSE::IObject* m_pSemanticObject = nullptr;
+  int m_count = 0;
+  BSE::IObject* m_semanticObject = nullptr;
 };
 
 // The two values of a digital signature that can only be known when the file has been written.
@@ -134,8 +134,8 @@ public:
   explicit CContentsObject(int byteCount);
   bool IsPlaceholder() const override { return true; }
 
-  int64_t m_nPosition = -1;  // in the file, once written
-  int64_t m_nSize;           // of the hexadecimal string with its brackets
+  int64_t m_position = -1;  // in the file, once written
+  int64_t m_size;           // of the hexadecimal string with its brackets
 };
 
 class CByteRangeObject final : public CArrayObject {
@@ -144,8 +144,8 @@ public:
   bool IsPlaceholder() const override { return true; }
   CContentsObject* GetContents() const { return m_contents; }
 
-  int64_t m_nPosition = -1;
-  int64_t m_nSize = 0;
+  int64_t m_position = -1;
+  int64_t m_size = 0;
 
 private:
   BSE::CObjectPtr<CContentsObject> m_contents;

@@ -9,8 +9,8 @@ class CFile;
 
 class CFileLink final : public BSE::CObject {
 public:
-  explicit CFileLink(CFile* file) : m_pFile(file) {}
-  CFile* m_pFile;  // null once the file has been closed
+  explicit CFileLink(CFile* file) : m_file(file) {}
+  CFile* m_file;  // null once the file has been closed
 };
 
 }  // namespace PDF

@@ -14,14 +14,10 @@ static constexpr int MaxReferenceChain = 32;
 static CFileLink* GetLink(CFile* file) { return file ? file->GetLink() : nullptr; }
 
 CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
-    : m_nNumber(-1),
-      m_nGeneration(generation),
-      m_file(GetLink(file)),
-      m_nPosition(position),
-      m_nGroup(NoObjectStream) {}
+    : m_number(-1), m_generation(generation), m_file(GetLink(file)), m_position(position), m_group(NoObjectStream) {}
 
 CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
-    : m_nNumber(number), m_nGeneration(generation), m_file(GetLink(file)), m_nPosition(position), m_nGroup(group) {
+    : m_number(number), m_generation(generation), m_file(GetLink(file)), m_position(position), m_group(group) {
   m_nNotifyCount = 1;  // the table's own reference
 }
 
@@ -44,17 +40,17 @@ const CObject* CIndirectObject::LoadedValue() const {
 bool CIndirectObject::LoadIfNeeded() const {
   if (m_value || m_stream) return true;
   CFile* file = GetFile();
-  if (m_nPosition < 0 || !file || m_nLoading || m_nFailedAt == file->m_nXRefState) return false;
+  if (m_position < 0 || !file || m_loading || m_failedAt == file->m_xrefState) return false;
   return const_cast<CIndirectObject*>(this)->Load();
 }
 
 bool CIndirectObject::Load() {
   CFile* file = GetFile();
-  if (m_nPosition < 0 || !file || m_nLoading) return false;
+  if (m_position < 0 || !file || m_loading) return false;
   CObjectPtr keep(this);
-  BSE::CNesting loading(m_nLoading);
+  BSE::CNesting loading(m_loading);
   bool loaded = file->LoadObject(this);
-  m_nFailedAt = m_value ? 0 : file->m_nXRefState;
+  m_failedAt = m_value ? 0 : file->m_xrefState;
   return loaded;
 }
 
@@ -67,13 +63,13 @@ bool CIndirectObject::EndsSomewhere(const CObjectPtr& value) const {
   if (!value || value->GetType() != ObjIndirect) return true;
   CFile* file = GetFile();
   if (!file) return value.Get() != this;
-  BSE::CNesting level(file->m_nReferenceDepth, MaxReferenceChain);
+  BSE::CNesting level(file->m_referenceDepth, MaxReferenceChain);
   if (!level) return false;
   auto* next = static_cast<const CIndirectObject*>(value.Get());
   int length = 0;
   while (next && next != this && length <= MaxReferenceChain) {
     next->LoadIfNeeded();
-    if (next->m_nLoading) break;
+    if (next->m_loading) break;
     ++length;
     CObject* following = next->m_value.Get();
     next = following && following->GetType() == ObjIndirect ? static_cast<const CIndirectObject*>(following) : nullptr;
@@ -82,7 +78,7 @@ bool CIndirectObject::EndsSomewhere(const CObjectPtr& value) const {
 }
 
 void CIndirectObject::Unload() {
-  if (m_nPosition >= 0 && m_nLocks == 0 && !m_nLoading) ReleaseValue();
+  if (m_position >= 0 && m_locks == 0 && !m_loading) ReleaseValue();
 }
 
 void CIndirectObject::ReleaseValue() {
@@ -96,12 +92,12 @@ void CIndirectObject::ReleaseValue() {
 
 bool CIndirectObject::Lock() {
   LoadIfNeeded();
-  ++m_nLocks;
+  ++m_locks;
   return true;
 }
 
 bool CIndirectObject::Unlock() {
-  --m_nLocks;
+  --m_locks;
   return true;
 }
 
@@ -109,29 +105,29 @@ bool CIndirectObject::Unlock() {
 
 void CIndirectObject::SetDirty(bool dirty) {
   if (dirty) {
-    if (m_nPosition > 0) {
+    if (m_position > 0) {
       if (!m_value) BSE::Trace("E", "PDF Object", "SetDirty called for object that has not been loaded");
       BSE::Trace("D", "PDF Object", "SetDirty");
     }
-    m_nPosition = InMemory;
-  } else if (m_nPosition == InMemory) {
+    m_position = InMemory;
+  } else if (m_position == InMemory) {
     CFile* file = GetFile();
     CXRefTable::SEntry entry;
-    if (file && m_nNumber > 0) entry = file->GetXRefTable().Lookup(m_nNumber);
-    m_nPosition = entry.type == CXRefTable::InUse && int64_t(entry.field1) > 0 ? int64_t(entry.field1) : 0;
+    if (file && m_number > 0) entry = file->GetXRefTable().Lookup(m_number);
+    m_position = entry.type == CXRefTable::InUse && int64_t(entry.field1) > 0 ? int64_t(entry.field1) : 0;
   }
 }
 
 void CIndirectObject::Seek(int64_t position) {
-  m_nPosition = position;
+  m_position = position;
   CFile* file = GetFile();
-  if (file && m_nNumber > 0) file->GetXRefTable().SetEntry(m_nNumber, m_nGeneration, position);
+  if (file && m_number > 0) file->GetXRefTable().SetEntry(m_number, m_generation, position);
 }
 
 // The value to apply a change to: a new object becomes what the change needs. Null when there is nothing to change.
 CObject* CIndirectObject::ValueToChange(EObjectType kind) {
   if (!m_value) {
-    if (m_nPosition >= 0)
+    if (m_position >= 0)
       LoadIfNeeded();
     else if (kind == ObjDictionary)
       m_value = new CDictionaryObject;
@@ -194,9 +190,9 @@ bool CIndirectObject::SetStreamObject(const CObjectPtr& stream) {
 }
 
 bool CIndirectObject::Equals(const CObject* other) const {
-  if (m_nGeneration < 0) return other == this;
-  if (BSE::IsNull(other)) return m_nNumber == 0 && !GetFile();
-  return other == this || (other->IsIndirect() && other->GetObjNumber() == m_nNumber && other->GetFile() == GetFile());
+  if (m_generation < 0) return other == this;
+  if (BSE::IsNull(other)) return m_number == 0 && !GetFile();
+  return other == this || (other->IsIndirect() && other->GetObjNumber() == m_number && other->GetFile() == GetFile());
 }
 
 // Errors.
@@ -222,6 +218,6 @@ void CIndirectObject::ReportMessage(unsigned code, va_list arguments) {
     BSE::Trace("I", "BSE Reporting", "Message %d not reported.", code);
 }
 
-void CIndirectObject::OnReport(BSE::IError* error) { AddObjectNumber(error, m_nNumber); }
+void CIndirectObject::OnReport(BSE::IError* error) { AddObjectNumber(error, m_number); }
 
 }  // namespace PDF

@@ -67,31 +67,31 @@ public:
   static CStreamPtr OpenDecodedStream(const CObjectPtr& streamObject, const char* filter, const CObjectPtr& parameters,
                                       BSE::IStream* source);
 
-  int GetObjNumber() const override { return m_nNumber; }
-  int GetGenNumber() const override { return m_nGeneration; }
-  CFile* GetFile() const override { return m_file ? m_file->m_pFile : nullptr; }
-  int64_t Tell() const override { return m_nPosition; }
+  int GetObjNumber() const override { return m_number; }
+  int GetGenNumber() const override { return m_generation; }
+  CFile* GetFile() const override { return m_file ? m_file->m_file : nullptr; }
+  int64_t Tell() const override { return m_position; }
   void Seek(int64_t position) override;
   CObjectPtr GetValueObject() const override;
   bool SetValueObject(const CObjectPtr& value) override;
   CObjectPtr GetStreamObject() const override;
   bool SetStreamObject(const CObjectPtr& stream) override;
-  bool IsDirty() const override { return m_nPosition < 0; }
+  bool IsDirty() const override { return m_position < 0; }
   void SetDirty(bool dirty) override;
   bool Equals(const CObject* other) const override;
 
   bool Lock() override;
   bool Unlock() override;
-  bool IsLocked() const override { return m_nLocks > 0; }
+  bool IsLocked() const override { return m_locks > 0; }
   bool Load() override;
   void Unload() override;
   bool Flush(bool withReferences) override { return !IsDirty(); }  // files are only read
-  unsigned GetObjectStreamGroup() const override { return m_nGroup; }
-  void SetObjectStreamGroup(unsigned group) override { m_nGroup = group; }
-  BSE::IObject* GetSemanticObject() const override { return m_pSemanticObject; }
-  void SetSemanticObject(BSE::IObject* object) override { m_pSemanticObject = object; }
-  int GetMark() const override { return m_nMark; }
-  void SetMark(int mark) override { m_nMark = mark; }
+  unsigned GetObjectStreamGroup() const override { return m_group; }
+  void SetObjectStreamGroup(unsigned group) override { m_group = group; }
+  BSE::IObject* GetSemanticObject() const override { return m_semanticObject; }
+  void SetSemanticObject(BSE::IObject* object) override { m_semanticObject = object; }
+  int GetMark() const override { return m_mark; }
+  void SetMark(int mark) override { m_mark = mark; }
 
   BSE::CErrorHandler* GetErrorHandler() override;
   void Report(BSE::IError* error) override;
@@ -125,17 +125,17 @@ private:
   CStreamPtr Decode(CStreamPtr stream) const;
   void ForgetEncoding();
 
-  int m_nNumber, m_nGeneration;
+  int m_number, m_generation;
   BSE::CObjectPtr<CFileLink> m_file;
-  int64_t m_nPosition;  // above 0 in the file, 0 unknown (in an object stream), or InMemory
+  int64_t m_position;  // above 0 in the file, 0 unknown (in an object stream), or InMemory
   mutable CObjectPtr m_value;
   mutable CObjectPtr m_stream;
-  BSE::IObject* m_pSemanticObject = nullptr;
-  int m_nLocks = 0;
-  int m_nMark = 0;
-  unsigned m_nFailedAt = 0;  // the state of the cross references at which reading failed, 0 when it did not
-  int m_nLoading = 0;        // not 0 while it is being read: it may be asked for meanwhile
-  unsigned m_nGroup;
+  BSE::IObject* m_semanticObject = nullptr;
+  int m_locks = 0;
+  int m_mark = 0;
+  unsigned m_failedAt = 0;  // the state of the cross references at which reading failed, 0 when it did not
+  int m_loading = 0;        // not 0 while it is being read: it may be asked for meanwhile
+  unsigned m_group;
 };
 
 }  // namespace PDF

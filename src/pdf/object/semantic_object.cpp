@@ -5,13 +5,13 @@
 namespace PDF {
 
 bool CSemanticObject::Load(const CObjectPtr& object) {
-  m_bNeedsUpdate = true;
+  m_needsUpdate = true;
   m_object = object;
   return true;
 }
 
 PDF::CObject* CSemanticObject::Serialize(CDocument* document) {
-  m_bNeedsUpdate = false;
+  m_needsUpdate = false;
   return nullptr;
 }
 

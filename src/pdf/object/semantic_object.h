@@ -22,7 +22,7 @@ public:
 
 protected:
   CObjectPtr m_object;
-  bool m_bNeedsUpdate = false;  // the dictionary does not show the state yet
+  bool m_needsUpdate = false;  // the dictionary does not show the state yet
 };
 
 // A handle on one dictionary, copied like a value.

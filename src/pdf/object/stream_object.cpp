@@ -39,19 +39,19 @@ static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
 
 CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length)
     : m_file(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr),
-      m_nObjNumber(streamObject->GetObjNumber()),
-      m_nGenNumber(streamObject->GetGenNumber()),
-      m_nOffset(offset),
-      m_nLength(length) {}
+      m_objNumber(streamObject->GetObjNumber()),
+      m_genNumber(streamObject->GetGenNumber()),
+      m_offset(offset),
+      m_length(length) {}
 
 CEmbeddedStreamObject::~CEmbeddedStreamObject() = default;
 
 CStreamPtr CEmbeddedStreamObject::GetStream() const {
-  CFile* file = m_file ? m_file->m_pFile : nullptr;
+  CFile* file = m_file ? m_file->m_file : nullptr;
   if (!file || !file->GetInputStream()) return nullptr;
-  CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_nOffset, m_nLength));
+  CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_offset, m_length));
   CSecurityHandler* handler = file->GetSecurityHandler();
-  return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_nObjNumber, m_nGenNumber)
+  return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_objNumber, m_genNumber)
                                                : window;
 }
 
@@ -59,22 +59,22 @@ CStreamPtr CEmbeddedStreamObject::GetStream() const {
 
 CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary,
                                            const CObjectPtr& parameters)
-    : m_source(source), m_pDictionary(dictionary), m_bAbbreviated(IsAbbreviatedFilterName(filter)) {
-  NameFilter(*m_pDictionary, filter, parameters);
+    : m_source(source), m_dictionary(dictionary), m_isAbbreviated(IsAbbreviatedFilterName(filter)) {
+  NameFilter(*m_dictionary, filter, parameters);
 }
 
 CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target) const {
-  const char* filterKey = GetFilterKey(m_bAbbreviated);
-  const char* parametersKey = GetParametersKey(m_bAbbreviated);
-  CObjectPtr filter = (*m_pDictionary)[filterKey], parameters = (*m_pDictionary)[parametersKey];
+  const char* filterKey = GetFilterKey(m_isAbbreviated);
+  const char* parametersKey = GetParametersKey(m_isAbbreviated);
+  CObjectPtr filter = (*m_dictionary)[filterKey], parameters = (*m_dictionary)[parametersKey];
   if (!filter->GetName()) return nullptr;
-  CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), m_pDictionary, parameters);
+  CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), m_dictionary, parameters);
   bool valid = BSE::IsValidStream(encoder.Get());
   if (!valid) {
-    ReportUnknownFilter(m_pDictionary->GetFile(), filter->GetName());
-    m_pDictionary->DeleteEntry(filterKey);
+    ReportUnknownFilter(m_dictionary->GetFile(), filter->GetName());
+    m_dictionary->DeleteEntry(filterKey);
   }
-  if (!valid || !parameters) m_pDictionary->DeleteEntry(parametersKey);
+  if (!valid || !parameters) m_dictionary->DeleteEntry(parametersKey);
   return valid ? encoder : nullptr;
 }
 
@@ -105,7 +105,7 @@ CObjectPtr CIndirectObject::GetFilterEntry(const char* key, const char* abbrevia
   if (CObjectPtr entry = m_value[key]) return entry;
   CObjectPtr entry = m_value[abbreviation];
   CFile* file = GetFile();
-  if (entry && file && file->GetConformance().IsPdfA() && m_nGeneration != InlineImage && !entry->IsString())
+  if (entry && file && file->GetConformance().IsPdfA() && m_generation != InlineImage && !entry->IsString())
     ReportWithName(const_cast<CIndirectObject*>(this), Code::Abbreviation, "name", abbreviation);
   return entry;
 }
@@ -155,7 +155,7 @@ CStreamPtr CIndirectObject::OpenDecodedStream(const CObjectPtr& streamObject, co
 
 // New data makes the entries that described the old data wrong.
 void CIndirectObject::ForgetEncoding() {
-  if (!m_value && m_nPosition >= 0) LoadIfNeeded();
+  if (!m_value && m_position >= 0) LoadIfNeeded();
   if (!m_value) m_value = new CDictionaryObject;
   for (const char* key : {"Filter", "DecodeParms", "F", "DP", "Length"}) m_value->DeleteEntry(key);
 }

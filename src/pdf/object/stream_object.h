@@ -31,8 +31,8 @@ public:
 
 private:
   BSE::CObjectPtr<CFileLink> m_file;
-  int m_nObjNumber, m_nGenNumber;
-  uint64_t m_nOffset, m_nLength;
+  int m_objNumber, m_genNumber;
+  uint64_t m_offset, m_length;
 };
 
 // Plain data that is encoded when the file is written. Puts the filter and its parameters into the dictionary.
@@ -49,8 +49,8 @@ public:
 
 private:
   CStreamPtr m_source;
-  CObject* m_pDictionary;  // the numbered object that holds this one
-  bool m_bAbbreviated;     // of an inline image
+  CObject* m_dictionary;  // the numbered object that holds this one
+  bool m_isAbbreviated;   // of an inline image
 };
 
 }  // namespace PDF

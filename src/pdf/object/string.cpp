@@ -16,19 +16,19 @@ CString::CString(const char* text) {
 }
 
 CString::CString(CString&& other) noexcept
-    : m_pData(std::exchange(other.m_pData, nullptr)),
-      m_nLength(std::exchange(other.m_nLength, 0)),
-      m_nCapacity(std::exchange(other.m_nCapacity, 0)) {}
+    : m_data(std::exchange(other.m_data, nullptr)),
+      m_length(std::exchange(other.m_length, 0)),
+      m_capacity(std::exchange(other.m_capacity, 0)) {}
 
 CString& CString::operator=(const CString& other) {
-  if (this != &other) Set(other.m_pData, other.GetLength());
+  if (this != &other) Set(other.m_data, other.GetLength());
   return *this;
 }
 
 CString& CString::operator=(CString&& other) noexcept {
-  std::swap(m_pData, other.m_pData);
-  std::swap(m_nLength, other.m_nLength);
-  std::swap(m_nCapacity, other.m_nCapacity);
+  std::swap(m_data, other.m_data);
+  std::swap(m_length, other.m_length);
+  std::swap(m_capacity, other.m_capacity);
   return *this;
 }
 
@@ -40,7 +40,7 @@ CString& CString::operator=(const char* text) {
 void CString::Set(const void* data, int length) {
   length = data ? std::max(length, 0) : 0;
   SetLength(length);
-  if (length) memmove(m_pData, data, length);
+  if (length) memmove(m_data, data, length);
 }
 
 // Powers of two for short strings, whole pages for long ones; memory is given back when a string shrinks.
@@ -48,29 +48,29 @@ void CString::SetLength(unsigned length) {
   if (length == 0) return Clear();
   constexpr unsigned Page = 4096;
   const unsigned capacity = length < Page ? std::max(2u, std::bit_ceil(length)) : (length + Page - 1) / Page * Page;
-  if (capacity != m_nCapacity) {
-    m_pData = static_cast<unsigned char*>(BSE::ReallocOrThrow(m_pData, capacity));
-    m_nCapacity = capacity;
+  if (capacity != m_capacity) {
+    m_data = static_cast<unsigned char*>(BSE::ReallocOrThrow(m_data, capacity));
+    m_capacity = capacity;
   }
-  if (length > m_nLength) memset(m_pData + m_nLength, 0, length - m_nLength);
-  m_nLength = length;
+  if (length > m_length) memset(m_data + m_length, 0, length - m_length);
+  m_length = length;
 }
 
 void CString::Clear() {
-  BSE::Free(m_pData);
-  m_pData = nullptr;
-  m_nLength = m_nCapacity = 0;
+  BSE::Free(m_data);
+  m_data = nullptr;
+  m_length = m_capacity = 0;
 }
 
 void CString::Append(const unsigned char* data, int length) {
   if (!data || length <= 0) return;
-  unsigned old = m_nLength;
-  if (data >= m_pData && data < m_pData + old) {
+  unsigned old = m_length;
+  if (data >= m_data && data < m_data + old) {
     std::string copy(reinterpret_cast<const char*>(data), length);
     return Append(reinterpret_cast<const unsigned char*>(copy.data()), length);
   }
   SetLength(old + length);
-  memcpy(m_pData + old, data, length);
+  memcpy(m_data + old, data, length);
 }
 
 void CString::Append(const char* text) {
@@ -80,7 +80,7 @@ void CString::Append(const char* text) {
 unsigned char& CString::operator[](int index) {
   static thread_local unsigned char outside;
   outside = 0;
-  return unsigned(index) < m_nLength ? m_pData[index] : outside;
+  return unsigned(index) < m_length ? m_data[index] : outside;
 }
 
 // Names.

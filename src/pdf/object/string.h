@@ -19,7 +19,7 @@ public:
   CString(const char* text);  // without its terminator; null gives the empty string
   CString(const unsigned char* data, int length) { Set(data, length); }
   CString(std::string_view bytes) { Set(bytes.data(), static_cast<int>(bytes.size())); }
-  CString(const CString& other) { Set(other.m_pData, other.GetLength()); }
+  CString(const CString& other) { Set(other.m_data, other.GetLength()); }
   CString(CString&& other) noexcept;
   ~CString() { Clear(); }
   CString& operator=(const CString& other);
@@ -31,18 +31,18 @@ public:
   void Clear();
   void Append(const unsigned char* data, int length);
   void Append(const char* text);
-  void Append(const CString& other) { Append(other.m_pData, other.GetLength()); }
+  void Append(const CString& other) { Append(other.m_data, other.GetLength()); }
   void Append(unsigned char byte) { Append(&byte, 1); }
 
-  int GetLength() const { return static_cast<int>(m_nLength); }
-  unsigned GetCapacity() const { return m_nCapacity; }
-  bool IsEmpty() const { return m_nLength == 0; }
-  const unsigned char* GetData() const { return m_pData; }  // null when empty
-  unsigned char* GetData() { return m_pData; }
-  std::string_view GetView() const { return {reinterpret_cast<const char*>(m_pData), m_nLength}; }
+  int GetLength() const { return static_cast<int>(m_length); }
+  unsigned GetCapacity() const { return m_capacity; }
+  bool IsEmpty() const { return m_length == 0; }
+  const unsigned char* GetData() const { return m_data; }  // null when empty
+  unsigned char* GetData() { return m_data; }
+  std::string_view GetView() const { return {reinterpret_cast<const char*>(m_data), m_length}; }
   // Bytes outside the string read as 0, and what is written there is lost.
   unsigned char& operator[](int index);
-  unsigned char operator[](int index) const { return unsigned(index) < m_nLength ? m_pData[index] : 0; }
+  unsigned char operator[](int index) const { return unsigned(index) < m_length ? m_data[index] : 0; }
 
   // By unsigned bytes, shorter ones first.
   int Compare(const CString& other) const { return GetView().compare(other.GetView()); }
@@ -50,9 +50,9 @@ public:
   std::strong_ordering operator<=>(const CString& other) const { return Compare(other) <=> 0; }
 
 private:
-  unsigned char* m_pData = nullptr;
-  unsigned m_nLength = 0;
-  unsigned m_nCapacity = 0;
+  unsigned char* m_data = nullptr;
+  unsigned m_length = 0;
+  unsigned m_capacity = 0;
 };
 
 // The decoded text of a name, without "/". Short ones need no memory of their own.

@@ -5,7 +5,7 @@
 namespace PDF {
 
 CObjectPtr CObjectTraverser::Traverse(const CObjectPtr& object) {
-  BSE::CNesting level(m_nDepth);
+  BSE::CNesting level(m_depth);
   switch (object->GetType()) {
     case ObjNull:
       return OnNull(object);
@@ -43,7 +43,7 @@ CObjectPtr CObjectTraverser::OnArray(const CObjectPtr& object) {
 }
 
 CObjectPtr CObjectTraverser::OnIndirect(const CObjectPtr& object) {
-  if (object->IsLocked() || m_nDepth > MaxObjectNesting) return object;
+  if (object->IsLocked() || m_depth > MaxObjectNesting) return object;
   CObjectLock lock(object);
   Traverse(object->GetValueObject());
   Traverse(object->GetStreamObject());

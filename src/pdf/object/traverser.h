@@ -29,7 +29,7 @@ protected:
   virtual CObjectPtr OnDictionaryEntry(const char* key, const CObjectPtr& value) { return Traverse(value); }
 
 private:
-  int m_nDepth = 0;
+  int m_depth = 0;
 };
 
 }  // namespace PDF
