@@ -14,10 +14,10 @@ static constexpr int MaxReferenceChain = 32;
 static CFileLink* GetLink(CFile* file) { return file ? file->GetLink() : nullptr; }
 
 CIndirectObject::CIndirectObject(int generation, CFile* file, int64_t position)
-    : m_number(-1), m_generation(generation), m_file(GetLink(file)), m_position(position), m_group(NoObjectStream) {}
+    : m_number(-1), m_generation(generation), m_link(GetLink(file)), m_position(position), m_group(NoObjectStream) {}
 
 CIndirectObject::CIndirectObject(int number, int generation, CFile* file, int64_t position, unsigned group)
-    : m_number(number), m_generation(generation), m_file(GetLink(file)), m_position(position), m_group(group) {
+    : m_number(number), m_generation(generation), m_link(GetLink(file)), m_position(position), m_group(group) {
   m_nNotifyCount = 1;  // the table's own reference
 }
 

@@ -69,7 +69,7 @@ public:
 
   int GetObjNumber() const override { return m_number; }
   int GetGenNumber() const override { return m_generation; }
-  CFile* GetFile() const override { return m_file ? m_file->m_file : nullptr; }
+  CFile* GetFile() const override { return m_link ? m_link->m_file : nullptr; }
   int64_t Tell() const override { return m_position; }
   void Seek(int64_t position) override;
   CObjectPtr GetValueObject() const override;
@@ -126,7 +126,7 @@ private:
   void ForgetEncoding();
 
   int m_number, m_generation;
-  BSE::CObjectPtr<CFileLink> m_file;
+  BSE::CObjectPtr<CFileLink> m_link;
   int64_t m_position;  // above 0 in the file, 0 unknown (in an object stream), or InMemory
   mutable CObjectPtr m_value;
   mutable CObjectPtr m_stream;

@@ -38,7 +38,7 @@ static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
 // A range of the input file.
 
 CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length)
-    : m_file(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr),
+    : m_link(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr),
       m_objNumber(streamObject->GetObjNumber()),
       m_genNumber(streamObject->GetGenNumber()),
       m_offset(offset),
@@ -47,7 +47,7 @@ CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64
 CEmbeddedStreamObject::~CEmbeddedStreamObject() = default;
 
 CStreamPtr CEmbeddedStreamObject::GetStream() const {
-  CFile* file = m_file ? m_file->m_file : nullptr;
+  CFile* file = m_link ? m_link->m_file : nullptr;
   if (!file || !file->GetInputStream()) return nullptr;
   CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_offset, m_length));
   CSecurityHandler* handler = file->GetSecurityHandler();

@@ -30,7 +30,7 @@ public:
   CStreamPtr GetStream() const override;
 
 private:
-  BSE::CObjectPtr<CFileLink> m_file;
+  BSE::CObjectPtr<CFileLink> m_link;
   int m_objNumber, m_genNumber;
   uint64_t m_offset, m_length;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 #include "bse/memory.h"
 #include "pdf/object/characters.h"
