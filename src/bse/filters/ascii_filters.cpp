@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "bse/digits.h"
 #include "bse/error_context.h"
 #include "bse/filters/byte_cursor.h"
 
@@ -17,18 +18,16 @@ constexpr unsigned InvalidCharacter = 0x80300005;
 constexpr unsigned MissingEnd = 0x80300006;
 constexpr unsigned InvalidHexCharacter = 0x80300007;
 
-enum : signed char { White = -1, End = -2, Invalid = -3 };
+// Four bytes are five digits of base 85, from '!' to 'u'.
+constexpr int Base = 85, GroupDigits = 5, GroupBytes = 4;
 
+// For each character the value of its hexadecimal digit, or what else it is.
+enum : signed char { White = -1, End = -2, Invalid = -3 };
 constexpr std::array<signed char, 256> HexValues = [] {
   std::array<signed char, 256> values{};
-  for (int c = 0; c < 256; ++c) {
-    values[c] = static_cast<signed char>(c >= '0' && c <= '9'   ? c - '0'
-                                         : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                         : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                                         : c <= ' '             ? White
-                                         : c == '>'             ? End
-                                                                : Invalid);
-  }
+  for (int c = 0; c < 256; ++c) values[c] = static_cast<signed char>(GetHexDigit(c) >= 0 ? GetHexDigit(c) : Invalid);
+  std::fill_n(values.begin(), ' ' + 1, White);
+  values['>'] = End;
   return values;
 }();
 
@@ -46,14 +45,38 @@ void CASCII85DecodeFilter::FinishGroup() {
   if (m_digits == 1) Report(LoneDigit);
   if (m_digits > 1) {
     uint64_t value = m_group;
-    for (int i = m_digits; i < 5; ++i) value = value * 85 + 84;
+    for (int i = m_digits; i < GroupDigits; ++i) value = value * Base + Base - 1;
     m_group = static_cast<uint32_t>(value);
     m_pending = m_digits - 1;
   }
   m_digits = 0;
 }
 
-size_t CASCII85DecodeFilter::Read(unsigned char* buffer, size_t count) {
+inline void CASCII85DecodeFilter::TakeCharacter(CByteCursor& in) {
+  const int c = in.Next();
+  if (c >= '!' && c <= 'u') {
+    const uint64_t value = uint64_t(m_group) * Base + static_cast<unsigned>(c - '!');
+    if (value > UINT32_MAX) Report(GroupTooLarge);
+    m_group = static_cast<uint32_t>(value);
+    if (++m_digits < GroupDigits) return;
+    m_digits = 0;
+    m_pending = GroupBytes;
+  } else if (c == 'z') {
+    if (m_digits) return Report(ZeroGroupInside);
+    m_pending = GroupBytes;
+  } else if (c == '~') {
+    in.Next();
+    FinishGroup();
+    m_endOfData = true;
+  } else if (c < 0) {
+    Report(MissingEnd);
+    m_endOfData = true;
+  } else if (c > ' ') {
+    Report(InvalidCharacter);
+  }
+}
+
+[[gnu::flatten]] size_t CASCII85DecodeFilter::Read(unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_input) return 0;
   unsigned char* out = buffer;
   unsigned char* const end = buffer + count;
@@ -67,28 +90,7 @@ size_t CASCII85DecodeFilter::Read(unsigned char* buffer, size_t count) {
     if (m_pending || m_endOfData || out == end) break;
     if (!m_digits) m_group = 0;
 
-    int c = in.Next();
-    if (c >= '!' && c <= 'u') {
-      uint64_t value = uint64_t(m_group) * 85 + static_cast<unsigned>(c - '!');
-      if (value > UINT32_MAX) Report(GroupTooLarge);
-      m_group = static_cast<uint32_t>(value);
-      if (++m_digits == 5) m_digits = 0, m_pending = 4;
-    } else if (c == 'z') {
-      if (m_digits) {
-        Report(ZeroGroupInside);
-      } else {
-        m_pending = 4;
-      }
-    } else if (c == '~') {
-      in.Next();
-      FinishGroup();
-      m_endOfData = true;
-    } else if (c < 0) {
-      Report(MissingEnd);
-      m_endOfData = true;
-    } else if (c > ' ') {
-      Report(InvalidCharacter);
-    }
+    TakeCharacter(in);
   }
   m_position += out - buffer;
   return static_cast<size_t>(out - buffer);
@@ -109,8 +111,8 @@ bool CASCII85DecodeFilter::SkipToEnd() {
 }
 
 bool CASCII85EncodeFilter::PutGroup(int characters) {
-  unsigned char digits[5];
-  for (int i = 4; i >= 0; --i) digits[i] = static_cast<unsigned char>('!' + m_group % 85), m_group /= 85;
+  unsigned char digits[GroupDigits];
+  for (int i = GroupDigits; i-- > 0; m_group /= Base) digits[i] = static_cast<unsigned char>('!' + m_group % Base);
   for (int i = 0; i < characters; ++i)
     if (!m_output->PutByte(digits[i])) return false;
   return true;
@@ -118,11 +120,11 @@ bool CASCII85EncodeFilter::PutGroup(int characters) {
 
 size_t CASCII85EncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_output) return 0;
-  uint64_t i = 0;
+  size_t i = 0;
   for (; i < count; ++i) {
     // A full group waits for the next byte, since the last one is never written as "z".
-    if (m_bytes == 4) {
-      if (!(m_group ? PutGroup(5) : m_output->PutByte('z'))) break;
+    if (m_bytes == GroupBytes) {
+      if (!(m_group ? PutGroup(GroupDigits) : m_output->PutByte('z'))) break;
       m_bytes = 0;
       m_group = 0;
     }
@@ -136,7 +138,7 @@ size_t CASCII85EncodeFilter::Write(const unsigned char* buffer, size_t count) {
 bool CASCII85EncodeFilter::OnFinish() {
   if (!m_output) return false;
   if (m_bytes) {
-    m_group <<= 8 * (4 - m_bytes);
+    m_group <<= 8 * (GroupBytes - m_bytes);
     PutGroup(m_bytes + 1);
   }
   m_output->PutByte('~');
@@ -184,10 +186,9 @@ bool CASCIIHexDecodeFilter::SkipToEnd() {
 size_t CASCIIHexEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_output) return 0;
   constexpr int LineLength = 160;
-  constexpr char Digits[] = "0123456789ABCDEF";
-  uint64_t i = 0;
+  size_t i = 0;
   for (; i < count; ++i) {
-    if (!m_output->PutByte(Digits[buffer[i] >> 4]) || !m_output->PutByte(Digits[buffer[i] & 15])) break;
+    if (!m_output->PutByte(HexDigits[buffer[i] >> 4]) || !m_output->PutByte(HexDigits[buffer[i] & 15])) break;
     m_lineLength += 2;
     if (m_lineLength == LineLength) {
       if (!m_output->PutByte('\n')) break;

@@ -5,6 +5,8 @@
 
 namespace BSE {
 
+class CByteCursor;
+
 // Ends after "~>". Faulty characters are reported and left out.
 class CASCII85DecodeFilter : public CBufferedDecodeFilter {
 public:
@@ -16,6 +18,7 @@ public:
 
 private:
   void Report(unsigned code);
+  void TakeCharacter(CByteCursor& in);
   void FinishGroup();
 
   uint32_t m_group = 0;  // digits read so far, or the bytes to deliver from the highest on

@@ -10,6 +10,7 @@
 
 namespace BSE {
 
+// The byte with its bits in the opposite order.
 inline unsigned char MirrorBits(unsigned char byte) {
   return static_cast<unsigned char>((byte * 0x80200802ull & 0x884422110ull) * 0x101010101ull >> 32);
 }
@@ -35,7 +36,10 @@ public:
   void Skip(int count) {
     m_bits <<= count;
     m_count -= count;
-    if (m_count < 0) m_count = 0, m_bits = 0, m_overrun = true;
+    if (m_count >= 0) return;
+    m_count = 0;
+    m_bits = 0;
+    m_overrun = true;
   }
   uint32_t Read(int count) {
     if (!count) return 0;
@@ -53,6 +57,7 @@ public:
 protected:
   // Sets m_next and m_end to further data; false at the end.
   virtual bool Refill() { return false; }
+  uint64_t GetValidBits() const { return m_count ? m_bits & ~uint64_t(0) << (64 - m_count) : 0; }
 
   const unsigned char* m_next;
   const unsigned char* m_end;
@@ -73,7 +78,7 @@ private:
     while (m_count <= 56) {
       if (m_next == m_end && !Refill()) {
         // Only valid bits may remain, since nothing follows.
-        m_bits = m_count ? m_bits & ~uint64_t(0) << (64 - m_count) : 0;
+        m_bits = GetValidBits();
         return;
       }
       m_bits |= uint64_t(*m_next++) << (56 - m_count);
@@ -103,7 +108,7 @@ public:
   ~CStreamBitReader() override { m_cursor.Take(static_cast<size_t>(m_next - m_begin)); }
 
   // What the next reader of the same stream has to begin with.
-  SHeld GetHeld() const { return {m_count ? m_bits & ~uint64_t(0) << (64 - m_count) : 0, m_count}; }
+  SHeld GetHeld() const { return {GetValidBits(), m_count}; }
 
 protected:
   bool Refill() override {

@@ -7,6 +7,13 @@
 namespace BSE::Fax {
 
 inline constexpr int LargestWidth = 1 << 24;
+// A list of the columns at which the colour changes ends in the width, this many times: coders look that far ahead.
+inline constexpr int ListEnd = 4;
+
+// Make-up codes stand for multiples of this many pixels.
+inline constexpr int MakeUpStep = 64, ShortestLongMakeUp = 1792, LongestMakeUp = 2560;
+// How far the vertical mode can move a change to either side.
+inline constexpr int VerticalReach = 3;
 
 struct SCode {
   uint16_t bits;
@@ -137,5 +144,11 @@ inline constexpr std::array<SCode, 7> Vertical = {
     {{0b0000010, 7}, {0b000010, 6}, {0b010, 3}, {0b1, 1}, {0b011, 3}, {0b000011, 6}, {0b0000011, 7}}};
 
 inline constexpr SCode EndOfLine = {0b000000000001, 12};
+// So many of them end the data.
+constexpr int CountEndCodes(int k) { return k < 0 ? 2 : 6; }
+
+// Extensions are announced differently in one- and in two-dimensional lines. Only uncompressed data is a known one.
+inline constexpr SCode Extension1D = {0b000000001, 9}, Uncompressed1D = {0b000000001111, 12};
+inline constexpr SCode Extension2D = {0b0000001, 7}, Uncompressed2D = {0b0000001111, 10};
 
 }  // namespace BSE::Fax

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <cstring>
 
 #include "bse/filters/ccitt_codes.h"
@@ -14,7 +15,7 @@ CCCITTFaxEncodeFilter::CCCITTFaxEncodeFilter(IStream* target, const SCCITTFaxPar
   if (m_parameters.k < 0) m_parameters.endOfLine = m_parameters.rowAlign = false;
   if (m_parameters.columns <= 0 || m_parameters.columns > Fax::LargestWidth) return;
   m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
-  m_reference.assign(4, m_parameters.columns);
+  m_reference.assign(Fax::ListEnd, m_parameters.columns);
   m_coding = m_reference;
 }
 
@@ -34,18 +35,17 @@ void CCCITTFaxEncodeFilter::PutBits(uint32_t bits, int length) {
   }
 }
 
-void CCCITTFaxEncodeFilter::PutRun(int length, bool black) {
-  auto put = [this](Fax::SCode code) { PutBits(code.bits, code.length); };
-  for (; length >= 2560; length -= 2560) put(Fax::LongMakeUp.back());
-  if (length >= 1792) {
-    put(Fax::LongMakeUp[(length - 1792) / 64]);
-  } else if (length >= 64) {
-    put((black ? Fax::BlackMakeUp : Fax::WhiteMakeUp)[length / 64 - 1]);
-  }
-  put((black ? Fax::BlackTerminating : Fax::WhiteTerminating)[length % 64]);
-}
+void CCCITTFaxEncodeFilter::PutCode(Fax::SCode code) { PutBits(code.bits, code.length); }
 
-void CCCITTFaxEncodeFilter::PutEndOfLine() { PutBits(Fax::EndOfLine.bits, Fax::EndOfLine.length); }
+void CCCITTFaxEncodeFilter::PutRun(int length, bool black) {
+  for (; length >= Fax::LongestMakeUp; length -= Fax::LongestMakeUp) PutCode(Fax::LongMakeUp.back());
+  if (length >= Fax::ShortestLongMakeUp) {
+    PutCode(Fax::LongMakeUp[(length - Fax::ShortestLongMakeUp) / Fax::MakeUpStep]);
+  } else if (length >= Fax::MakeUpStep) {
+    PutCode((black ? Fax::BlackMakeUp : Fax::WhiteMakeUp)[length / Fax::MakeUpStep - 1]);
+  }
+  PutCode((black ? Fax::BlackTerminating : Fax::WhiteTerminating)[length % Fax::MakeUpStep]);
+}
 
 void CCCITTFaxEncodeFilter::Align() {
   if (!m_parameters.encodedByteAlign && !m_parameters.rowAlign) return;
@@ -76,7 +76,7 @@ void CCCITTFaxEncodeFilter::FindChanges(const unsigned char* row) {
       m_coding.push_back(column);
     }
   }
-  m_coding.insert(m_coding.end(), 4, columns);
+  m_coding.insert(m_coding.end(), Fax::ListEnd, columns);
 }
 
 void CCCITTFaxEncodeFilter::EncodeOneDimensional() {
@@ -103,19 +103,18 @@ void CCCITTFaxEncodeFilter::EncodeTwoDimensional() {
       while (*above <= column && *above < columns) above += 2;
     }
     if (above[1] < next[0]) {
-      PutBits(Fax::Pass.bits, Fax::Pass.length);
+      PutCode(Fax::Pass);
       column = above[1];
       continue;
     }
     const int distance = next[0] - above[0];
-    if (distance >= -3 && distance <= 3) {
-      const Fax::SCode code = Fax::Vertical[distance + 3];
-      PutBits(code.bits, code.length);
+    if (std::abs(distance) <= Fax::VerticalReach) {
+      PutCode(Fax::Vertical[distance + Fax::VerticalReach]);
       column = next[0];
       ++next;
       black = !black;
     } else {
-      PutBits(Fax::Horizontal.bits, Fax::Horizontal.length);
+      PutCode(Fax::Horizontal);
       PutRun(next[0] - column, black);
       PutRun(next[1] - next[0], !black);
       column = next[1];
@@ -126,17 +125,20 @@ void CCCITTFaxEncodeFilter::EncodeTwoDimensional() {
 
 size_t CCCITTFaxEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || !m_rowSize || !m_output) return 0;
-  uint64_t done = 0;
+  size_t done = 0;
   while (count - done >= m_rowSize) {
     FindChanges(buffer + done);
     Align();
-    if (m_parameters.endOfLine) PutEndOfLine();
+    if (m_parameters.endOfLine) PutCode(Fax::EndOfLine);
     bool oneDimensional = m_parameters.k == 0;
     if (m_parameters.k > 0) {
       oneDimensional = m_row % m_parameters.k == 0;
       PutBits(oneDimensional, 1);
     }
-    oneDimensional ? EncodeOneDimensional() : EncodeTwoDimensional();
+    if (oneDimensional)
+      EncodeOneDimensional();
+    else
+      EncodeTwoDimensional();
     ++m_row;
     done += m_rowSize;
   }
@@ -145,9 +147,9 @@ size_t CCCITTFaxEncodeFilter::Write(const unsigned char* buffer, size_t count) {
 }
 
 void CCCITTFaxEncodeFilter::PutEndCodes() {
-  int codes = m_parameters.endOfBlock ? (m_parameters.k < 0 ? 2 : 6) : m_parameters.endOfLine ? 1 : 0;
+  int codes = m_parameters.endOfBlock ? Fax::CountEndCodes(m_parameters.k) : m_parameters.endOfLine ? 1 : 0;
   for (; codes; --codes) {
-    PutEndOfLine();
+    PutCode(Fax::EndOfLine);
     if (m_parameters.k > 0) PutBits(1, 1);
   }
 }

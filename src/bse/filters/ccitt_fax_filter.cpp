@@ -13,6 +13,14 @@ namespace {
 
 constexpr int FirstRowsTagged = 1100;  // from this K on only the first two rows tell how they are coded
 
+constexpr int EndBits = Fax::EndOfLine.length;
+constexpr uint32_t EndMask = (1 << EndBits) - 1;
+
+// Any number of zeros may stand before an end-of-line code.
+void SkipFill(CBitReader& bits) {
+  while (bits.Has(EndBits) && !bits.Peek(EndBits)) bits.Skip(1);
+}
+
 }  // namespace
 
 void InitCCITTFaxParameters(SCCITTFaxParameters* parameters) { *parameters = {}; }
@@ -43,8 +51,8 @@ bool CCCITTFaxDecodeFilter::MeasureWidth() {
   if (!m_input) return false;
   {
     CStreamBitReader bits(*m_input, {}, m_parameters.lowBitFirst);
-    while (bits.Has(12) && !bits.Peek(12)) bits.Skip(1);
-    if (bits.Peek(12) == Fax::EndOfLine.bits) bits.Skip(12);
+    SkipFill(bits);
+    if (bits.Peek(EndBits) == Fax::EndOfLine.bits) bits.Skip(EndBits);
     if (bits.Read(1)) m_parameters.columns = CCCITTLineDecoder::MeasureLine(bits);
   }
   m_input->Rewind();
@@ -70,18 +78,18 @@ bool CCCITTFaxDecodeFilter::Rewind() {
 bool CCCITTFaxDecodeFilter::BeginRow(CBitReader& bits) {
   // Writers don't always announce their end-of-line codes, whose first zeros look like the filling of a byte.
   if (m_rowsDone == 0)
-    m_hasEndCodes = m_parameters.endOfLine || (m_parameters.k >= 0 && bits.Peek(12) <= Fax::EndOfLine.bits);
+    m_hasEndCodes = m_parameters.endOfLine || (m_parameters.k >= 0 && bits.Peek(EndBits) <= Fax::EndOfLine.bits);
   if (m_parameters.encodedByteAlign && !m_hasEndCodes) bits.Align();
   m_endCodes = 0;
-  if (bits.Peek(12) <= Fax::EndOfLine.bits) {
-    while (bits.Has(12) && !bits.Peek(12)) bits.Skip(1);
-    if (!bits.Has(12)) return false;
-    bits.Skip(12);
+  if (bits.Peek(EndBits) <= Fax::EndOfLine.bits) {
+    SkipFill(bits);
+    if (!bits.Has(EndBits)) return false;
+    bits.Skip(EndBits);
     ++m_endCodes;
-    if (m_parameters.endOfLine && bits.Peek(12) == Fax::EndOfLine.bits) return false;
+    if (m_parameters.endOfLine && bits.Peek(EndBits) == Fax::EndOfLine.bits) return false;
   }
   // A last row may be shorter than an end-of-line code; zeros only fill the last byte.
-  return bits.Has(12) || (bits.Peek(12) & (m_parameters.k > 0 ? 0x7FF : 0xFFF)) != 0;
+  return bits.Has(EndBits) || (bits.Peek(EndBits) & (m_parameters.k > 0 ? EndMask >> 1 : EndMask)) != 0;
 }
 
 bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
@@ -127,12 +135,12 @@ size_t CCCITTFaxDecodeFilter::Read(unsigned char* buffer, size_t count) {
 }
 
 void CCCITTFaxDecodeFilter::TakeEndCodes(CBitReader& bits) {
-  const int all = m_parameters.k < 0 ? 2 : 6;
+  const int all = Fax::CountEndCodes(m_parameters.k);
   while (m_endCodes < all) {
     int fill = 0;
-    while (fill < 32 - 12 && !(bits.Peek(fill + 12) & 0xFFF) && bits.Has(fill + 12)) ++fill;
-    if (!bits.Has(fill + 12) || (bits.Peek(fill + 12) & 0xFFF) != Fax::EndOfLine.bits) return;
-    bits.Skip(fill + 12);
+    while (fill < 32 - EndBits && !(bits.Peek(fill + EndBits) & EndMask) && bits.Has(fill + EndBits)) ++fill;
+    if (!bits.Has(fill + EndBits) || (bits.Peek(fill + EndBits) & EndMask) != Fax::EndOfLine.bits) return;
+    bits.Skip(fill + EndBits);
     if (m_parameters.k > 0 && bits.Has(1) && bits.Peek(1)) bits.Skip(1);
     ++m_endCodes;
   }

@@ -11,6 +11,9 @@
 namespace BSE {
 
 class CCCITTLineDecoder;
+namespace Fax {
+struct SCode;
+}
 
 struct SCCITTFaxParameters {
   // Below 0: all lines two-dimensional. 0: none. Above 0: a bit before each line tells; from 1100 on only the first two
@@ -75,8 +78,8 @@ public:
 private:
   bool OnFinish() override;
   void PutBits(uint32_t bits, int length);
+  void PutCode(Fax::SCode code);
   void PutRun(int length, bool black);
-  void PutEndOfLine();
   void PutEndCodes();
   void Align();
   void FindChanges(const unsigned char* row);
@@ -85,7 +88,7 @@ private:
 
   SCCITTFaxParameters m_parameters;
   size_t m_rowSize = 0;
-  std::vector<int> m_reference;  // columns at which the colour changes, ended by four times the width
+  std::vector<int> m_reference;  // columns at which the colour changes, ended as Fax::ListEnd says
   std::vector<int> m_coding;
   uint64_t m_bits = 0;
   int m_bitCount = 0;

@@ -1,6 +1,7 @@
 #include "bse/filters/ccitt_line_decoder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "bse/error.h"
@@ -12,9 +13,9 @@ namespace BSE {
 namespace {
 
 constexpr unsigned LineTooLong = 0x80300009;
-constexpr unsigned Extension1D = 0x8030000A;
+constexpr unsigned UnknownExtension1D = 0x8030000A;
 constexpr unsigned Invalid1D = 0x8030000B;
-constexpr unsigned Extension2D = 0x8030000C;
+constexpr unsigned UnknownExtension2D = 0x8030000C;
 constexpr unsigned Invalid2D = 0x8030000D;
 
 constexpr int WhiteBits = 12;
@@ -39,9 +40,10 @@ struct STable {
       entries[(code.bits << free) + i] = {static_cast<int16_t>(run), code.length, kind};
   }
   constexpr void AddRuns(const std::array<Fax::SCode, 64>& terminating, const std::array<Fax::SCode, 27>& makeUp) {
-    for (int i = 0; i < 64; ++i) Add(terminating[i], i, Terminating);
-    for (int i = 0; i < 27; ++i) Add(makeUp[i], 64 * (i + 1), MakeUp);
-    for (int i = 0; i < 13; ++i) Add(Fax::LongMakeUp[i], 1792 + 64 * i, MakeUp);
+    for (int i = 0; i < Fax::MakeUpStep; ++i) Add(terminating[i], i, Terminating);
+    for (int i = 0; i < std::ssize(makeUp); ++i) Add(makeUp[i], Fax::MakeUpStep * (i + 1), MakeUp);
+    for (int i = 0; i < std::ssize(Fax::LongMakeUp); ++i)
+      Add(Fax::LongMakeUp[i], Fax::ShortestLongMakeUp + Fax::MakeUpStep * i, MakeUp);
     Add(Fax::EndOfLine, 0, LineEnd);
   }
 };
@@ -71,15 +73,23 @@ constexpr std::array<SMode, 1 << ModeBits> ModeTable = [] {
     int free = ModeBits - code.length;
     for (int i = 0; i < 1 << free; ++i) table[(code.bits << free) + i] = {static_cast<int8_t>(mode), code.length};
   };
-  for (int i = 0; i < 7; ++i) add(Fax::Vertical[i], i - 3);
+  for (int i = 0; i < std::ssize(Fax::Vertical); ++i) add(Fax::Vertical[i], i - Fax::VerticalReach);
   add(Fax::Pass, PassMode);
   add(Fax::Horizontal, HorizontalMode);
   return table;
 }();
 
+bool IsAt(CBitReader& bits, Fax::SCode code) { return bits.Peek(code.length) == code.bits; }
+bool IsAtLineEnd(CBitReader& bits) { return !bits.Has(1) || IsAt(bits, Fax::EndOfLine); }
+
+SEntry PeekRun(CBitReader& bits, bool black) {
+  return black ? BlackTable.entries[bits.Peek(BlackBits)] : WhiteTable.entries[bits.Peek(WhiteBits)];
+}
+
 void SkipToEndOfLine(CBitReader& bits) {
-  while (bits.Has(12) && bits.Peek(12) != Fax::EndOfLine.bits) bits.Skip(1);
-  if (!bits.Has(12)) bits.Skip(12);
+  constexpr int Length = Fax::EndOfLine.length;
+  while (bits.Has(Length) && !IsAt(bits, Fax::EndOfLine)) bits.Skip(1);
+  if (!bits.Has(Length)) bits.Skip(Length);
 }
 
 // Inverts the pixels from one column to another.
@@ -123,8 +133,8 @@ void CCCITTLineDecoder::BeginLine() {
 }
 
 void CCCITTLineDecoder::EndLine() {
-  if (m_coding.size() < m_count + 4) m_coding.resize(m_count + 4);
-  std::fill_n(m_coding.begin() + static_cast<ptrdiff_t>(m_count), 4, m_columns);
+  if (m_coding.size() < m_count + Fax::ListEnd) m_coding.resize(m_count + Fax::ListEnd);
+  std::fill_n(m_coding.begin() + static_cast<ptrdiff_t>(m_count), Fax::ListEnd, m_columns);
 }
 
 void CCCITTLineDecoder::Change(int64_t column) {
@@ -146,7 +156,7 @@ void CCCITTLineDecoder::Change(int64_t column) {
 int CCCITTLineDecoder::DecodeRun(CBitReader& bits, bool black) {
   int64_t run = 0;
   while (true) {
-    const SEntry entry = black ? BlackTable.entries[bits.Peek(BlackBits)] : WhiteTable.entries[bits.Peek(WhiteBits)];
+    const SEntry entry = PeekRun(bits, black);
     if (entry.kind == Invalid) break;
     if (entry.kind == LineEnd) return AtEndOfLine;
     bits.Skip(entry.length);
@@ -154,9 +164,9 @@ int CCCITTLineDecoder::DecodeRun(CBitReader& bits, bool black) {
     run = std::min<int64_t>(run + entry.run, INT32_MAX);
     if (entry.kind == Terminating) return static_cast<int>(run);
   }
-  const unsigned code = bits.Peek(12);
-  if (code == 0b000000001111) return Uncompressed;
-  if (bits.Has(1) && m_damagedRows == m_damagedRowsBeforeError) Report(code >> 3 == 1 ? Extension1D : Invalid1D);
+  if (IsAt(bits, Fax::Uncompressed1D)) return Uncompressed;
+  if (bits.Has(1) && m_damagedRows == m_damagedRowsBeforeError)
+    Report(IsAt(bits, Fax::Extension1D) ? UnknownExtension1D : Invalid1D);
   ++m_damagedRows;
   SkipToEndOfLine(bits);
   return Damaged;
@@ -167,9 +177,9 @@ CCCITTLineDecoder::EResult CCCITTLineDecoder::DecodeOneDimensional(CBitReader& b
   while (m_column < m_columns) {
     int run = DecodeRun(bits, m_black);
     if (run == Uncompressed) {
-      bits.Skip(12);
+      bits.Skip(Fax::Uncompressed1D.length);
       DecodeUncompressed(bits, false);
-      if (m_column >= m_columns || !bits.Has(1) || bits.Peek(12) == Fax::EndOfLine.bits) break;
+      if (m_column >= m_columns || IsAtLineEnd(bits)) break;
       continue;
     }
     if (run < 0) break;
@@ -179,59 +189,58 @@ CCCITTLineDecoder::EResult CCCITTLineDecoder::DecodeOneDimensional(CBitReader& b
   return m_any ? Complete : None;
 }
 
+inline const int* CCCITTLineDecoder::Advance(const int* above) const {
+  while (*above <= m_column && *above < m_columns) above += 2;
+  return above;
+}
+
+inline bool CCCITTLineDecoder::DecodeHorizontal(CBitReader& bits) {
+  for (int i = 0; i < 2; ++i) {
+    const int run = DecodeRun(bits, m_black);
+    if (run < 0) return false;
+    Change(int64_t(m_column) + run);
+  }
+  return true;
+}
+
+bool CCCITTLineDecoder::DecodeExtension(CBitReader& bits) {
+  if (IsAtLineEnd(bits)) return false;
+  if (IsAt(bits, Fax::Uncompressed2D)) {
+    bits.Skip(Fax::Uncompressed2D.length);
+    DecodeUncompressed(bits, true);
+    return m_column < m_columns && !IsAtLineEnd(bits);
+  }
+  const bool isExtension = IsAt(bits, Fax::Extension2D);
+  Report(isExtension ? UnknownExtension2D : Invalid2D);
+  if (!isExtension) SkipToEndOfLine(bits);
+  return false;
+}
+
 CCCITTLineDecoder::EResult CCCITTLineDecoder::DecodeTwoDimensional(CBitReader& bits) {
   BeginLine();
   EResult result = Complete;
   const int* above = m_reference.data();  // the next change above that goes to the other colour than the current one
-  while (m_column < m_columns) {
+  while (m_column < m_columns && result == Complete) {
     const SMode mode = ModeTable[bits.Peek(ModeBits)];
-    if (mode.mode <= 3) {
-      int64_t column = int64_t(*above) + mode.mode;
-      bits.Skip(mode.length);
+    bits.Skip(mode.length);
+    if (mode.mode <= Fax::VerticalReach) {
+      const int64_t column = int64_t(*above) + mode.mode;
       if (bits.IsOverrun()) break;
       if (column < m_column) continue;  // damaged: a run cannot end before it begins
       Change(column);
       // Changes to the left of the one just used may lie to the right of this one.
       above += mode.mode < 0 && above > m_reference.data() ? -1 : 1;
-      while (*above <= m_column && *above < m_columns) above += 2;
     } else if (mode.mode == PassMode) {
-      bits.Skip(mode.length);
       if (above[1] <= m_column) continue;
       m_column = above[1];
       m_any = true;
-      while (*above <= m_column && *above < m_columns) above += 2;
     } else if (mode.mode == HorizontalMode) {
-      bits.Skip(mode.length);
-      for (int i = 0; i < 2; ++i) {
-        int run = DecodeRun(bits, m_black);
-        if (run < 0) {
-          result = Last;
-          break;
-        }
-        Change(int64_t(m_column) + run);
-      }
-      if (result == Last) break;
-      while (*above <= m_column && *above < m_columns) above += 2;
+      if (!DecodeHorizontal(bits)) result = Last;
     } else {
-      const unsigned code = bits.Peek(12);
-      if (!bits.Has(1) || code == Fax::EndOfLine.bits) break;
-      if (code >> 2 == 0b0000001111) {
-        bits.Skip(10);
-        DecodeUncompressed(bits, true);
-        if (m_column >= m_columns) break;
-        above = m_reference.data() + (m_black ? 1 : 0);
-        while (*above <= m_column && *above < m_columns) above += 2;
-        if (!bits.Has(1) || bits.Peek(12) == Fax::EndOfLine.bits) break;
-        continue;
-      }
-      if (code >> 5 == 1) {
-        Report(Extension2D);
-      } else {
-        Report(Invalid2D);
-        SkipToEndOfLine(bits);
-      }
-      break;
+      if (!DecodeExtension(bits)) break;
+      above = m_reference.data() + (m_black ? 1 : 0);
     }
+    above = Advance(above);
   }
   EndLine();
   return m_any ? result : None;
@@ -264,7 +273,7 @@ void CCCITTLineDecoder::DecodeUncompressed(CBitReader& bits, bool twoDimensional
     } else {
       if (twoDimensional) {
         bits.Skip(12);
-        Report(Extension2D);
+        Report(UnknownExtension2D);
         m_column = m_columns;
       } else if (zeros == 12) {
         SkipToEndOfLine(bits);
@@ -285,7 +294,7 @@ int CCCITTLineDecoder::MeasureLine(CBitReader& bits) {
   int64_t width = 0;
   bool black = false;
   while (width < INT32_MAX) {
-    const SEntry entry = black ? BlackTable.entries[bits.Peek(BlackBits)] : WhiteTable.entries[bits.Peek(WhiteBits)];
+    const SEntry entry = PeekRun(bits, black);
     if ((entry.kind != Terminating && entry.kind != MakeUp) || !bits.Has(entry.length)) return static_cast<int>(width);
     bits.Skip(entry.length);
     width += entry.run;

@@ -37,6 +37,10 @@ private:
   enum : int { AtEndOfLine = -1, Damaged = -2, Uncompressed = -3 };
 
   int DecodeRun(CBitReader& bits, bool black);
+  bool DecodeHorizontal(CBitReader& bits);  // false when the data is damaged
+  bool DecodeExtension(CBitReader& bits);   // false when the line ends
+  // From a change of the line above to the next one of its colour that lies behind the current column.
+  const int* Advance(const int* above) const;
   void DecodeUncompressed(CBitReader& bits, bool twoDimensional);
   void Report(unsigned code) const;
 
@@ -44,14 +48,13 @@ private:
   void EndLine();
   // Ends the current run at a column and switches the colour.
   void Change(int64_t column);
-  bool IsBlack() const { return m_black; }
 
   int m_columns;
   int m_damagedRowsBeforeError;
   int m_damagedRows = 0;
   IErrorContext* m_errorContext;
 
-  // Columns at which the colour changes, beginning with the first black pixel; four times the width ends the list.
+  // Columns at which the colour changes, beginning with the first black pixel; ended as Fax::ListEnd says.
   std::vector<int> m_reference;
   std::vector<int> m_coding;
   size_t m_count = 0;  // changes in the coding line so far

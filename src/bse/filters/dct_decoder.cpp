@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LongestExif = 0xFFFF;
 constexpr int MostScans = 1000;  // of a progressive image: files with more only want to keep us busy
-constexpr int64_t StandardMemory = int64_t(1) << 30;
+constexpr int64_t StandardMemory = int64_t(1) << 30, MemoryPerByte = 2048;
 // Near the end of its input the library decodes on a slow path, so the input comes in large pieces.
 constexpr int64_t SmallestInput = 4 << 10, UsualInput = 32 << 10, LargestInput = 128 << 10;
 // It also makes up gray rows for all that the data lacks. Real data needs at least a bit for each block.
@@ -156,7 +156,7 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
     // A damaged file must not make the library ask for many times the memory that its data could be worth.
     int64_t length = m_input->GetLength();
     cinfo.mem->max_memory_to_use =
-        static_cast<long>(length > 0 ? std::max(StandardMemory / 4, length * 2048) : StandardMemory);
+        static_cast<long>(length > 0 ? std::max(StandardMemory / 4, length * MemoryPerByte) : StandardMemory);
   });
   if (!isCreated) return false;
   if (tables) {
@@ -204,12 +204,12 @@ void CDCTDecodeFilter::ReadMetadata() {
   p.height = static_cast<int>(cinfo.output_height);
   p.components = cinfo.output_components;
   p.colorSpace = cinfo.out_color_space <= JCS_YCCK ? static_cast<int>(cinfo.out_color_space) : 0;
-  p.quality = 75;
+  p.quality = SDCTParameters().quality;
   p.arithmeticCoding = cinfo.arith_code;
   p.orientation = 0;
   p.resolutionX = p.resolutionY = 0;
   if (cinfo.saw_JFIF_marker) {
-    const double unit = cinfo.density_unit == 2 ? 2.54 : 1;
+    const double unit = cinfo.density_unit == 2 ? CentimetresPerInch : 1;
     p.resolutionX = cinfo.X_density * unit;
     p.resolutionY = cinfo.Y_density * unit;
   }
@@ -218,7 +218,9 @@ void CDCTDecodeFilter::ReadMetadata() {
     if (marker->data_length <= 9 || std::memcmp(marker->data, ExifMark, sizeof ExifMark) != 0) continue;
     SExif exif = ReadExif(marker->data + sizeof ExifMark, marker->data_length - sizeof ExifMark);
     p.orientation = exif.orientation;
-    if (p.resolutionX <= 0 || p.resolutionY <= 0) p.resolutionX = exif.resolutionX, p.resolutionY = exif.resolutionY;
+    if (p.resolutionX > 0 && p.resolutionY > 0) break;
+    p.resolutionX = exif.resolutionX;
+    p.resolutionY = exif.resolutionY;
     break;
   }
 }

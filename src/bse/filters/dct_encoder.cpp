@@ -17,6 +17,16 @@ struct CDCTEncodeFilter::SState {
     if (isCreated) errors.Guard([this] { jpeg_destroy_compress(&cinfo); });
   }
 
+  void Create() {
+    jpeg_create_compress(&cinfo);
+    isCreated = true;
+    cinfo.client_data = this;
+    destination.init_destination = Attach;
+    destination.empty_output_buffer = Empty;
+    destination.term_destination = Terminate;
+    cinfo.dest = &destination;
+  }
+
   static SState& Get(j_compress_ptr cinfo) { return *static_cast<SState*>(cinfo->client_data); }
 
   // The library writes into the stream's own window.
@@ -39,67 +49,61 @@ struct CDCTEncodeFilter::SState {
   }
 };
 
+static void DescribeImage(const SDCTParameters& image, jpeg_compress_struct& cinfo) {
+  cinfo.image_width = static_cast<JDIMENSION>(std::max(image.width, 0));
+  cinfo.image_height = static_cast<JDIMENSION>(std::max(image.height, 0));
+  cinfo.input_components = image.components;
+  const bool isKnownSpace = image.colorSpace >= 0 && image.colorSpace <= JCS_YCCK;
+  cinfo.in_color_space = isKnownSpace ? static_cast<J_COLOR_SPACE>(image.colorSpace) : JCS_UNKNOWN;
+  jpeg_set_defaults(&cinfo);
+  jpeg_set_quality(&cinfo, image.quality, TRUE);
+  cinfo.write_Adobe_marker = FALSE;
+  if (image.colorTransform == 1) jpeg_set_colorspace(&cinfo, JCS_YCbCr);
+  if (image.colorTransform == 2) jpeg_set_colorspace(&cinfo, JCS_YCCK);
+
+  cinfo.write_JFIF_header = image.resolutionX > 0 && image.resolutionY > 0;
+  if (!cinfo.write_JFIF_header) return;
+  constexpr int DotsPerInch = 1;
+  cinfo.density_unit = DotsPerInch;
+  cinfo.X_density = static_cast<UINT16>(std::min<double>(image.resolutionX + 0.5, UINT16_MAX));
+  cinfo.Y_density = static_cast<UINT16>(std::min<double>(image.resolutionY + 0.5, UINT16_MAX));
+}
+
+template <class Step>
+bool CDCTEncodeFilter::Run(Step&& step) {
+  if (m_state->errors.Guard(step)) return true;
+  m_state->errors.Report(reinterpret_cast<j_common_ptr>(&m_state->cinfo));
+  m_state = nullptr;
+  return false;
+}
+
 CDCTEncodeFilter::CDCTEncodeFilter(IStream* target, const SDCTParameters* parameters, IErrorContext* errorContext)
     : CBufferedEncodeFilter(target, errorContext) {
   if (parameters) m_parameters = *parameters;
   if (!m_output || !m_output->IsValid()) return;
   m_state = std::make_unique<SState>();
   SState& state = *m_state;
-  jpeg_compress_struct& cinfo = state.cinfo;
-  cinfo.err = state.errors.Init(errorContext, m_parameters.additionalWarnings);
+  state.cinfo.err = state.errors.Init(errorContext, m_parameters.additionalWarnings);
   state.stream = m_output;
-  const SDCTParameters& p = m_parameters;
-  if (state.errors.Guard([&] {
-        jpeg_create_compress(&cinfo);
-        state.isCreated = true;
-        cinfo.client_data = &state;
-        state.destination.init_destination = SState::Attach;
-        state.destination.empty_output_buffer = SState::Empty;
-        state.destination.term_destination = SState::Terminate;
-        cinfo.dest = &state.destination;
-        cinfo.image_width = static_cast<JDIMENSION>(std::max(p.width, 0));
-        cinfo.image_height = static_cast<JDIMENSION>(std::max(p.height, 0));
-        cinfo.input_components = p.components;
-        cinfo.in_color_space =
-            static_cast<J_COLOR_SPACE>(p.colorSpace >= 0 && p.colorSpace <= JCS_YCCK ? p.colorSpace : 0);
-        jpeg_set_defaults(&cinfo);
-        jpeg_set_quality(&cinfo, p.quality, TRUE);
-        cinfo.write_Adobe_marker = FALSE;
-        if (p.colorTransform == 1) jpeg_set_colorspace(&cinfo, JCS_YCbCr);
-        if (p.colorTransform == 2) jpeg_set_colorspace(&cinfo, JCS_YCCK);
-        cinfo.write_JFIF_header = p.resolutionX > 0 && p.resolutionY > 0;
-        if (cinfo.write_JFIF_header) {
-          cinfo.density_unit = 1;
-          cinfo.X_density = static_cast<UINT16>(std::min(p.resolutionX + 0.5, 65535.0));
-          cinfo.Y_density = static_cast<UINT16>(std::min(p.resolutionY + 0.5, 65535.0));
-        }
-        jpeg_start_compress(&cinfo, TRUE);
-      }))
-    return;
-  state.errors.Report(reinterpret_cast<j_common_ptr>(&cinfo));
-  m_state = nullptr;
+  Run([&] {
+    state.Create();
+    DescribeImage(m_parameters, state.cinfo);
+    jpeg_start_compress(&state.cinfo, TRUE);
+  });
 }
 
 CDCTEncodeFilter::~CDCTEncodeFilter() { Finish(); }
 
-size_t CDCTEncodeFilter::GetBufferSize() {
-  if (!m_state) return 0;
-  const size_t rowSize = static_cast<size_t>(m_parameters.width) * static_cast<size_t>(m_parameters.components);
-  return GetWholeRowsSize(rowSize, m_parameters.height);
-}
+size_t CDCTEncodeFilter::GetBufferSize() { return m_state ? GetWholeRowsSize(GetRowSize(), m_parameters.height) : 0; }
 
 size_t CDCTEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || !m_state) return 0;
-  const size_t rowSize = static_cast<size_t>(m_parameters.width) * static_cast<size_t>(m_parameters.components);
+  const size_t rowSize = GetRowSize();
   size_t done = 0;
   JDIMENSION written = 1;
   while (written && count - done >= rowSize) {
     auto* row = const_cast<JSAMPROW>(buffer + done);
-    if (!m_state->errors.Guard([&] { written = jpeg_write_scanlines(&m_state->cinfo, &row, 1); })) {
-      m_state->errors.Report(reinterpret_cast<j_common_ptr>(&m_state->cinfo));
-      m_state = nullptr;
-      break;
-    }
+    if (!Run([&] { written = jpeg_write_scanlines(&m_state->cinfo, &row, 1); })) break;
     if (written) done += rowSize;
   }
   m_position += static_cast<int64_t>(done);
@@ -115,11 +119,7 @@ bool CDCTEncodeFilter::OnFinish() {
     Trace("D", "DCT Encoder", "CDCTEncodeFilter has not been used.");
     return false;
   }
-  if (!m_state->errors.Guard([&] { jpeg_finish_compress(&cinfo); })) {
-    m_state->errors.Report(reinterpret_cast<j_common_ptr>(&cinfo));
-    return false;
-  }
-  return CBufferedEncodeFilter::OnFinish() && isWhole;
+  return Run([&] { jpeg_finish_compress(&cinfo); }) && CBufferedEncodeFilter::OnFinish() && isWhole;
 }
 
 }  // namespace BSE

@@ -17,10 +17,12 @@ constexpr unsigned MessageBase = 0x8A040000;
 constexpr unsigned OtherMessage = 0x8A0F0000;
 constexpr int MessageCount = 0x7F;
 
-// Warnings that are only reported when asked for: their codes and what they say.
+// Warnings that are only reported when asked for have codes of their own.
 constexpr unsigned AdditionalBase = 0x03428900;
+enum EAdditional { BadProgression = 0x76, ExtraneousBytes = 0x77, BadHuffmanCode = 0x79, NotSequential = 0x7D };
 constexpr bool IsAdditional(int message) {
-  return message == 0x76 || message == 0x77 || message == 0x79 || message == 0x7D;
+  return message == BadProgression || message == ExtraneousBytes || message == BadHuffmanCode ||
+         message == NotSequential;
 }
 
 // The number of the message in the error catalog, which counts them differently from the library; -1 without one.

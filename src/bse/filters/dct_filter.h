@@ -93,10 +93,14 @@ public:
 
 private:
   bool OnFinish() override;
-  struct SState;
+  size_t GetRowSize() const { return static_cast<size_t>(m_parameters.width) * m_parameters.components; }
+  // As in the decoder.
+  template <class Step>
+  bool Run(Step&& step);
 
+  struct SState;
   SDCTParameters m_parameters;
-  std::unique_ptr<SState> m_state;
+  std::unique_ptr<SState> m_state;  // null when invalid
 };
 
 }  // namespace BSE

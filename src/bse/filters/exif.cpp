@@ -10,7 +10,8 @@ class CTiffView {
 public:
   CTiffView(const unsigned char* data, size_t size) : m_data(data), m_size(size) {}
 
-  bool IsValid() {
+  // Learns the byte order. False when the data is no TIFF structure.
+  bool ReadHeader() {
     if (m_size < 8 || m_data[0] != m_data[1] || (m_data[0] != 'I' && m_data[0] != 'M')) return false;
     m_bigEndian = m_data[0] == 'M';
     return Get16(2) == 42;
@@ -37,7 +38,7 @@ private:
 };
 
 enum ETag { Orientation = 274, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
-constexpr unsigned Centimetre = 3;
+enum EUnit { Inch = 2, Centimetre = 3 };
 constexpr size_t EntrySize = 12;
 
 }  // namespace
@@ -45,10 +46,10 @@ constexpr size_t EntrySize = 12;
 SExif ReadExif(const unsigned char* data, size_t size) {
   SExif exif;
   CTiffView view(data, size);
-  if (!view.IsValid()) return exif;
+  if (!view.ReadHeader()) return exif;
   const size_t directory = view.Get32(4);
   const size_t count = view.Get16(directory);
-  unsigned unit = 2;
+  unsigned unit = Inch;
   for (size_t i = 0; i < count; ++i) {
     const size_t entry = directory + 2 + i * EntrySize;
     if (entry + EntrySize > size) break;
@@ -69,7 +70,10 @@ SExif ReadExif(const unsigned char* data, size_t size) {
     }
   }
   if (exif.orientation > 8) exif.orientation = 0;
-  if (unit == Centimetre) exif.resolutionX *= 2.54, exif.resolutionY *= 2.54;
+  if (unit == Centimetre) {
+    exif.resolutionX *= CentimetresPerInch;
+    exif.resolutionY *= CentimetresPerInch;
+  }
   if (exif.resolutionX <= 0 || exif.resolutionY <= 0) exif.resolutionX = exif.resolutionY = 0;
   return exif;
 }

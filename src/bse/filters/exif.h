@@ -5,6 +5,8 @@
 
 namespace BSE {
 
+inline constexpr double CentimetresPerInch = 2.54;
+
 struct SExif {
   int orientation = 0;     // 1 to 8, 0 when not given
   double resolutionX = 0;  // dots per inch, 0 when not given

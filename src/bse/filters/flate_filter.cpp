@@ -85,9 +85,9 @@ void CFlateDecodeFilter::Inflate() {
     case Z_NEED_DICT:
       m_endOfData = true;
       break;
-    case Z_BUF_ERROR:
+    case Z_BUF_ERROR:  // nothing was held back: more input is wanted
       m_status = Z_OK;
-      break;  // nothing was held back: more input is wanted
+      break;
     case Z_DATA_ERROR:
       if (m_zlib->msg && std::string_view(m_zlib->msg) == "incorrect data check") {
         Fail(m_status);  // the data is all there, only its check value is wrong
@@ -152,10 +152,20 @@ void CFlateEncodeFilter::Fail(int status) {
 
 bool CFlateEncodeFilter::FlushOutput() {
   size_t filled = m_outputSize - m_zlib->avail_out;
-  if (filled && (!m_stream || !m_stream->WriteAll(m_output.get(), filled))) return m_isComplete = false;
+  if (filled && (!m_stream || !m_stream->WriteAll(m_output.get(), filled))) {
+    m_isComplete = false;
+    return false;
+  }
   m_zlib->next_out = m_output.get();
   m_zlib->avail_out = static_cast<unsigned>(m_outputSize);
   return true;
+}
+
+bool CFlateEncodeFilter::Deflate(int flush) {
+  if (m_output && !m_zlib->avail_out && !FlushOutput()) return false;
+  m_status = deflate(m_zlib.get(), flush);
+  if (m_status < 0) Fail(m_status);
+  return m_status >= 0;
 }
 
 size_t CFlateEncodeFilter::Write(const unsigned char* buffer, size_t count) {
@@ -165,14 +175,8 @@ size_t CFlateEncodeFilter::Write(const unsigned char* buffer, size_t count) {
     unsigned block = static_cast<unsigned>(std::min(count - done, LargestBlock));
     m_zlib->next_in = const_cast<unsigned char*>(buffer + done);
     m_zlib->avail_in = block;
-    while (m_zlib->avail_in) {
-      if (m_output && !m_zlib->avail_out && !FlushOutput()) break;
-      m_status = deflate(m_zlib.get(), Z_NO_FLUSH);
-      if (m_status < 0) {
-        Fail(m_status);
-        break;
-      }
-    }
+    while (m_zlib->avail_in)
+      if (!Deflate(Z_NO_FLUSH)) break;
     done += block - m_zlib->avail_in;
     if (m_zlib->avail_in) break;
   }
@@ -183,12 +187,7 @@ size_t CFlateEncodeFilter::Write(const unsigned char* buffer, size_t count) {
 bool CFlateEncodeFilter::OnFinish() {
   m_zlib->avail_in = 0;
   do {
-    if (m_output && !m_zlib->avail_out && !FlushOutput()) return false;
-    m_status = deflate(m_zlib.get(), Z_FINISH);
-    if (m_status < 0) {
-      Fail(m_status);
-      return false;
-    }
+    if (!Deflate(Z_FINISH)) return false;
   } while (m_status != Z_STREAM_END);
   return FlushOutput() && m_isComplete;
 }

@@ -29,7 +29,7 @@ public:
 
   bool IsValid() const override;
   bool Rewind() override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   bool SkipToEnd() override;
@@ -42,7 +42,7 @@ private:
 
   std::unique_ptr<z_stream_s> m_zlib;  // null without a valid source
   std::unique_ptr<unsigned char[]> m_input;
-  uint64_t m_inputSize = 0;
+  size_t m_inputSize = 0;
   int64_t m_lastRead = 0;        // bytes of the last read of the source, -1 after a failure
   int64_t m_sourceRead = 0;      // bytes taken from the source since its start
   int m_status = 0;              // of the last call to the library
@@ -60,12 +60,13 @@ public:
 
 private:
   bool OnFinish() override;
+  bool Deflate(int flush);
   bool FlushOutput();
   void Fail(int status);
 
   std::unique_ptr<z_stream_s> m_zlib;
   std::unique_ptr<unsigned char[]> m_output;
-  uint64_t m_outputSize = 0;
+  size_t m_outputSize = 0;
   int m_status = 0;
   bool m_isComplete = true;  // no byte was refused so far
 };

@@ -32,7 +32,10 @@ CLZWDecodeFilter::CLZWDecodeFilter(IStream* source, SLZWParameters* parameters, 
   }
   if (m_parameters.lowBitFirst) m_parameters.earlyChange = 0;
   if (parameters) *parameters = m_parameters;
-  for (int i = 0; i < m_clear; ++i) m_first[i] = m_last[i] = static_cast<unsigned char>(i), m_length[i] = 1;
+  for (int i = 0; i < m_clear; ++i) {
+    m_first[i] = m_last[i] = static_cast<unsigned char>(i);
+    m_length[i] = 1;
+  }
   Clear();
 }
 

@@ -18,6 +18,9 @@ namespace {
 constexpr const char* Component = "Prediction Filter";
 constexpr int64_t LongestRow = 32 << 20;  // two are held, however little data there is
 
+constexpr unsigned MostColors = 32, MostBits = 32;
+
+enum EPredictor : unsigned { NoPredictor = 1, Differences = 2, FirstTagged = 10, LastTagged = 15 };
 // How a row was predicted: the byte before it.
 enum ETag { None, Left, Above, Average, NearestNeighbor };
 
@@ -108,16 +111,17 @@ CPredictionDecodeFilter::CPredictionDecodeFilter(IStream* source, const SPredict
     : CBufferedDecodeFilter(source, nullptr) {
   if (parameters) m_parameters = *parameters;
   const auto& [predictor, colors, columns, bits] = m_parameters;
-  const bool tagged = predictor >= 10 && predictor <= 15;
-  if (!tagged && predictor != 2) {
-    if (predictor != 1) Trace("E", Component, "Unimplemented predictor function %d.", static_cast<int>(predictor));
+  const bool tagged = predictor >= FirstTagged && predictor <= LastTagged;
+  if (!tagged && predictor != Differences) {
+    if (predictor != NoPredictor)
+      Trace("E", Component, "Unimplemented predictor function %d.", static_cast<int>(predictor));
     return;
   }
-  if (predictor == 2 && bits != 1 && bits != 8 && bits != 16) {
+  if (predictor == Differences && bits != 1 && bits != 8 && bits != 16) {
     Trace("E", Component, "PDF Predictor: Bits per component is %d.", static_cast<int>(bits));
     return;
   }
-  if (!colors || colors > 32 || !bits || bits > 32) return;
+  if (!colors || colors > MostColors || !bits || bits > MostBits) return;
   auto rowSize = RowBytes(columns, colors, bits);
   if (!rowSize || *rowSize > LongestRow) return;
   m_rowSize = static_cast<size_t>(*rowSize);
@@ -156,7 +160,7 @@ bool CPredictionDecodeFilter::ReadDifferenceRow(unsigned char* row) {
 }
 
 bool CPredictionDecodeFilter::ReadRow(unsigned char* row, const unsigned char* previous) {
-  if (m_parameters.predictor == 2 ? ReadDifferenceRow(row) : ReadTaggedRow(row, previous)) return true;
+  if (m_parameters.predictor == Differences ? ReadDifferenceRow(row) : ReadTaggedRow(row, previous)) return true;
   m_endOfData = true;
   return false;
 }
@@ -164,9 +168,10 @@ bool CPredictionDecodeFilter::ReadRow(unsigned char* row, const unsigned char* p
 size_t CPredictionDecodeFilter::Read(unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_rowSize || !m_input) return 0;
   // Allocated on the first read: many streams are opened and never read.
-  if (m_row.empty()) m_row.resize(m_rowSize), m_previous.resize(m_rowSize);
+  m_row.resize(m_rowSize);
+  m_previous.resize(m_rowSize);
 
-  uint64_t done = std::min<uint64_t>(m_pending, count);
+  size_t done = std::min(m_pending, count);
   if (done) std::memcpy(buffer, m_row.data() + m_rowSize - m_pending, done);
   m_pending -= done;
 
@@ -177,14 +182,11 @@ size_t CPredictionDecodeFilter::Read(unsigned char* buffer, size_t count) {
     done += m_rowSize;
   }
   if (previous != m_row.data()) std::memcpy(m_row.data(), previous, m_rowSize);
-  if (!m_endOfData && done < count) {
-    if (ReadRow(m_previous.data(), m_row.data())) {
-      m_row.swap(m_previous);
-      uint64_t part = count - done;
-      std::memcpy(buffer + done, m_row.data(), part);
-      m_pending = m_rowSize - part;
-      done = count;
-    }
+  if (!m_endOfData && done < count && ReadRow(m_previous.data(), m_row.data())) {
+    m_row.swap(m_previous);
+    std::memcpy(buffer + done, m_row.data(), count - done);
+    m_pending = m_rowSize - (count - done);
+    done = count;
   }
   m_position += static_cast<int64_t>(done);
   return done;

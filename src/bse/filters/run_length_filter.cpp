@@ -9,7 +9,8 @@ namespace BSE {
 
 namespace {
 constexpr int EndMark = 128;
-}
+constexpr int RepeatBase = 257;  // a length byte above the end mark counts down from here
+}  // namespace
 
 bool CRunLengthDecodeFilter::Rewind() {
   m_left = 0;
@@ -33,7 +34,7 @@ size_t CRunLengthDecodeFilter::Read(unsigned char* buffer, size_t count) {
         int byte = in.Next();
         m_endOfData = byte < 0;
         m_byte = static_cast<unsigned char>(byte);
-        m_left = m_endOfData ? 0 : static_cast<size_t>(257 - length);
+        m_left = m_endOfData ? 0 : static_cast<size_t>(RepeatBase - length);
       }
       continue;
     }
@@ -79,7 +80,7 @@ bool CRunLengthEncodeFilter::PutLiteral(int count) {
 }
 
 bool CRunLengthEncodeFilter::PutRepeat(int count) {
-  return m_output->PutByte(static_cast<unsigned char>(257 - count)) && m_output->PutByte(m_run[0]);
+  return m_output->PutByte(static_cast<unsigned char>(RepeatBase - count)) && m_output->PutByte(m_run[0]);
 }
 
 bool CRunLengthEncodeFilter::Add(unsigned char byte) {
@@ -100,7 +101,7 @@ bool CRunLengthEncodeFilter::Add(unsigned char byte) {
     m_run[0] = byte;
     m_count = 1;
   } else if (m_count == LongestRun) {
-    if (!(m_literal ? PutLiteral(m_count) : PutRepeat(m_count))) return false;
+    if (!PutRun()) return false;
     m_count = 0;
   }
   return true;
@@ -108,7 +109,7 @@ bool CRunLengthEncodeFilter::Add(unsigned char byte) {
 
 size_t CRunLengthEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!count || !buffer || !m_output) return 0;
-  uint64_t i = 0;
+  size_t i = 0;
   while (i < count && Add(buffer[i])) ++i;
   m_position += static_cast<int64_t>(i);
   return i;
@@ -116,7 +117,7 @@ size_t CRunLengthEncodeFilter::Write(const unsigned char* buffer, size_t count) 
 
 bool CRunLengthEncodeFilter::OnFinish() {
   if (!m_output) return false;
-  if (m_count) m_count == 1 || m_literal ? PutLiteral(m_count) : PutRepeat(m_count);
+  if (m_count && !PutRun()) return false;
   m_output->PutByte(EndMark);
   return CBufferedEncodeFilter::OnFinish();
 }

@@ -12,7 +12,7 @@ public:
   CRunLengthDecodeFilter(IStream* source, IErrorContext* errorContext) : CBufferedDecodeFilter(source, errorContext) {}
 
   bool Rewind() override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   // True when the end mark was found.
   bool SkipToEnd() override;
@@ -37,6 +37,7 @@ private:
   bool OnFinish() override;
   bool PutLiteral(int count);
   bool PutRepeat(int count);
+  bool PutRun() { return m_count == 1 || m_literal ? PutLiteral(m_count) : PutRepeat(m_count); }
   bool Add(unsigned char byte);
 
   std::array<unsigned char, LongestRun> m_run;

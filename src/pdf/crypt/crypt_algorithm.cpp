@@ -20,14 +20,14 @@ public:
   int64_t GetEncryptedLength(int64_t length) const override { return length; }
   int BeginEncrypt(CSecurityHandler& handler) override { return BeginDecrypt(handler); }
   int BeginDecrypt(CSecurityHandler& handler) override {
-    unsigned char key[32];
+    unsigned char key[Key256];
     int length = handler.GetObjectKey(false, key);
     SetDecryptKey(key, length);
     return 0;
   }
   void SetEncryptKey(const unsigned char* key, int length) override { SetDecryptKey(key, length); }
   void SetDecryptKey(const unsigned char* key, int length) override {
-    m_keyLength = std::clamp(length, 1, 16);
+    m_keyLength = std::clamp(length, 1, Key128);
     memcpy(m_key, key, m_keyLength);
     Reset();
   }
@@ -65,7 +65,7 @@ public:
 
 private:
   unsigned char m_state[256];
-  unsigned char m_key[16] = {};
+  unsigned char m_key[Key128] = {};
   int m_keyLength = 1;
   unsigned char m_i = 0, m_j = 0;
 };
@@ -79,7 +79,7 @@ public:
   ~CAESCryptAlgorithm() override { BSE::Crypto().EVP_CIPHER_CTX_free(m_context); }
 
   std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_keyLength); }
-  const char* GetName() const override { return m_keyLength == 16 ? "AESV2" : "AESV3"; }
+  const char* GetName() const override { return m_keyLength == Key128 ? "AESV2" : "AESV3"; }
   int64_t GetEncryptedLength(int64_t length) const override { return (length / AESBlockSize + 2) * AESBlockSize; }
   int BeginEncrypt(CSecurityHandler& handler) override { return Begin(handler, true); }
   int BeginDecrypt(CSecurityHandler& handler) override { return Begin(handler, false); }
@@ -113,18 +113,18 @@ public:
 
 private:
   int Begin(CSecurityHandler& handler, bool encrypt) {
-    unsigned char key[32];
+    unsigned char key[Key256];
     SetKey(key, handler.GetObjectKey(true, key), encrypt);
     return AESBlockSize;
   }
   void SetKey(const unsigned char* key, int length, bool encrypt) {
-    unsigned char padded[32] = {};
+    unsigned char padded[Key256] = {};
     static constexpr unsigned char NoIV[AESBlockSize] = {};
     memcpy(padded, key, std::min(length, m_keyLength));
     // Naming the cipher means a search for it, so that is done once.
-    const EVP_CIPHER* cipher = m_isReady           ? nullptr
-                               : m_keyLength == 16 ? BSE::Crypto().EVP_aes_128_cbc()
-                                                   : BSE::Crypto().EVP_aes_256_cbc();
+    const EVP_CIPHER* cipher = m_isReady               ? nullptr
+                               : m_keyLength == Key128 ? BSE::Crypto().EVP_aes_128_cbc()
+                                                       : BSE::Crypto().EVP_aes_256_cbc();
     m_isReady = BSE::Crypto().EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
     BSE::Crypto().EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
@@ -150,8 +150,8 @@ private:
 std::unique_ptr<CCryptAlgorithm> CCryptAlgorithm::Create(const char* method) {
   if (!method || !*method || strcmp(method, "V2") == 0 || strcmp(method, "RC4") == 0)
     return std::make_unique<CRC4CryptAlgorithm>();
-  if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>(16);
-  if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESCryptAlgorithm>(32);
+  if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>(Key128);
+  if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESCryptAlgorithm>(Key256);
   return nullptr;
 }
 

@@ -24,7 +24,10 @@ public:
     m_output.WriteUInt32(m_number++);
     m_output.PutByte(static_cast<uint8_t>(type) | (isLong ? LongPageNumber : 0));
     m_output.PutByte(0);  // refers to no other
-    isLong ? m_output.WriteUInt32(page) : m_output.PutByte(static_cast<uint8_t>(page));
+    if (isLong)
+      m_output.WriteUInt32(page);
+    else
+      m_output.PutByte(static_cast<uint8_t>(page));
     m_output.WriteUInt32(static_cast<uint32_t>(length));
   }
 

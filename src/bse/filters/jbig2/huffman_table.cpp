@@ -68,8 +68,10 @@ CHuffmanTable CHuffmanTable::GetStandard(int number) {
   const SStandardTable& table = StandardTables[number - 1];
   std::vector<SLine> lines;
   int64_t base = table.lowest;
-  for (const auto* range = table.ranges; range->codeLength; base += 1 << range++->valueBits)
+  for (const auto* range = table.ranges; range->codeLength; ++range) {
     lines.push_back({base, range->codeLength, range->valueBits});
+    base += 1 << range->valueBits;
+  }
   lines.push_back({table.lowest - 1, table.below, OpenRangeBits, SLine::Downward});
   lines.push_back({base, table.above, OpenRangeBits});
   lines.push_back({0, table.outOfBand, 0, SLine::OutOfBand});

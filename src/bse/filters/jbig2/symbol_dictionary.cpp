@@ -10,6 +10,20 @@ namespace JBIG2 {
 
 namespace {
 
+// Where the fields begin in the flags of a segment.
+enum EField {
+  UsesTables = 0,
+  Refines = 1,
+  HeightTable = 2,
+  WidthTable = 4,
+  SizeTable = 6,
+  AggregateTable = 7,
+  TakesStatistics = 8,
+  RetainsStatistics = 9,
+  GenericTemplate = 10,
+  RefinementTemplate = 12
+};
+
 // Symbols come in classes of equal height. Each is coded on its own, or as a refinement of earlier ones, or all of a
 // class together as one bitmap.
 class CDictionaryDecoder {
@@ -37,10 +51,10 @@ private:
 
 CDictionaryDecoder::CDictionaryDecoder(CSegmentReader& reader, const SReferred& referred, CBudget& budget)
     : m_reader(reader), m_budget(budget), m_flags(reader.Take(16)), m_symbols(referred.symbols) {
-  const bool usesTables = GetBits(m_flags, 0);
-  if (!usesTables) m_generic.emplace(GetBits(m_flags, 10, 2), budget).ReadAdaptivePixels(reader);
-  if (GetBits(m_flags, 1)) m_refiner.emplace(GetBits(m_flags, 12), reader, budget);
-  if (GetBits(m_flags, 8)) TakeOver(referred.statistics.get());
+  const bool usesTables = GetBits(m_flags, UsesTables);
+  if (!usesTables) m_generic.emplace(GetBits(m_flags, GenericTemplate, 2), budget).ReadAdaptivePixels(reader);
+  if (GetBits(m_flags, Refines)) m_refiner.emplace(GetBits(m_flags, RefinementTemplate), reader, budget);
+  if (GetBits(m_flags, TakesStatistics)) TakeOver(referred.statistics.get());
   reader.Take(32);  // how many are exported: the flags at the end tell
   m_symbolCount = m_symbols.size() + reader.Take(32);
   if (m_symbolCount > INT32_MAX) Fail(TooLarge);
@@ -52,10 +66,10 @@ CDictionaryDecoder::CDictionaryDecoder(CSegmentReader& reader, const SReferred& 
 void CDictionaryDecoder::ChooseTables(std::span<const CHuffmanTablePtr> custom) {
   constexpr int Custom = CTableChooser::Custom, Invalid = CTableChooser::Invalid;
   CTableChooser chooser(custom);
-  m_numbers->SetTable(ENumber::HeightStep, chooser.Choose(GetBits(m_flags, 2, 2), {4, 5, Invalid, Custom}));
-  m_numbers->SetTable(ENumber::WidthStep, chooser.Choose(GetBits(m_flags, 4, 2), {2, 3, Invalid, Custom}));
-  m_numbers->SetTable(ENumber::BitmapSize, chooser.Choose(GetBits(m_flags, 6), {1, Custom}));
-  m_numbers->SetTable(ENumber::AggregateCount, chooser.Choose(GetBits(m_flags, 7), {1, Custom}));
+  m_numbers->SetTable(ENumber::HeightStep, chooser.Choose(GetBits(m_flags, HeightTable, 2), {4, 5, Invalid, Custom}));
+  m_numbers->SetTable(ENumber::WidthStep, chooser.Choose(GetBits(m_flags, WidthTable, 2), {2, 3, Invalid, Custom}));
+  m_numbers->SetTable(ENumber::BitmapSize, chooser.Choose(GetBits(m_flags, SizeTable), {1, Custom}));
+  m_numbers->SetTable(ENumber::AggregateCount, chooser.Choose(GetBits(m_flags, AggregateTable), {1, Custom}));
   constexpr std::pair<ENumber, int> Fixed[] = {
       {ENumber::ExportRun, 1},  {ENumber::FirstS, 6},        {ENumber::StepS, 8},
       {ENumber::StripStep, 11}, {ENumber::RefinedWidth, 15}, {ENumber::RefinedHeight, 15},
@@ -80,7 +94,7 @@ SReferred CDictionaryDecoder::Decode() {
   }
   SReferred result;
   result.symbols = DecodeExports();
-  if (GetBits(m_flags, 9)) {
+  if (GetBits(m_flags, RetainsStatistics)) {
     auto statistics = std::make_shared<SReferred::SStatistics>();
     if (m_generic) statistics->generic = std::move(m_generic->GetContexts());
     if (m_refiner) statistics->refinement = std::move(m_refiner->GetContexts());

@@ -6,6 +6,21 @@ namespace JBIG2 {
 
 namespace {
 
+// Where the fields begin in the flags of a segment.
+enum EField {
+  UsesTables = 0,
+  Refines = 1,
+  StripSize = 2,
+  AnchorAtTop = 4,
+  AnchorAtRight = 5,
+  Transposed = 6,
+  Combination = 7,
+  StartsBlack = 9,
+  Gap = 10,
+  GapSign = 14,
+  RefinementTemplate = 15
+};
+
 void ChooseTables(uint32_t flags, const SReferred& referred, CNumberDecoder& numbers) {
   constexpr int Custom = CTableChooser::Custom, Invalid = CTableChooser::Invalid;
   CTableChooser chooser(referred.tables);
@@ -22,12 +37,12 @@ void ChooseTables(uint32_t flags, const SReferred& referred, CNumberDecoder& num
 
 STextLayout GetLayout(uint32_t flags) {
   STextLayout layout;
-  layout.stripBits = static_cast<int>(GetBits(flags, 2, 2));
-  layout.isAnchoredAtTop = GetBits(flags, 4);
-  layout.isAnchoredAtRight = GetBits(flags, 5);
-  layout.isTransposed = GetBits(flags, 6);
-  layout.combination = static_cast<ECombination>(GetBits(flags, 7, 2));
-  layout.gap = static_cast<int>(GetBits(flags, 10, 4)) - 16 * static_cast<int>(GetBits(flags, 14));
+  layout.stripBits = static_cast<int>(GetBits(flags, StripSize, 2));
+  layout.isAnchoredAtTop = GetBits(flags, AnchorAtTop);
+  layout.isAnchoredAtRight = GetBits(flags, AnchorAtRight);
+  layout.isTransposed = GetBits(flags, Transposed);
+  layout.combination = static_cast<ECombination>(GetBits(flags, Combination, 2));
+  layout.gap = static_cast<int>(GetBits(flags, Gap, 4)) - 16 * static_cast<int>(GetBits(flags, GapSign));
   return layout;
 }
 
@@ -99,10 +114,10 @@ void CTextDecoder::Decode(const STextLayout& layout, CBitmap& bitmap) {
 
 void DecodeTextRegion(CSegmentReader& reader, const SReferred& referred, CBitmap& bitmap, CBudget& budget) {
   const uint32_t flags = reader.Take(16);
-  const bool usesTables = GetBits(flags, 0);
+  const bool usesTables = GetBits(flags, UsesTables);
   const uint32_t tableFlags = usesTables ? reader.Take(16) : 0;
   std::optional<CRefinementDecoder> refiner;
-  if (GetBits(flags, 1)) refiner.emplace(GetBits(flags, 15), reader, budget);
+  if (GetBits(flags, Refines)) refiner.emplace(GetBits(flags, RefinementTemplate), reader, budget);
   STextLayout layout = GetLayout(flags);
   layout.instanceCount = reader.Take(32);
 
@@ -111,7 +126,7 @@ void DecodeTextRegion(CSegmentReader& reader, const SReferred& referred, CBitmap
     ChooseTables(tableFlags, referred, numbers);
     numbers.SetSymbolTable(CHuffmanTable::ReadSymbolCodes(reader, referred.symbols.size()));
   }
-  if (GetBits(flags, 9)) bitmap.FillBlack();
+  if (GetBits(flags, StartsBlack)) bitmap.FillBlack();
   CTextDecoder(numbers, refiner ? &*refiner : nullptr, referred.symbols, budget).Decode(layout, bitmap);
 }
 
