@@ -24,9 +24,8 @@ void FitRange(double& low, double& high, EGridFit fit) {
 
 bool IsSmallPolygon(const BSE::CPath& path) {
   return path.GetVertexCount() <= kMostPolygonVertices &&
-         std::ranges::all_of(path.GetVertices(), [](const BSE::CVertex& vertex) {
-           return (vertex.command & ~BSE::CVertex::Closes) <= BSE::CVertex::Line;
-         });
+         std::ranges::all_of(path.GetVertices(),
+                             [](const BSE::CVertex& vertex) { return REN::IsMove(vertex) || REN::IsLine(vertex); });
 }
 
 }  // namespace

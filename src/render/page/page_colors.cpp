@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/filters/invert_filter.h"
 #include "doc/cms/cms.h"
 #include "doc/color_space.h"
 #include "render/raster/composite.h"
@@ -106,7 +107,7 @@ const Byte* CPageColors::Reduce(int y) {
 
 const Byte* CPageColors::Convert(const Byte* pixels) {
   if (m_reducedComponents == 4) {  // the surface holds light, the outside counts ink
-    REN::Complement(pixels, MakeRoom(m_ink, m_width, 4), m_width * 4);
+    BSE::InvertBytes(pixels, MakeRoom(m_ink, m_width, 4), m_width * 4);
     pixels = m_ink.data();
   }
   if (m_reducedComponents == m_components) return pixels;

@@ -26,6 +26,7 @@ public:
 
   int GetWidth() const { return m_width; }
   int GetHeight() const { return m_height; }
+  int GetComponents() const { return m_components; }
   size_t GetRowSize() const { return size_t(m_width) * m_components; }
 
   // Nothing was painted in row y; all such rows are the same.

@@ -49,9 +49,7 @@ CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params,
   if (m_layout.colorSpace == EParams::ePalette)
     ChoosePalette(1 << bits);
   else
-    m_layout.bitsPerPixel = m_layout.colorSpace == EParams::eGray  ? bits
-                            : m_layout.colorSpace == EParams::eRGB ? 24
-                                                                   : 32;
+    m_layout.bitsPerPixel = m_layout.colorSpace == EParams::eGray ? bits : 8 * m_colors.GetComponents();
   m_layout.stride = static_cast<int>((int64_t(m_layout.bitsPerPixel) * m_layout.width + 7) / 8);
   m_row.resize(m_layout.stride);
 }

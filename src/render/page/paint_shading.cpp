@@ -14,16 +14,6 @@ namespace PDF {
 
 namespace {
 
-enum EShadingType {
-  kFunctionBased = 1,
-  kAxial = 2,
-  kRadial = 3,
-  kFreeTriangles = 4,
-  kLatticeTriangles = 5,
-  kCoonsPatches = 6,
-  kTensorPatches = 7
-};
-
 DOC::CColor ReadBackground(const CObjectPtr& shading, const CColorSpace& colorSpace) {
   DOC::CColor color;
   CObjectPtr background = shading["Background"];
@@ -75,7 +65,7 @@ CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& sha
 }
 
 EREI::CColGenPtr CShadingBuilder::Create() {
-  const int type = static_cast<int>(m_shading["ShadingType"]->GetIntegerValue());
+  const int type = GetInteger(m_shading["ShadingType"]);
   switch (type) {
     case kFunctionBased:
       return CreateFunctionBased();
@@ -97,7 +87,7 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
   if (CObjectPtr array = m_shading["Domain"])
     for (int i = 0; i < 4; ++i) domain[i] = array[i]->GetRealValue();
   BSE::CMatrix toShading = m_matrix;
-  if (CObjectPtr own = m_shading["Matrix"]) toShading.Concat(GetMatrix(own));
+  toShading.Concat(GetMatrix(m_shading["Matrix"]));
   std::unique_ptr<CFunction> function = CFunction::Create(m_shading["Function"]);
   if (!function || function->GetInputCount() != 2 || !toShading.Invert()) return nullptr;
   return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, std::move(function));
@@ -132,6 +122,7 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch)
   if (!function || function->GetInputCount() != 1) return false;
   REN::CColorTransform* transform =
       m_renderer.GetDocument().GetColorTransforms().GetTransform(m_colorSpace, m_renderer.GetBlendingColorSpace());
+  static_assert(CFunction::MaxOutputs <= DOC::CColor::MaxComponents);
   DOC::CColor color;
   color.SetCount(m_colorSpace->GetNumberOfComponents());
   const int steps = std::size(table.pixels);
@@ -178,7 +169,7 @@ EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
   if (!m_box.IsEmpty()) visible = visible.Intersect(m_box);
   if (visible.IsEmpty()) return nullptr;
   return m_factory.CreateMeshShading(type, m_colorSpace, visible, m_matrix, m_background, stream,
-                                     static_cast<int>(m_shading["VerticesPerRow"]->GetIntegerValue()));
+                                     GetInteger(m_shading["VerticesPerRow"]));
 }
 
 class CImageRendererShadingPattern : public CRendererPattern {

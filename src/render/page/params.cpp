@@ -2,9 +2,11 @@
 
 #include <strings.h>
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "bse/trace.h"
+#include "image/codec/codec.h"
 
 namespace PDF {
 
@@ -14,13 +16,27 @@ constexpr double kPointsPerInch = 72;
 constexpr double kDefaultDPI = 150;
 constexpr int kStampsProperty = 0x7FFFFFFF;
 
-bool IsFax(int compression) { return compression >= 4 && compression <= 6; }
-bool IsJPEG(int compression) { return compression == 1 || compression == 9; }
+// The bits that the two option words mirror. Some say the opposite in the one of what they say in the other.
+struct SMirroredBit {
+  int first, second;
+  bool isInverted = false;
+};
+constexpr SMirroredBit MirroredBits[] = {{0x80, CImageRendererParams::eNoAntiAliasing, true},
+                                         {0x100, CImageRendererParams::eIgnoreInterpolate, true},
+                                         {0x800000, CImageRendererParams::eNoBlackPointCompensation},
+                                         {0x10000000, CImageRendererParams::ePrintVisibility},
+                                         {0x40000000, CImageRendererParams::eNoShapeReduction}};
+constexpr int FirstNoHinting = 0x800;  // is passed on to the second word, but never back
+
+void SetBit(int& word, int bit, bool isSet) { word = isSet ? word | bit : word & ~bit; }
+
+bool IsFax(int compression) { return compression >= CCodec::Group3 && compression <= CCodec::Group4; }
+bool IsJPEG(int compression) { return compression == CCodec::JPEG || compression == CCodec::OldJPEG; }
 
 // Pixels are rounded up, so that nothing of the page is cut off. 0 when no bitmap can have that many.
 int ToPixels(double value) {
   double pixels = std::ceil(value);
-  return pixels >= 1 && pixels <= 0x7FFFFFFF ? static_cast<int>(pixels) : 0;
+  return pixels >= 1 && pixels <= INT_MAX ? static_cast<int>(pixels) : 0;
 }
 
 }  // namespace
@@ -85,33 +101,19 @@ void CImageRendererParams::SetBitsPerPixel(int bits) {
   if (stored) m_bitsPerPixel = bits;
 
   // Fax compressions are bilevel, JPEG needs whole bytes.
-  if (m_bitsPerPixel != 1 && IsFax(m_compression)) {
-    m_compression = 3;
-  } else if ((stored || m_bitsPerPixel != 8) && bits != 24 && IsJPEG(m_compression)) {
-    m_compression = 3;
-  }
+  const bool spoilsFax = m_bitsPerPixel != 1, spoilsJPEG = (stored || m_bitsPerPixel != 8) && bits != 24;
+  if ((spoilsFax && IsFax(m_compression)) || (spoilsJPEG && IsJPEG(m_compression))) m_compression = CCodec::LZW;
 }
 
 void CImageRendererParams::SetOptions(int value) {
-  int second = (m_options2 & ~0x3C) | eNoAntiAliasing | eIgnoreInterpolate;
-  if (value & 0x800) second |= eNoHinting;
-  if (value & 0x80) second &= ~eNoAntiAliasing;
-  if (value & 0x100) second &= ~eIgnoreInterpolate;
-  if (value & 0x40000000) second |= eNoShapeReduction;
-  if (value & 0x10000000) second |= ePrintVisibility;
-  if (value & 0x800000) second |= eNoBlackPointCompensation;
-  m_options2 = second;
+  for (const SMirroredBit& bit : MirroredBits)
+    SetBit(m_options2, bit.second, bool(value & bit.first) != bit.isInverted);
+  SetBit(m_options2, eNoHinting, value & FirstNoHinting);
   m_options = value;
 }
 
 void CImageRendererParams::SetOptions2(int value) {
-  int first = (m_options | 0x80 | 0x100) & ~(0x40000000 | 0x10000000 | 0x800000);
-  if (value & eNoAntiAliasing) first &= ~0x80;
-  if (value & eIgnoreInterpolate) first &= ~0x100;
-  if (value & eNoShapeReduction) first |= 0x40000000;
-  if (value & ePrintVisibility) first |= 0x10000000;
-  if (value & eNoBlackPointCompensation) first |= 0x800000;
-  m_options = first;
+  for (const SMirroredBit& bit : MirroredBits) SetBit(m_options, bit.first, bool(value & bit.second) != bit.isInverted);
   m_options2 = value;
 }
 
@@ -139,6 +141,24 @@ CImageRendererParams::SPageSize CImageRendererParams::CompletePageSize(double bo
   return {width, height};
 }
 
+// So does a bitmap size, from the proportions of columns and rows. One that is given whole may have to shrink to them.
+void CImageRendererParams::CompleteBitmapSize(double columns, double rows, int& width, int& height) const {
+  width = m_bitmapWidth;
+  height = m_bitmapHeight;
+  if (width < 1) {
+    width = ToPixels(height * columns / rows);
+  } else if (height < 1) {
+    height = ToPixels(width * rows / columns);
+  } else if (m_preserveAspectRatio) {
+    const bool asPage = !HasResolution() && m_pageWidth > 0 && m_pageHeight > 0;
+    const double across = asPage ? m_pageWidth : columns, up = asPage ? m_pageHeight : rows;
+    if (width / across < height / up)
+      height = ToPixels(up * (width / across));
+    else
+      width = ToPixels(across * (height / up));
+  }
+}
+
 bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, int& height) {
   const double boxWidth = std::fabs(box.x2 - box.x1);
   const double boxHeight = std::fabs(box.y2 - box.y1);
@@ -146,32 +166,16 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
 
   const double xDPI = HasResolution() ? m_xDPI : kDefaultDPI;
   const double yDPI = HasResolution() ? m_yDPI : kDefaultDPI;
-  const bool hasWidth = m_bitmapWidth >= 1, hasHeight = m_bitmapHeight >= 1;
   SPageSize page{boxWidth, boxHeight};
   bool usesPageSize = HasPageSize();
 
-  if (!hasWidth && !hasHeight) {
+  if (m_bitmapWidth < 1 && m_bitmapHeight < 1) {
     if (usesPageSize) page = CompletePageSize(boxWidth, boxHeight);
     width = ToPixels(xDPI * page.width / kPointsPerInch);
     height = ToPixels(yDPI * page.height / kPointsPerInch);
   } else {
     // Without a resolution both are the same, so only the proportions of the box count.
-    const double columns = boxWidth * xDPI, rows = boxHeight * yDPI;
-    width = m_bitmapWidth;
-    height = m_bitmapHeight;
-    if (!hasWidth) {
-      width = ToPixels(height * columns / rows);
-    } else if (!hasHeight) {
-      height = ToPixels(width * rows / columns);
-    } else if (m_preserveAspectRatio) {
-      bool asPage = !HasResolution() && m_pageWidth > 0 && m_pageHeight > 0;
-      double across = asPage ? m_pageWidth : columns, up = asPage ? m_pageHeight : rows;
-      if (width / across < height / up) {
-        height = ToPixels(up * (width / across));
-      } else {
-        width = ToPixels(across * (height / up));
-      }
-    }
+    CompleteBitmapSize(boxWidth * xDPI, boxHeight * yDPI, width, height);
     if (HasResolution() || !usesPageSize) {
       usesPageSize = false;
       page = {kPointsPerInch * width / xDPI, kPointsPerInch * height / yDPI};
@@ -181,7 +185,7 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
   }
 
   const int64_t ratio = std::max(m_filterRatio, 1);
-  if (width < 1 || height < 1 || width * ratio > 0x7FFFFFFF || height * ratio > 0x7FFFFFFF) return false;
+  if (width < 1 || height < 1 || width * ratio > INT_MAX || height * ratio > INT_MAX) return false;
   // Offsets belong to a page size; without one the page must not stay where an earlier page was moved to.
   m_usedXOffset = usesPageSize ? m_pageXOffset : 0;
   m_usedYOffset = usesPageSize ? m_pageYOffset : 0;

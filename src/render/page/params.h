@@ -1,11 +1,10 @@
+// Everything a caller can set about how a page becomes a raster image, and the values that were used for the last page.
 #pragma once
 
 #include "bse/geometry.h"
 
 namespace PDF {
 
-// Everything a caller can set about how a page becomes a raster image, and the values that were used for the last page.
-//
 // Colour space, bits per pixel and compression are kept consistent by their setters, in the order in which they are
 // called. The page writer uses the same setters to fit them to the output format, so they may change with a page.
 class CImageRendererParams {
@@ -62,8 +61,8 @@ public:
   int m_bitmapWidth = 0;
   int m_bitmapHeight = 0;
   int m_rotateMode = eUseRotation;
-  int m_dithering = 1;
-  int m_compression = 3;
+  int m_dithering = 1;    // error diffusion
+  int m_compression = 3;  // a CCodec::ECompression: LZW
   int m_colorSpace = eRGB;
   int m_options = 0x1C0;
   int m_options2 = 0;
@@ -99,6 +98,7 @@ private:
   bool HasResolution() const { return m_xDPI > 0 && m_yDPI > 0; }
   bool HasPageSize() const { return m_pageWidth > 0 || m_pageHeight > 0; }
   SPageSize CompletePageSize(double boxWidth, double boxHeight) const;
+  void CompleteBitmapSize(double columns, double rows, int& width, int& height) const;
 };
 
 }  // namespace PDF

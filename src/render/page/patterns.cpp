@@ -1,9 +1,8 @@
 #include "render/page/patterns.h"
 
-#include <algorithm>
-
 #include "pdf/object/values.h"
 #include "pdfdoc/graphics_state.h"
+#include "render/page/recent_cache.h"
 
 namespace PDF {
 
@@ -43,13 +42,9 @@ const BSE::CMatrix& CImageRendererResources::GetSpace(const CObjectPtr& pattern)
 
 BSE::CObjectPtr<CRendererPattern> CImageRendererResources::Find(const CObjectPtr& pattern) {
   if (IsInherited(pattern)) return m_outer->Find(pattern);
-  auto found = std::ranges::find(m_recent, pattern.Get(), [](const SEntry& entry) { return entry.object.Get(); });
-  if (found == m_recent.end()) {
-    if (m_recent.size() == kKeptPatterns) m_recent.pop_back();
-    found = m_recent.insert(m_recent.end(), {pattern, CreatePattern(pattern, m_space)});
-  }
-  std::rotate(m_recent.begin(), found, found + 1);
-  return m_recent.front().pattern;
+  auto matches = [&](const SEntry& entry) { return entry.object.Get() == pattern.Get(); };
+  auto make = [&] { return SEntry{pattern, CreatePattern(pattern, m_space)}; };
+  return FindOrAddRecent(m_recent, kKeptPatterns, matches, make).pattern;
 }
 
 }  // namespace PDF

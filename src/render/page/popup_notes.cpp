@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <string>
+#include <tuple>
 
 #include "bse/path.h"
 #include "font/encoding/encoding.h"
@@ -20,7 +21,9 @@ namespace PDF {
 namespace {
 
 constexpr double kTitleAlpha = 234 / 255.0, kBodyAlpha = 224 / 255.0;
-constexpr double kLineHeight = 12, FontSize = 10;
+constexpr double kLineHeight = 12, FontSize = 10, TitleHeight = 2 * kLineHeight, Margin = 2, FrameWidth = 2;
+// Grays of a note's colour: on darker ones the text is white, around lighter ones the frame is gray.
+constexpr double DarkNote = 0.2, LightNote = 0.9, FrameGray = 224 / 255.0;
 
 // The bytes of a text in an encoding, without the characters that it lacks.
 std::string Encode(const BSE::WChar* text, const CEncoding& encoding) {
@@ -38,7 +41,26 @@ void FindNearest(const double (&a)[2], const double (&b)[2], double& fromA, doub
   fromB = b[0];
   for (double x : a)
     for (double y : b)
-      if (std::fabs(x - y) < std::fabs(fromA - fromB)) fromA = x, fromB = y;
+      if (std::fabs(x - y) < std::fabs(fromA - fromB)) std::tie(fromA, fromB) = std::pair(x, y);
+}
+
+CTextString GetAuthorLine(const CMarkupAnnotation& note) {
+  CTextString line = note.GetTitle();
+  if (const BSE::CDate date = note.GetModDate(); date.IsSet()) {
+    char text[40];
+    std::snprintf(text, sizeof(text), "    %04d-%02d-%02d %02d:%02d", date.year, date.month, date.day, date.hour,
+                  date.minute);
+    line.Append(text);
+  }
+  return line;
+}
+
+// In the same device space.
+DOC::CColor GetWhite(const DOC::CColor& like) {
+  DOC::CColor white;
+  white.SetCount(like.GetCount());
+  for (int i = 0; i < white.GetCount(); ++i) white.Set(i, like.GetCount() == 4 ? 0 : 1);
+  return white;
 }
 
 }  // namespace
@@ -92,49 +114,40 @@ void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, 
   m_renderer.EndText();
 }
 
-void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {
-  BSE::CObjectPtr<CMarkupAnnotation> parent = popup.GetParent();
-  DOC::CColor color = parent ? parent->GetColor() : DOC::CColor();
-  CColorSpace* colorSpace = GetColorSpace(color);
-  if (!colorSpace) {
-    color = DOC::CColor{1, 1, 0};
-    colorSpace = GetColorSpace(color);
+// A title bar of two lines in the note's colour, and its text below.
+void CPopupNotePainter::PaintWindow(const BSE::CRect& rect, const CMarkupAnnotation* note, const DOC::CColor& color) {
+  const double left = rect.x1, top = rect.y2;
+  FillRect(left, top, rect.GetWidth(), -TitleHeight, color, kTitleAlpha);
+  if (note) {
+    ShowLine(note->GetSubject(), u"Times-Bold", left + Margin, top - kLineHeight + 2);
+    ShowLine(GetAuthorLine(*note), u"Times-Roman", left + Margin, top - TitleHeight + 3);
   }
+  FillRect(left, top - TitleHeight, rect.GetWidth(), TitleHeight - rect.GetHeight(), GetWhite(color), kBodyAlpha);
+  if (note) ShowLine(note->GetContents(), u"Times-Roman", left + Margin, top - TitleHeight - kLineHeight + 3);
+}
+
+void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {
+  const BSE::CObjectPtr<CMarkupAnnotation> note = popup.GetParent();
+  DOC::CColor color = note ? note->GetColor() : DOC::CColor();
+  if (!GetColorSpace(color)) color = DOC::CColor{1, 1, 0};
   double gray = 0.5;
-  colorSpace->ToGray(color.GetComponents(), &gray);
-  m_textColor = DOC::CColor{gray > 0.2 ? 0.0 : 1.0};
+  GetColorSpace(color)->ToGray(color.GetComponents(), &gray);
+  m_textColor = DOC::CColor{gray > DarkNote ? 0.0 : 1.0};
+  const DOC::CColor frameColor = gray > LightNote ? DOC::CColor{FrameGray, FrameGray, FrameGray} : color;
 
   // The window hangs down from its upper left corner, about which it is turned.
   const BSE::CRect rect = popup.GetRect();
-  const double left = rect.x1, top = rect.y2, width = rect.GetWidth(), height = -rect.GetHeight();
-  BSE::CMatrix matrix(1, 0, 0, 1, left, top);
-  matrix.RotateDegrees(m_rotation).Translate(-left, -top);
+  BSE::CMatrix matrix(1, 0, 0, 1, rect.x1, rect.y2);
+  matrix.RotateDegrees(m_rotation).Translate(-rect.x1, -rect.y2);
+  BSE::CPath frame;
+  frame.AddRect(rect.x1, rect.y2, rect.GetWidth(), -rect.GetHeight());
 
   m_renderer.SaveGraphicsState();
   m_renderer.ConcatMatrix(matrix);
-  FillRect(left, top, width, -2 * kLineHeight, color, kTitleAlpha);
-  if (parent) {
-    ShowLine(parent->GetSubject(), u"Times-Bold", left + 2, top - kLineHeight + 2);
-    CTextString author = parent->GetTitle();
-    if (const BSE::CDate date = parent->GetModDate(); date.IsSet()) {
-      char text[40];
-      std::snprintf(text, sizeof(text), "    %04d-%02d-%02d %02d:%02d", date.year, date.month, date.day, date.hour,
-                    date.minute);
-      author.Append(text);
-    }
-    ShowLine(author, u"Times-Roman", left + 2, top - 2 * kLineHeight + 3);
-  }
-  DOC::CColor white;
-  white.SetCount(color.GetCount());
-  for (int i = 0; i < white.GetCount(); ++i) white.Set(i, color.GetCount() == 4 ? 0 : 1);
-  FillRect(left, top - 2 * kLineHeight, width, height + 2 * kLineHeight, white, kBodyAlpha);
-  if (parent) ShowLine(parent->GetContents(), u"Times-Roman", left + 2, top - 3 * kLineHeight + 3);
-  const DOC::CColor frame = gray > 0.9 ? DOC::CColor{224 / 255.0, 224 / 255.0, 224 / 255.0} : color;
-  BSE::CPath border;
-  border.AddRect(left, top, width, height);
-  StrokePath(border, frame, 2);
+  PaintWindow(rect, note, color);
+  StrokePath(frame, frameColor, FrameWidth);
   m_renderer.RestoreGraphicsState();
-  if (parent) Connect(rect, matrix, parent->GetRect(), frame);
+  if (note) Connect(rect, matrix, note->GetRect(), frameColor);
 }
 
 // A line from the window to the annotation that it belongs to.

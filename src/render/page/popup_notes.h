@@ -11,6 +11,7 @@ namespace PDF {
 
 class CColorSpace;
 class CImageRenderer;
+class CMarkupAnnotation;
 class CPopupAnnotation;
 class CTextString;
 
@@ -22,6 +23,7 @@ public:
   void Paint(const CPopupAnnotation& popup);
 
 private:
+  void PaintWindow(const BSE::CRect& rect, const CMarkupAnnotation* note, const DOC::CColor& color);
   void FillRect(double x, double y, double width, double height, const DOC::CColor& color, double alpha);
   void StrokePath(const BSE::CPath& path, const DOC::CColor& color, double width);
   void ShowLine(const CTextString& text, const char16_t* font, double x, double y);

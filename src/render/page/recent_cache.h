@@ -1,9 +1,11 @@
 // Values that are expensive to make, kept within a number of bytes: those that were not asked for longest go first.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <list>
 #include <map>
+#include <vector>
 
 namespace PDF {
 
@@ -51,5 +53,17 @@ private:
   size_t m_bytes = 0;
   size_t m_mostBytes;
 };
+
+// The same for a handful of entries, the latest first: brings the one that matches to the front, or else make()'s.
+template <class Entry, class Matches, class Make>
+Entry& FindOrAddRecent(std::vector<Entry>& entries, size_t most, Matches matches, Make make) {
+  auto found = std::ranges::find_if(entries, matches);
+  if (found == entries.end()) {
+    if (entries.size() == most) entries.pop_back();
+    found = entries.insert(entries.end(), make());
+  }
+  std::rotate(entries.begin(), found, found + 1);
+  return entries.front();
+}
 
 }  // namespace PDF

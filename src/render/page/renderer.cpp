@@ -31,10 +31,9 @@ double GetPixelSize(const BSE::CMatrix& m) {
 
 BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& document, const STarget& target) {
   if (target.pixels.IsEmpty()) return nullptr;
-  REN::SGroupKind kind = target.kind;
-  kind.hasBackdrop = target.backdrop != nullptr;
-  auto raster = BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), kind, target.colorSpace,
-                                                          target.pixels.GetWidth(), target.pixels.GetHeight());
+  auto raster =
+      BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), target.kind, target.colorSpace,
+                                                target.pixels.GetWidth(), target.pixels.GetHeight());
   if (!raster->HasPixels()) {
     BSE::ReportError(document.GetErrorContext(), new BSE::CError(kOutOfMemory));
     return nullptr;

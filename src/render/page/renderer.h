@@ -78,7 +78,6 @@ public:
 
   // 0x10: the content saved more graphics states than there are levels.
   unsigned GetUnsupportedFeatures() const { return m_unsupportedFeatures; }
-  void SetBilevelThreshold(unsigned char threshold) { m_bilevelThreshold = threshold; }
   // While the shape of a glyph is painted, images keep their own resolution and their exact place.
   void SetShapeOnly(bool shapeOnly) { m_shapeOnly = shapeOnly; }
 
@@ -171,7 +170,6 @@ private:
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;
   bool m_shapeOnly = false;
-  unsigned char m_bilevelThreshold = 181;
   unsigned m_unsupportedFeatures = 0;
 };
 

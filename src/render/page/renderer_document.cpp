@@ -5,6 +5,7 @@
 
 #include "bse/trace.h"
 #include "doc/cms/cms.h"
+#include "image/codec/codec.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
@@ -32,9 +33,8 @@ BSE::CRect GetPageBox(const CPage& page, int kind) {
 }
 
 bool BlendsInks(int outputColorSpace) {
-  constexpr int kCMYKWithAlpha = 10;
   return outputColorSpace == Params::eCMYK || outputColorSpace == Params::eCMYKBlackOnly ||
-         outputColorSpace == kCMYKWithAlpha;
+         outputColorSpace == CCodec::CMYKAlpha;
 }
 
 // The document lists its stamps in private data.
@@ -149,6 +149,13 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
   shrink(setup.height, m_params.m_usedYDPI);
 }
 
+// Transforms remember the colours that they have converted.
+void CImageRendererDocument::SetBlackPointCompensation(bool isOn) {
+  DOC::CCMS& engine = *m_document->GetColorManagement();
+  if (engine.GetBlackPointCompensation() != isOn) m_colorTransforms.Clear();
+  engine.SetBlackPointCompensation(isOn);
+}
+
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
   SPageSetup setup;
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
@@ -157,8 +164,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   m_colorTransforms.Trim();
   m_pageCache.Clear();
   m_nesting.BeginPage();
-  m_document->GetColorManagement()->SetBlackPointCompensation(
-      !(m_params.m_options2 & Params::eNoBlackPointCompensation));
+  SetBlackPointCompensation(!(m_params.m_options2 & Params::eNoBlackPointCompensation));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
   if (!renderer) return nullptr;
   PlacePage(*renderer, setup);
@@ -180,9 +186,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const
   }
   // Only blend modes and knockouts can tell paper from white paint.
   target.kind.opaque = !target.kind.knockout && !UsesBlendModes(resources);
-  BSE::CObjectPtr<CImageRenderer> renderer = CImageRenderer::Create(*this, target);
-  if (renderer) renderer->SetBilevelThreshold(m_params.m_bilevelThreshold);
-  return renderer;
+  return CImageRenderer::Create(*this, target);
 }
 
 void CImageRendererDocument::PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const {

@@ -7,6 +7,7 @@
 
 #include "image/image.h"
 #include "pdf/color/color_space.h"
+#include "render/raster/color.h"
 
 namespace PDF {
 
@@ -57,12 +58,15 @@ void CSampleUnpacker::MakeValues(CImage& image, const CColorSpace* colorSpace, b
     // Bytes stand for the range of their component, but an index stands for itself.
     const bool hasRange = std::ssize(ranges) > 2 * c + 1 && ranges[2 * c + 1] > ranges[2 * c];
     double low = hasRange ? ranges[2 * c] : 0, high = hasRange ? ranges[2 * c + 1] : 1;
-    if (IsIndexed(colorSpace)) low = 0, high = kLevels - 1;
+    if (IsIndexed(colorSpace)) {
+      low = 0;
+      high = kLevels - 1;
+    }
     const double first = hasDecode ? decode[2 * c] : low;
     const double last = hasDecode ? decode[2 * c + 1] : IsIndexed(colorSpace) ? highest : high;
     for (int sample = 0; sample <= highest; ++sample) {
       const double share = (first + sample * (last - first) / highest - low) / (high - low);
-      const int value = share > 0 ? static_cast<int>(std::min(share, 1.0) * (kLevels - 1) + 0.5) : 0;
+      const int value = REN::RoundToByte(share);
       m_values[c * kLevels + sample] = invert ? kLevels - 1 - value : value;
     }
   }

@@ -8,6 +8,7 @@
 #include "pdf/color/color_space.h"
 #include "pdf/function/function.h"
 #include "pdf/object/values.h"
+#include "render/page/recent_cache.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
 
@@ -99,7 +100,7 @@ unsigned char CSoftMaskBuilder::GetOutsideValue() const {
   if (components == kInks) value *= m_backdrop[3];
   double transferred[CFunction::MaxOutputs] = {value};
   if (m_transfer) m_transfer->Evaluate(&value, transferred);
-  return REN::SColor(transferred, 1).value[0];
+  return REN::RoundToByte(transferred[0]);
 }
 
 void CSoftMaskBuilder::TakeValues(const CImageRenderer& painter, const BSE::CIntRect& pixels,
@@ -143,15 +144,10 @@ BSE::CObjectPtr<REN::CSoftMask> CSoftMaskBuilder::Build(BSE::CMatrix matrix, con
 }  // namespace
 
 CSoftMaskCache::SEntry& CSoftMaskCache::FindOrAdd(const CObjectPtr& dictionary, const BSE::CMatrix& matrix) {
-  auto found = std::ranges::find_if(m_recent, [&](const SEntry& entry) {
+  auto matches = [&](const SEntry& entry) {
     return entry.dictionary.Get() == dictionary.Get() && IsSameMatrix(entry.matrix, matrix);
-  });
-  if (found == m_recent.end()) {
-    if (m_recent.size() == kKeptMasks) m_recent.pop_back();
-    found = m_recent.insert(m_recent.end(), {dictionary, matrix, {}, nullptr});
-  }
-  std::rotate(m_recent.begin(), found, found + 1);
-  return m_recent.front();
+  };
+  return FindOrAddRecent(m_recent, kKeptMasks, matches, [&] { return SEntry{dictionary, matrix, {}, nullptr}; });
 }
 
 const REN::CSoftMask* CSoftMaskCache::Get(CImageRenderer& renderer, const PDFDOC::CRenderingParameters& rendering,

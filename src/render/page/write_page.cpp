@@ -1,4 +1,5 @@
 // The painted page as a page of an image file.
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -21,18 +22,21 @@ void SetFormat(CImageRendererParams& params, int colorSpace, int bits) {
   params.SetBitsPerPixel(bits);
 }
 
-// Brings colour space and depth to what files of the format can hold, and to what fits together.
+// Brings colour space and depth to what files of the format can hold.
 void AdaptToFormat(CImageRendererParams& params, const char* format) {
   auto is = [format](const char* name) { return std::strcmp(format, name) == 0; };
   if (is("JBIG2")) {
     SetFormat(params, EParams::eGray, 1);
   } else if (is("GIF")) {
     const int bits = params.m_bitsPerPixel;
-    SetFormat(params, EParams::ePalette, bits < 2 ? 2 : bits > 8 ? 8 : bits);
+    SetFormat(params, EParams::ePalette, std::clamp(bits, 2, 8));
   } else if ((is("JPEG") || is("EPS") || is("PBM")) && params.m_bitsPerPixel <= 8) {
     SetFormat(params, EParams::eGray, 8);
   }
+}
 
+// Makes colour space and depth fit together.
+void Reconcile(CImageRendererParams& params) {
   const int colorSpace = params.m_colorSpace, bits = params.m_bitsPerPixel;
   const bool isWide =
       colorSpace == EParams::eRGB32 || colorSpace == EParams::eCMYK || colorSpace == EParams::eCMYKBlackOnly;
@@ -63,7 +67,8 @@ bool CImageRenderer::WritePage(CCodec* codec) {
   if (!codec) return false;
   CImageRendererParams& params = m_document.GetParams();
   AdaptToFormat(params, codec->GetFormatName());
-  CPageRows rows(*GetRaster(), params, m_bilevelThreshold, *m_document.GetDocument()->GetColorManagement());
+  Reconcile(params);
+  CPageRows rows(*GetRaster(), params, params.m_bilevelThreshold, *m_document.GetDocument()->GetColorManagement());
   if (!rows.IsValid()) return false;
 
   const CRendererImage& image = rows.GetLayout();

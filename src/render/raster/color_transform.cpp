@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "bse/filters/invert_filter.h"
 #include "doc/color_space.h"
 #include "render/raster/composite.h"
 #include "render/raster/surface.h"
@@ -56,7 +57,7 @@ CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toF
 }
 
 void ComplementInks(const Byte* source, Byte* destination, int count) {
-  Complement(source, destination, count * kInks);
+  BSE::InvertBytes(source, destination, count * kInks);
 }
 
 // One component: each of the 256 colours is converted once. Single colours do not wait for the whole table.

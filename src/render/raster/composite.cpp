@@ -179,10 +179,6 @@ REN_VECTORIZED void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count) 
   for (int i = 0; i < count; ++i) memset(colors + 3 * i, gray[i], 3);
 }
 
-void Complement(const Byte* source, Byte* result, int bytes) {
-  for (int i = 0; i < bytes; ++i) result[i] = static_cast<Byte>(255 - source[i]);
-}
-
 void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components) {
   WithComponents(components, [=](auto n) {
     // Four bytes are copied faster than three, and the next pixel overwrites the surplus.

@@ -36,9 +36,6 @@ void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, 
 void ConvertToGray(const Byte* colors, Byte* gray, int count, int components);
 void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count);
 
-// 255 - byte: ink becomes light and light becomes ink. The result may be the source.
-void Complement(const Byte* source, Byte* result, int bytes);
-
 // The entries of a table, each kMostComponents bytes wide, one after the other.
 void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components);
 

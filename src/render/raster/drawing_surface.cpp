@@ -7,9 +7,7 @@ namespace EREI {
 CTransparentSurface::CTransparentSurface(REN::CTransparentSurface* surface)
     : m_surface(surface), m_factory(new CColGenFactory(surface)) {}
 
-void CTransparentSurface::SetAlpha(double alpha) {
-  m_compositing.alpha = alpha > 0 ? static_cast<unsigned char>(std::min(alpha, 1.0) * 255 + 0.5) : 0;
-}
+void CTransparentSurface::SetAlpha(double alpha) { m_compositing.alpha = REN::RoundToByte(alpha); }
 
 REN::CRasterizer& CTransparentSurface::PrepareRasterizer() {
   m_rasterizer.SetSize(m_surface->GetWidth(), m_surface->GetHeight());

@@ -1,6 +1,7 @@
 #include "render/raster/mask_generators.h"
 
 #include <cstring>
+#include <numeric>
 
 #include "doc/color.h"
 #include "pdf/function/function.h"
@@ -8,15 +9,20 @@
 
 namespace PDF {
 
+bool TabulateTransfer(const CFunction* function, REN::Byte values[256]) {
+  std::iota(values, values + 256, 0);
+  if (!function || function->GetInputCount() != 1) return false;
+  for (int i = 0; i < 256; ++i) {
+    double input = i / 255.0, output[CFunction::MaxOutputs] = {};
+    function->Evaluate(&input, output);
+    values[i] = DOC::ToByte(output[0]);
+  }
+  return true;
+}
+
 CMaskValueSpanGenerator::CMaskValueSpanGenerator(const REN::ISurface* group, const REN::CSpanInterpolator& map,
                                                  const CFunction* transfer)
-    : m_sampler(group, group, map, REN::ImageReduce), m_hasTransfer(transfer && transfer->GetInputCount() == 1) {
-  for (int i = 0; m_hasTransfer && i < 256; ++i) {
-    double input = i / 255.0, output[CFunction::MaxOutputs] = {};
-    transfer->Evaluate(&input, output);
-    m_transfer[i] = DOC::ToByte(output[0]);
-  }
-}
+    : m_sampler(group, group, map, REN::ImageReduce), m_hasTransfer(TabulateTransfer(transfer, m_transfer)) {}
 
 REN::SPixels CMaskValueSpanGenerator::Transfer(const REN::Byte* values, int length) {
   if (!m_hasTransfer) return {.alpha = values};

@@ -7,6 +7,10 @@ namespace PDF {
 
 class CFunction;
 
+// What a transfer function makes of each byte. Anything that is no function of one value, and null, changes nothing:
+// the answer is then false.
+bool TabulateTransfer(const CFunction* function, REN::Byte values[256]);
+
 class CMaskValueSpanGenerator : public REN::ISpanGenerator {
 public:
   // `transfer` is used only here and may be null.
@@ -20,8 +24,8 @@ protected:
   CMaskBuffer m_values;
 
 private:
-  bool m_hasTransfer;
   REN::Byte m_transfer[256];
+  bool m_hasTransfer;
 };
 
 class CAlphaSpanGenerator : public CMaskValueSpanGenerator {

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <vector>
 
+#include "bse/filters/invert_filter.h"
+
 namespace PDF {
 namespace {
 
@@ -97,7 +99,8 @@ void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner
   for (int y = FirstPixelFrom(low->point.y, height); y < last; ++y) {
     const SCorner one = Cross(*low, *high, y + 0.5);
     const SCorner other = y < bend ? Cross(*low, *middle, y + 0.5) : Cross(*middle, *high, y + 0.5);
-    one.point.x < other.point.x ? DrawRow(y, one, other) : DrawRow(y, other, one);
+    const bool isLeft = one.point.x < other.point.x;
+    DrawRow(y, isLeft ? one : other, isLeft ? other : one);
   }
 }
 
@@ -136,8 +139,8 @@ void CMeshCanvas::DrawPatch(const SPatch& patch) {
     const double u = double(row) / rows;
     BSE::CPoint curve[4];
     for (int i = 0; i < 4; ++i) curve[i] = GetCurvePoint(points + i, 4, u);
-    const CValues from = Between(patch.values[0], patch.values[3], u),
-                  to = Between(patch.values[1], patch.values[2], u);
+    const CValues from = Between(patch.values[0], patch.values[3], u);
+    const CValues to = Between(patch.values[1], patch.values[2], u);
     for (int i = 0; i <= columns; ++i) {
       const double v = double(i) / columns;
       current[i] = {GetCurvePoint(curve, 1, v), Between(from, to, v)};
@@ -176,7 +179,7 @@ void CMeshCanvas::DrawBackground(const REN::SSolidBlock& color) {
   const int width = m_bitmap.GetWidth();
   for (int y = 0; y < m_bitmap.GetHeight(); ++y) {
     Byte* alpha = m_bitmap.GetPaintableAlpha(y);
-    REN::Complement(alpha, alpha, width);
+    BSE::InvertBytes(alpha, alpha, width);
     REN::MixRow(m_bitmap.GetPaintableRow(y), color.bytes, true, alpha, width, m_bitmap.GetComponentCount());
     memset(alpha, 255, width);
   }

@@ -11,8 +11,6 @@
 namespace PDF {
 namespace {
 
-enum EMeshType { kFreeTriangles = 4, kLatticeTriangles, kCoonsPatches, kTensorPatches };
-
 using SCorner = CMeshCanvas::SCorner;
 using SPatch = CMeshCanvas::SPatch;
 
@@ -51,8 +49,8 @@ private:
   EREI::CShadingStream& m_stream;
   BSE::CTransformMatrix m_toBitmap;
   REN::CColorTransform& m_transform;
-  double m_low = 0, m_high = 1;  // of the function's input
-  SColorTable m_table;           // the function's colours
+  EREI::CShadingStream::SRange m_range;  // of the function's input
+  SColorTable m_table;                   // the function's colours
   CMeshCanvas m_canvas;
 };
 
@@ -63,10 +61,10 @@ CMeshReader::CMeshReader(EREI::CShadingStream& stream, DOC::IColorSpace* colorSp
       m_transform(REN::GetTransformTo(bitmap, colorSpace)),
       m_canvas(bitmap, stream.HasFunction() ? &m_table : nullptr) {
   if (!stream.HasFunction()) return;
-  stream.GetFunctionRange(m_low, m_high);
+  m_range = stream.GetFunctionRange();
   DOC::CColor color;
   for (int i = 0; i < 256; ++i) {
-    stream.Evaluate(m_low + i * (m_high - m_low) / 255, color);
+    stream.Evaluate(m_range.low + i * (m_range.high - m_range.low) / 255, color);
     m_transform.ConvertColor(color, m_table.pixels[i]);
   }
 }
@@ -81,7 +79,7 @@ bool CMeshReader::ReadValues(CMeshCanvas::CValues& values) {
   DOC::CColor color;
   if (!m_stream.ReadColor(color)) return false;
   if (m_stream.HasFunction()) {
-    const double t = (color[0] - m_low) / (m_high - m_low);
+    const double t = (color[0] - m_range.low) / (m_range.high - m_range.low);
     values = {t > 0 ? static_cast<float>(std::min(t, 1.0) * 255) : 0};
     return true;
   }

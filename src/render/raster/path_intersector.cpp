@@ -62,7 +62,10 @@ void FromPolygons(const ClipperLib::Paths& paths, double scale, CPathStream& out
   for (const ClipperLib::Path& path : paths) {
     for (size_t i = 0; i < path.size(); ++i) {
       double x = double(path[i].X) / scale, y = double(path[i].Y) / scale;
-      i == 0 ? out.MoveTo(x, y) : out.LineTo(x, y);
+      if (i == 0)
+        out.MoveTo(x, y);
+      else
+        out.LineTo(x, y);
     }
     if (!path.empty()) out.ClosePath();
   }
@@ -96,7 +99,10 @@ bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource&
   if (BSE::CRect rect; IsUprightRect(clip, rect)) {
     const BSE::CRect loose(rect.x1 - kClose, rect.y1 - kClose, rect.x2 + kClose, rect.y2 + kClose);
     const bool holdsAll = loose.Contains({boxA.x1, boxA.y1}) && loose.Contains({boxA.x2, boxA.y2});
-    holdsAll ? out.Assign(a) : ClipToRect(a, rect, out);
+    if (holdsAll)
+      out.Assign(a);
+    else
+      ClipToRect(a, rect, out);
     return true;
   }
   if (boxA.Intersect(boxB).IsEmpty()) {
@@ -112,7 +118,8 @@ bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource&
     if (!clipper.Execute(ClipperLib::ctIntersection, result, ToFillType(evenOddA), ToFillType(evenOddB))) return false;
     if (delta > 0) Grow(result, ClipperLib::jtSquare, delta * scale);
     FromPolygons(result, scale, out);
-    return *outEvenOdd = true;
+    *outEvenOdd = true;
+    return true;
   });
 }
 

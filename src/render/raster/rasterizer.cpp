@@ -31,7 +31,7 @@ inline int32_t ToFixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * 256)); }
 inline int32_t Along(int64_t slope, int32_t distance) {
   return static_cast<int32_t>((slope * distance + (int64_t(1) << 31)) >> 32);
 }
-inline int64_t Slope(int32_t rise, int32_t run) { return static_cast<int64_t>(double(rise) / run * 4294967296.0); }
+inline int64_t Slope(int32_t rise, int32_t run) { return static_cast<int64_t>(double(rise) / run * 0x1p32); }
 
 // Coverage of 0 to 255 from an accumulated value.
 template <bool EvenOdd>
@@ -126,7 +126,8 @@ BSE::CRect CRasterizer::GetLimits() const {
 bool CRasterizer::AddRect(const BSE::CRect& rect) {
   m_edges.clear();
   m_rect = GetLimits().Intersect(rect);
-  return m_isRect = !m_rect.IsEmpty();
+  m_isRect = !m_rect.IsEmpty();
+  return m_isRect;
 }
 
 bool CRasterizer::AddPath(IVertexSource& source) {
@@ -297,7 +298,10 @@ void CRasterizer::SweepEdges() {
     for (int y = first; y < last; ++y) {
       uint32_t* cells = m_cells.data() + size_t(y - first) * m_stride;
       uint64_t* groups = m_groups.data() + size_t(y - first) * m_words;
-      m_evenOdd ? SweepRow<true>(y, cells, groups) : SweepRow<false>(y, cells, groups);
+      if (m_evenOdd)
+        SweepRow<true>(y, cells, groups);
+      else
+        SweepRow<false>(y, cells, groups);
     }
   }
 }

@@ -20,7 +20,10 @@ class CClipPath;
 class CRasterizer {
 public:
   // Pixels outside [0, width) x [0, height) are never reported.
-  void SetSize(int width, int height) { m_width = width, m_height = height; }
+  void SetSize(int width, int height) {
+    m_width = width;
+    m_height = height;
+  }
   void SetEvenOdd(bool evenOdd) { m_evenOdd = evenOdd; }
 
   // Without anti-aliasing a pixel is fully covered when its coverage exceeds the threshold, else not at all.
@@ -39,9 +42,9 @@ public:
   // The bytes of a span's mask are followed by kRowPadding more that may be read.
   template <class Paint>
   void Sweep(Paint&& paint) {
-    Run([](void* context, int y,
-           const SSpan& span) { (*static_cast<std::remove_reference_t<Paint>*>(context))(y, span); },
-        &paint);
+    using CPaint = std::remove_reference_t<Paint>;
+    const FPaint call = [](void* context, int y, const SSpan& span) { (*static_cast<CPaint*>(context))(y, span); };
+    Run(call, &paint);
   }
 
 private:

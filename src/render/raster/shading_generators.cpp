@@ -5,6 +5,7 @@
 #include <cstring>
 #include <limits>
 
+#include "bse/filters/invert_filter.h"
 #include "doc/color.h"
 #include "pdf/function/function.h"
 #include "render/raster/color_transform.h"
@@ -45,7 +46,7 @@ CSmoothShadingGenerator::SWalk CSmoothShadingGenerator::GetWalk(int x, int y) co
 REN::SPixels CSmoothShadingGenerator::AddBackground(int length) {
   if (!memchr(m_inside, 0, length)) return {.colors = m_colors};
   if (!m_background) return {.colors = m_colors, .alpha = m_inside};
-  REN::Complement(m_inside, m_inside, length);
+  BSE::InvertBytes(m_inside, m_inside, length);
   REN::MixRow(m_colors, m_background->bytes, true, m_inside, length, m_components);
   return {.colors = m_colors};
 }

@@ -14,10 +14,20 @@ namespace PDF {
 
 class CFunction;
 
+enum EShadingType {
+  kFunctionBased = 1,
+  kAxial,
+  kRadial,
+  kFreeTriangles,
+  kLatticeTriangles,
+  kCoonsPatches,
+  kTensorPatches
+};
+
 // The colours of an axial or radial shading at 256 steps of its domain, as pixels of the painted surface: made with
 // REN::CColorTransform::ConvertColor.
 struct SColorTable {
-  unsigned char pixels[256][4] = {};
+  unsigned char pixels[256][REN::kMostComponents] = {};
 };
 
 // What the three types share: pixels outside the shading show its background, or nothing.

@@ -7,7 +7,7 @@ namespace EREI {
 
 CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shading, DOC::IColorSpace* colorSpace,
                                bool hasFlags)
-    : m_data(data), m_components(colorSpace ? colorSpace->GetNumberOfComponents() : 0) {
+    : m_components(colorSpace ? colorSpace->GetNumberOfComponents() : 0) {
   auto getWidth = [&](const char* key) {
     const int64_t bits = shading[key]->GetIntegerValue();
     return bits >= 1 && bits <= 32 ? static_cast<int>(bits) : 0;
@@ -20,42 +20,31 @@ CShadingStream::CShadingStream(BSE::IStream* data, const PDF::CObjectPtr& shadin
 
   const PDF::CObjectPtr decode = shading["Decode"];
   const int colorValues = m_function ? 1 : m_components;
-  m_valid = BSE::IsValidStream(data) && m_bitsPerFlag && m_bitsPerCoordinate && m_bitsPerComponent &&
-            m_components >= 1 && m_components <= DOC::CColor::MaxComponents &&
-            decode->GetSize() >= 2 * (2 + colorValues);
+  const bool hasWidths = m_bitsPerFlag && m_bitsPerCoordinate && m_bitsPerComponent;
+  const bool hasColors = m_components >= 1 && m_components <= DOC::CColor::MaxComponents;
+  if (!BSE::IsValidStream(data) || !hasWidths || !hasColors || decode->GetSize() < 2 * (2 + colorValues)) return;
+
   auto getRange = [&](int i) { return SRange{decode[2 * i]->GetRealValue(), decode[2 * i + 1]->GetRealValue()}; };
   m_xRange = getRange(0);
   m_yRange = getRange(1);
-  for (int i = 0; m_valid && i < colorValues; ++i) m_colorRanges.push_back(getRange(2 + i));
+  for (int i = 0; i < colorValues; ++i) m_colorRanges.push_back(getRange(2 + i));
+  m_data = new BSE::CBufferedInputStream(data);
+  m_bits.emplace(*m_data, BSE::CStreamBitReader::SHeld());
 }
 
 CShadingStream::~CShadingStream() = default;
 
-bool CShadingStream::ReadBits(int count, uint32_t& value) {
-  while (m_bitCount < count) {
-    if (m_position == m_filled) {
-      m_position = 0;
-      m_filled = m_data->ReadBlock(m_buffer, sizeof m_buffer);
-      if (m_filled == 0) return false;
-    }
-    m_bits = m_bits << 8 | m_buffer[m_position++];
-    m_bitCount += 8;
-  }
-  m_bitCount -= count;
-  value = static_cast<uint32_t>(m_bits >> m_bitCount & ((uint64_t(1) << count) - 1));
-  return true;
-}
-
 bool CShadingStream::ReadValue(int bits, const SRange& range, double& value) {
-  uint32_t raw;
-  if (!ReadBits(bits, raw)) return false;
-  value = range.low + raw * (range.high - range.low) / double((uint64_t(1) << bits) - 1);
+  if (!m_bits->Has(bits)) return false;
+  value = range.low + m_bits->Read(bits) * (range.high - range.low) / double((uint64_t(1) << bits) - 1);
   return true;
 }
 
 bool CShadingStream::ReadFlag(unsigned& flag) {
   AlignToByte();
-  return ReadBits(m_bitsPerFlag, flag);
+  if (!m_bits->Has(m_bitsPerFlag)) return false;
+  flag = m_bits->Read(m_bitsPerFlag);
+  return true;
 }
 
 bool CShadingStream::ReadPoint(double& x, double& y) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "render/raster/curve.h"
 
@@ -18,6 +19,22 @@ BSE::CPoint LeftOf(const BSE::CPoint& direction) { return {-direction.y, directi
 
 bool IsSame(const SVertex& a, const SVertex& b) {
   return std::fabs(a.x - b.x) < kNoLength && std::fabs(a.y - b.y) < kNoLength;
+}
+
+// A figure without area.
+struct SThinShape {
+  BSE::CPoint from, to;
+  bool hasTwoSides;  // a rectangle of no width, drawn there and back: it had an edge on each side, so one is widened
+};
+
+std::optional<SThinShape> FindThinShape(const std::vector<SVertex>& v) {
+  if (v.size() < 2 || v.size() > 5 || !std::all_of(v.begin() + 1, v.end(), IsLine)) return std::nullopt;
+  const size_t corners = v.size() - (v.size() % 2 && IsSame(v.back(), v.front()));  // the start counts once
+  auto upTo = [&](const SVertex& end) { return SThinShape{{v[0].x, v[0].y}, {end.x, end.y}, corners == 4}; };
+  if (corners == 2) return upTo(v[1]);
+  if (corners == 4 && IsSame(v[0], v[1]) && IsSame(v[2], v[3])) return upTo(v[2]);
+  if (corners == 4 && IsSame(v[1], v[2]) && IsSame(v[3], v[0])) return upTo(v[1]);
+  return std::nullopt;
 }
 
 }  // namespace
@@ -117,39 +134,23 @@ void CStrokeConverter::AddJoin(size_t corner, bool backwards) {
 }
 
 CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream(source) {
-  auto& v = GetVertices();
-  if (v.size() == 1) v.clear();
-  if (v.size() < 2 || v.size() > 5) return;
-  for (size_t i = 1; i < v.size(); ++i)
-    if (!IsLine(v[i])) return;
+  if (GetVertexCount() == 1) Clear();
+  const std::optional<SThinShape> shape = FindThinShape(GetVertices());
+  if (!shape) return;
 
-  size_t corners = v.size();
-  if (corners % 2 && IsSame(v.back(), v.front())) --corners;  // back at the start
-  SVertex a = v[0], b = v[1];
-  double before = distance, after = distance;  // how far to widen on either side
-  if (corners == 4) {
-    // A rectangle of no width, drawn there and back: one side is enough, it had an edge on each.
-    if (IsSame(v[0], v[1]) && IsSame(v[2], v[3]))
-      b = v[2];
-    else if (!(IsSame(v[1], v[2]) && IsSame(v[3], v[0])))
-      return;
-    before = 0;
-  } else if (corners != 2) {
-    return;
-  }
-  double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
-  bool point = length < kNoLength;
-  if (point) {
-    dx = 1, dy = 0;
-    a.x -= before, b.x += after;
+  BSE::CPoint from = shape->from, to = shape->to, way{to.x - from.x, to.y - from.y};
+  const double right = shape->hasTwoSides ? 0 : distance, length = std::hypot(way.x, way.y);
+  if (length < kNoLength) {
+    way = {1, 0};
+    from.x -= right;
+    to.x += distance;
   } else {
-    dx /= length, dy /= length;
+    way = {way.x / length, way.y / length};
   }
-  v.clear();
-  MoveTo(a.x + dy * before, a.y - dx * before);
-  LineTo(b.x + dy * before, b.y - dx * before);
-  LineTo(b.x - dy * after, b.y + dx * after);
-  LineTo(a.x - dy * after, a.y + dx * after);
+  const BSE::CPoint toRight = -LeftOf(way) * right, toLeft = LeftOf(way) * distance, start = from + toRight;
+  Clear();
+  MoveTo(start.x, start.y);
+  for (const BSE::CPoint& corner : {to + toRight, to + toLeft, from + toLeft}) LineTo(corner.x, corner.y);
   ClosePath();
 }
 

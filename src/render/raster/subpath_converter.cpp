@@ -38,7 +38,8 @@ bool CSubpathConverter::ReadSubpath() {
     if (IsCurvePoint(vertex) || !IsFinite(vertex)) continue;
     if (IsMove(vertex) && hasLine) {
       m_ahead = vertex;
-      return m_hasAhead = true;
+      m_hasAhead = true;
+      return true;
     }
     if (IsMove(vertex)) m_corners.clear();
     hasLine |= IsLine(vertex);

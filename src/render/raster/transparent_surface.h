@@ -12,13 +12,11 @@ namespace REN {
 
 class CSoftMask;
 
-// What kind of group a surface holds. One name for each flag, used by everything that paints:
+// What kind of group a surface holds.
 struct SGroupKind {
   // Every pixel is opaque from the start (white until Fill): there is no alpha plane, and painting is cheapest.
   // Opacity, blend modes and soft masks work on it like on paper, so an ordinary page never needs anything else.
   bool opaque = false;
-  // The group is not isolated: it starts from a copy of what lies under it (SetBackdrop).
-  bool hasBackdrop = false;
   // Each element replaces what earlier ones left, in place of covering it.
   bool knockout = false;
   // The shape is kept apart from the alpha. Only groups that will be laid on a knockout group need it; those have it

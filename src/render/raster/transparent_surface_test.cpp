@@ -140,7 +140,7 @@ TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
     Paint(*page, getColor(0), 1, 0.8, BlendNormal);
     pageModel.Paint(getColor(0), 1, 0.8, BlendNormal);
 
-    const auto group = device.MakeCanvas(kWidth, 1, {.hasBackdrop = !isIsolated, .knockout = isKnockout}, components);
+    const auto group = device.MakeCanvas(kWidth, 1, {.knockout = isKnockout}, components);
     if (!isIsolated) group->GetSurface()->SetBackdrop(page->GetSurface(), 0, 0);
     SModelGroup groupModel(isIsolated ? SModelPixel{getColor(0), 0} : pageModel.shown, isKnockout);
     for (auto [i, shape, opacity] : {std::tuple(1, 1.0, 0.8), std::tuple(2, 0.75, 0.6)}) {
@@ -251,7 +251,7 @@ TEST_F(CSurfaceTest, SoftMasksTakeLuminosityOrAlphaAndAConstantOutside) {
 }
 
 TEST_F(CSurfaceTest, BackdropMayReachOverTheBorder) {
-  const auto page = device.MakeCanvas(kWidth, 1), group = device.MakeCanvas(kWidth, 1, {.hasBackdrop = true});
+  const auto page = device.MakeCanvas(kWidth, 1), group = device.MakeCanvas(kWidth, 1, {});
   Paint(*page, {1, 1, 0}, 1, 1, BlendNormal);
   group->GetSurface()->SetBackdrop(page->GetSurface(), 90, 0);
   Paint(*group, {0, 1, 1}, 1, 1, BlendMultiply);

@@ -2,12 +2,13 @@
 
 namespace REN {
 
-bool CPathStream::GetVertex(SVertex& vertex) {
-  const auto& vertices = GetVertices();
-  if (static_cast<size_t>(m_position) >= vertices.size()) return false;
-  vertex = vertices[m_position++];
+static bool GetNextVertex(const BSE::CPath& path, int& position, SVertex& vertex) {
+  if (static_cast<size_t>(position) >= path.GetVertices().size()) return false;
+  vertex = path.GetVertices()[position++];
   return true;
 }
+
+bool CPathStream::GetVertex(SVertex& vertex) { return GetNextVertex(*this, m_position, vertex); }
 
 void CPathStream::Clear() {
   m_position = 0;
@@ -33,12 +34,7 @@ void CPathStream::Append(IVertexSource& source) {
   while (source.GetVertex(vertex)) vertices.push_back(vertex);
 }
 
-bool CPathVertexSource::GetVertex(SVertex& vertex) {
-  const auto& vertices = m_path.GetVertices();
-  if (static_cast<size_t>(m_position) >= vertices.size()) return false;
-  vertex = vertices[m_position++];
-  return true;
-}
+bool CPathVertexSource::GetVertex(SVertex& vertex) { return GetNextVertex(m_path, m_position, vertex); }
 
 void CVertexTransformer::Rewind() {
   if (m_source) m_source->Rewind();
