@@ -29,7 +29,7 @@ public:
 
   bool IsValid() const override;
   bool Rewind() override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   bool SkipToEnd() override;

@@ -25,7 +25,7 @@ public:
   CLZWDecodeFilter(IStream* source, SLZWParameters* parameters, IErrorContext* errorContext);
 
   bool Rewind() override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   bool SkipToEnd() override;
 

@@ -12,7 +12,7 @@ public:
   CRunLengthDecodeFilter(IStream* source, IErrorContext* errorContext) : CBufferedDecodeFilter(source, errorContext) {}
 
   bool Rewind() override;
-  size_t GetBufferSize() override { return 8192; }
+  size_t GetBufferSize() override { return AnyBufferSize; }
   size_t Read(unsigned char* buffer, size_t count) override;
   // True when the end mark was found.
   bool SkipToEnd() override;
