@@ -42,36 +42,104 @@ void PackByThresholds(const Byte* gray, int width, Byte* packed, GetThreshold ge
   ClearSurplusBits(width, packed);
 }
 
-inline void AddError(Byte& sample, int error) { sample = static_cast<Byte>(std::clamp(sample + error, 0, 255)); }
+constexpr int kLargestError = 256;
 
-// Passes the error of a sample on to the same component of four neighbours, `step` bytes apart. None of it is lost at
-// the left border.
-inline void SpreadFloydSteinberg(int error, Byte* sample, Byte* below, int step, bool isFirst) {
-  const int right = 7 * error / 16, left = isFirst ? 0 : 3 * error / 16, down = 5 * error / 16;
-  AddError(sample[step], right);
-  AddError(below[-step], left);
-  AddError(below[0], down);
-  AddError(below[step], error - right - left - down);
+// A table of make(sample) for every sum of a sample and an error, which is cut to 0 to 255 first. Comparisons would
+// become branches, which go wrong at every edge.
+template <class Make>
+constexpr auto MakeTableOfSums(Make make) {
+  std::array<decltype(make(0)), 256 + 2 * kLargestError> table;
+  for (int i = 0; i < std::ssize(table); ++i) table[i] = make(std::clamp(i - kLargestError, 0, 255));
+  return table;
 }
 
-// Calls spread(x, error) for the pixels that are neither black nor white when their turn comes.
-template <class Spread>
-void PackByDiffusion(const Byte* gray, int width, Byte* packed, Spread spread) {
+inline int Limit(int sum) {
+  static constexpr auto kSamples = MakeTableOfSums([](int sample) { return static_cast<Byte>(sample); });
+  return kSamples[sum + std::ptrdiff_t(kLargestError)];
+}
+
+inline void AddError(Byte& sample, int error) { sample = static_cast<Byte>(Limit(sample + error)); }
+
+// How an error is shared out among the neighbours to the right and in the row below. None of it is lost at the left
+// border.
+struct SShares {
+  constexpr SShares(int error = 0, bool isFirst = false)
+      : right(7 * error / 16),
+        belowLeft(isFirst ? 0 : 3 * error / 16),
+        below(5 * error / 16),
+        belowRight(error - right - belowLeft - below) {}
+
+  int8_t right, belowLeft, below, belowRight;
+};
+
+constexpr bool IsLight(int gray) { return gray >= 128; }
+constexpr int GetError(int gray) { return IsLight(gray) ? gray - 255 : gray; }
+
+inline const SShares& GetShares(std::ptrdiff_t sum) {
+  static constexpr auto kShares = MakeTableOfSums([](int gray) { return SShares(GetError(gray)); });
+  return kShares[sum + kLargestError];
+}
+
+// Passes the error of a sample on to the same component of four neighbours, `step` bytes apart.
+inline void SpreadFloydSteinberg(const SShares& shares, Byte* sample, Byte* below, int step) {
+  AddError(sample[step], shares.right);
+  AddError(below[-step], shares.belowLeft);
+  AddError(below[0], shares.below);
+  AddError(below[step], shares.belowRight);
+}
+
+// diffuse(x) gives the bits of eight pixels from x on. It is spared where they are all black or all white.
+template <class Diffuse>
+void PackByDiffusion(const Byte* gray, int width, Byte* packed, Diffuse diffuse) {
   for (int left = 0; left < width; left += 8) {
     uint64_t eight;
     memcpy(&eight, gray + left, sizeof eight);
-    unsigned byte = eight & 255;
-    if (eight != 0 && ~eight != 0) {
-      for (int x = left; x < left + 8; ++x) {
-        const bool isLight = gray[x] >= 128;
-        byte = byte << 1 | isLight;
-        const int error = isLight ? gray[x] - 255 : gray[x];
-        if (error != 0 && x < width) spread(x, error);
-      }
-    }
-    packed[left / 8] = static_cast<Byte>(byte);
+    packed[left / 8] = static_cast<Byte>(eight != 0 && ~eight != 0 ? diffuse(left) : eight);
   }
   ClearSurplusBits(width, packed);
+}
+
+// The bits of eight pixels; spread(x, error) passes the error of each on when its turn has come.
+template <class Spread>
+unsigned DiffuseOneByOne(const Byte* gray, int left, int width, Spread spread) {
+  unsigned bits = 0;
+  for (int x = left; x < left + 8; ++x) {
+    bits = bits << 1 | IsLight(gray[x]);
+    if (x < width && GetError(gray[x]) != 0) spread(x, GetError(gray[x]));
+  }
+  return bits;
+}
+
+// An error of one or two levels goes wholly to the neighbour below on the right, and so runs on through white paper.
+// False when one of the eight pixels is darker.
+bool DiffuseFaintErrors(const Byte* gray, Byte* below) {
+  constexpr int kFaint = 2;
+  static_assert(SShares(-kFaint).belowRight == -kFaint);
+  auto load = [](const Byte* eight) { return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(eight)); };
+  const __m128i errors = ~load(gray);
+  if (_mm_cvtsi128_si64(_mm_subs_epu8(errors, _mm_set1_epi8(kFaint))) != 0) return false;
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(below + 1), _mm_subs_epu8(load(below + 1), errors));
+  return true;
+}
+
+// Floyd-Steinberg for eight pixels away from the borders. The neighbours wait in registers, and no branch has to be
+// foretold.
+unsigned DiffuseEight(Byte* __restrict gray, Byte* __restrict below) {
+  if (DiffuseFaintErrors(gray, below)) return 0xFF;
+  unsigned bits = 0;
+  int sample = gray[0], belowLeft = below[-1], straightBelow = below[0];
+  for (int x = 0; x < 8; ++x) {
+    const SShares& shares = GetShares(sample);
+    bits = bits << 1 | IsLight(sample);
+    below[x - 1] = static_cast<Byte>(Limit(belowLeft + shares.belowLeft));
+    belowLeft = Limit(straightBelow + shares.below);
+    straightBelow = Limit(below[x + 1] + shares.belowRight);
+    sample = gray[x + 1] + shares.right;
+  }
+  gray[8] = static_cast<Byte>(Limit(sample));
+  below[7] = static_cast<Byte>(belowLeft);
+  below[8] = static_cast<Byte>(straightBelow);
+  return bits;
 }
 
 }  // namespace
@@ -116,18 +184,23 @@ void PackByCells(const std::array<const Byte*, 4>& cellRows, int width, int y, B
 }
 
 void PackByFloydSteinberg(Byte* gray, Byte* below, int width, Byte* packed) {
-  PackByDiffusion(gray, width, packed,
-                  [=](int x, int error) { SpreadFloydSteinberg(error, gray + x, below + x, 1, x == 0); });
+  PackByDiffusion(gray, width, packed, [=](int left) {
+    if (left > 0 && left + 8 <= width) return DiffuseEight(gray + left, below + left);
+    return DiffuseOneByOne(gray, left, width, [=](int x, int error) {
+      SpreadFloydSteinberg({error, x == 0}, gray + x, below + x, 1);
+    });
+  });
 }
 
 // Only three quarters of the error are passed on.
 void PackByAtkinson(Byte* gray, Byte* below, Byte* third, int width, Byte* packed) {
-  PackByDiffusion(gray, width, packed, [=](int x, int error) {
+  auto spread = [=](int x, int error) {
     const int part = error / 8;
     for (Byte* neighbour : {gray + x + 1, gray + x + 2, below + x - 1, below + x, below + x + 1})
       AddError(*neighbour, part);
     AddError(third[x], 3 * error / 4 - 5 * part);
-  });
+  };
+  PackByDiffusion(gray, width, packed, [=](int left) { return DiffuseOneByOne(gray, left, width, spread); });
 }
 
 void DiffuseToPalette(Byte* rgb, Byte* below, int width, CHeckbert& palette, Byte* indexes) {
@@ -135,7 +208,7 @@ void DiffuseToPalette(Byte* rgb, Byte* below, int width, CHeckbert& palette, Byt
     indexes[x] = static_cast<Byte>(palette.GetIndex(rgb[0], rgb[1], rgb[2]));
     const Byte* entry = palette.GetPalette() + 3 * indexes[x];
     for (int c = 0; c < 3; ++c)
-      if (const int error = rgb[c] - entry[c]) SpreadFloydSteinberg(error, rgb + c, below + c, 3, x == 0);
+      if (const int error = rgb[c] - entry[c]) SpreadFloydSteinberg({error, x == 0}, rgb + c, below + c, 3);
   }
 }
 
