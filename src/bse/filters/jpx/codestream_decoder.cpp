@@ -8,8 +8,9 @@ namespace JPX {
 
 namespace {
 
-// Cutting through tiles means decoding the blocks along the cut twice, so bands within a tile are larger.
-constexpr int64_t SamplesOfCutBand = 16 << 20, SamplesOfTiledBand = 4 << 20;
+// The library takes twice the time and memory for each sample of a tile that is cut, so only huge ones are; and the
+// blocks along a cut are decoded twice, so those bands are larger.
+constexpr int64_t SamplesOfWholeTiles = 40 << 20, SamplesOfCutBand = 16 << 20, SamplesOfTiledBand = 4 << 20;
 constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
 
@@ -17,7 +18,7 @@ int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
   const int64_t rowSamples = std::max<int64_t>(header.x.GetSize(halvings), 1) * std::ssize(header.components);
   auto rowsFor = [&](int64_t samples) { return std::max<int64_t>(samples / rowSamples, 1); };
   const int64_t tileSize = std::min(header.y.tileSize, header.y.end - header.y.tileOrigin);
-  if (tileSize >> halvings <= rowsFor(SamplesOfCutBand))
+  if (tileSize >> halvings <= rowsFor(SamplesOfWholeTiles))
     return std::max<int64_t>((rowsFor(SamplesOfTiledBand) << halvings) / tileSize, 1) * tileSize;
   const int64_t rows = rowsFor(SamplesOfCutBand);
   return (rows > CutAlignment ? rows - rows % CutAlignment : rows) << halvings;
