@@ -45,6 +45,14 @@ TEST(ShadingColors, FunctionBased) {
                 {{10, 0, Black}, {50, 25, {128, 64, 0}}, {89, 49, {255, 127, 0}}, {9, 20, White}, {50, 50, White}});
 }
 
+TEST(ShadingColors, LargeFunctionBasedOnesKeepRampsAndEdges) {
+  const CPicture page = RenderPDF(MakePages(
+      1, "1000 4", "/S sh", "/Shading<</S 6 0 R>>", "",
+      {"<</ShadingType 1/ColorSpace/DeviceRGB/Matrix[1000 0 0 4 0 0]/Function 7 0 R>>",
+       MakeStream("{pop dup 0.503 gt {1} {0} ifelse 0}", "/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]")}));
+  for (int x = 0; x < 1000; ++x) ASSERT_THAT(page.At(x, 1), IsColor({x * 255 / 1000, x < 503 ? 0 : 255, 0})) << x;
+}
+
 TEST(ShadingColors, Axial) {
   ExpectShading({"<</ShadingType 2/Coords[20 0 80 0]/Extend[true false]/BBox[5 5 200 90]" + RedToBlue + ">>"},
                 {{4, 50, White}, {5, 50, Red}, {50, 50, Purple}, {79, 50, Blue}, {80, 50, White}, {50, 90, White}});

@@ -58,27 +58,60 @@ CType1ShadingPatternGenerator::CType1ShadingPatternGenerator(const REN::ISurface
     : CSmoothShadingGenerator(target, colorSpace, toShading, background),
       m_domain(domain[0], domain[2], domain[1], domain[3]),
       m_function(std::move(function)),
-      m_transform(REN::GetTransformTo(target, colorSpace)) {}
+      m_transform(REN::GetTransformTo(target, colorSpace)),
+      m_values(CFunction::MaxOutputs) {
+  constexpr double kLeastProbes = 64, kLongestStride = 16;
+  const double pixels = 1 / std::hypot(toShading.a / m_domain.GetWidth(), toShading.b / m_domain.GetHeight());
+  if (pixels > kLeastProbes) m_stride = static_cast<int>(std::min(pixels / kLeastProbes, kLongestStride));
+}
 
 CType1ShadingPatternGenerator::~CType1ShadingPatternGenerator() = default;
 
 bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPixels& pixels) {
   if (!m_function || m_function->GetInputCount() != 2) return false;
   const SWalk walk = GetWalk(x, y);
-  const size_t components = m_transform.GetSourceComponents();
-  m_samples.resize(length * components + REN::kRowPadding);
-  double values[CFunction::MaxOutputs] = {};
-  for (int i = 0; i < length; ++i) {
-    const BSE::CPoint point = walk.At(i);
-    m_inside[i] = m_domain.Contains(point) ? 255 : 0;
-    if (!m_inside[i]) continue;
-    const double input[2] = {point.x, point.y};
-    m_function->Evaluate(input, values);
-    m_transform.Quantize(values, &m_samples[i * components]);
+  m_samples.resize(length * m_transform.GetSourceComponents() + REN::kRowPadding);
+  for (int i = 0; i < length; ++i) m_inside[i] = m_domain.Contains(walk.At(i)) ? 255 : 0;
+  // The domain is convex, so only the ends of a span can lie outside.
+  int first = 0, last = length - 1;
+  while (first <= last && !m_inside[first]) ++first;
+  while (first < last && !m_inside[last]) --last;
+  if (first <= last) Evaluate(walk, first);
+  for (int next; first < last; first = next) {
+    next = std::min(first + m_stride, last);
+    Evaluate(walk, next);
+    FillBetween(walk, first, next);
   }
   m_transform.Convert(m_samples.data(), m_colors, length);
   pixels = AddBackground(length);
   return true;
+}
+
+void CType1ShadingPatternGenerator::Evaluate(const SWalk& walk, int pixel) {
+  const BSE::CPoint point = walk.At(pixel);
+  const double input[2] = {point.x, point.y};
+  m_function->Evaluate(input, m_values.data());
+  m_transform.Quantize(m_values.data(), &m_samples[pixel * m_transform.GetSourceComponents()]);
+}
+
+// Two pixels that are nearly alike are joined by a straight ramp; between others the function is asked again.
+void CType1ShadingPatternGenerator::FillBetween(const SWalk& walk, int first, int last) {
+  constexpr int kGentleStep = 8;
+  const int distance = last - first, n = m_transform.GetSourceComponents();
+  if (distance < 2) return;
+  Byte* const from = &m_samples[first * n];
+  const Byte* const to = &m_samples[last * n];
+  if (std::equal(from, from + n, to, [](int a, int b) { return std::abs(a - b) <= kGentleStep; })) {
+    for (int c = 0; c < n; ++c) {
+      const float start = from[c] + 0.5f, slope = float(to[c] - from[c]) / distance;
+      for (int i = 1; i < distance; ++i) from[i * n + c] = static_cast<Byte>(start + i * slope);
+    }
+    return;
+  }
+  const int middle = first + distance / 2;
+  Evaluate(walk, middle);
+  FillBetween(walk, first, middle);
+  FillBetween(walk, middle, last);
 }
 
 CTableShadingGenerator::CTableShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,

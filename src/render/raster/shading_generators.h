@@ -66,10 +66,15 @@ public:
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
 private:
+  void Evaluate(const SWalk& walk, int pixel);
+  void FillBetween(const SWalk& walk, int first, int last);
+
   BSE::CRect m_domain;
   std::unique_ptr<CFunction> m_function;
   REN::CColorTransform& m_transform;
+  std::vector<double> m_values;
   std::vector<REN::Byte> m_samples;
+  int m_stride = 1;  // the function is asked at least at every so many pixels, 64 times across its domain
 };
 
 // The axial and the radial generator find a parameter for each pixel and look its colour up.
