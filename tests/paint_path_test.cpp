@@ -80,6 +80,13 @@ TEST(GraphicsState, TooManySavesAreKeptAndNoted) {
   }
 }
 
+TEST(PaintPath, ARepeatedClipHeedsItsRuleAndTheClipBefore) {
+  const std::string rings = "0 0 m 99 0 l 50 99 l h 30 10 m 70 10 l 50 50 l h ", paint = " n 0 0 99 99 re f Q ";
+  const std::string unseen = "1 g q " + rings + "W" + paint + "q 0 0 9 9 re W n " + rings + "W*" + paint + "0 g ";
+  for (const std::string& clip : {rings + "W", rings + "W*", "0 0 40 40 re W n " + rings + "W"})
+    EXPECT_EQ(RenderContent(unseen + "q " + clip + paint), RenderContent("q " + clip + paint)) << clip;
+}
+
 TEST(PaintPath, FillsStrokesAndClips) {
   const std::string inverse = "<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
   ExpectPainted({

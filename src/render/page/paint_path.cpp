@@ -105,14 +105,14 @@ void CImageRenderer::Clip(const BSE::CPath& path, bool evenOdd) {
   REN::CPathStream area(path);
   area.Transform(m_state.matrix);
   Fit(area, EGridFit::eCovered, evenOdd);
-  m_state.clip = m_state.clip->Intersect(area, evenOdd);
+  m_state.clip = m_recentClips.Intersect(m_state.clip, std::move(area), evenOdd);
 }
 
 void CImageRenderer::ClipToRect(const BSE::CRect& rect) {
   REN::CPathStream area;
   area.AddRect(rect);
   area.Transform(m_state.matrix);
-  m_state.clip = m_state.clip->Intersect(area, false);
+  m_state.clip = m_recentClips.Intersect(m_state.clip, std::move(area), false);
 }
 
 }  // namespace PDF

@@ -15,6 +15,7 @@
 #include "render/page/paint_cache.h"
 #include "render/page/soft_mask.h"
 #include "render/page/transfer_table.h"
+#include "render/raster/clip_path.h"
 #include "render/raster/drawing_surface.h"
 #include "render/raster/vertex_source.h"
 
@@ -167,6 +168,7 @@ private:
   CSoftMaskCache m_softMasks;
   CTransferTable m_transfer;
 
+  REN::CRecentClips m_recentClips;
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;
   bool m_shapeOnly = false;

@@ -79,4 +79,20 @@ std::span<const CClipPath::SRun> CClipPath::GetRuns(int y, int x) const {
   return {std::partition_point(m_runs.begin() + m_rows[y - m_top], end, endsBefore), end};
 }
 
+BSE::CObjectPtr<CClipPath> CRecentClips::Intersect(CClipPath* clip, CPathStream&& path, bool evenOdd) {
+  auto isSameClip = [clip](const CClipPath* other) {
+    return other == clip || (other && other->IsRectangle() && clip->IsRectangle() && other->GetBox() == clip->GetBox());
+  };
+  auto entry = std::ranges::find_if(m_entries, [&](const SEntry& known) {
+    return known.evenOdd == evenOdd && isSameClip(known.clip) && known.path == path;
+  });
+  if (entry == m_entries.end()) {
+    BSE::CObjectPtr<CClipPath> result = clip->Intersect(path, evenOdd);
+    if (result->IsRectangle()) return result;
+    *--entry = {clip, std::move(result), std::move(path), evenOdd};
+  }
+  std::rotate(m_entries.begin(), entry, entry + 1);
+  return m_entries.front().result;
+}
+
 }  // namespace REN

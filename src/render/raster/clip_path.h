@@ -5,16 +5,19 @@
 // kept as rows of coverage, made once and multiplied into what is painted.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
 
 #include "bse/geometry.h"
 #include "bse/object.h"
+#include "bse/path.h"
 #include "render/raster/span.h"
 
 namespace REN {
 
+class CPathStream;
 class IVertexSource;
 
 class CClipPath : public BSE::CObject {
@@ -60,6 +63,21 @@ private:
   std::vector<size_t> m_rows;  // where each row starts in m_runs, and the end of the last; empty for a rectangle
   std::vector<SRun> m_runs;
   std::vector<Byte> m_mask;
+};
+
+// Many files set the same clip anew for each thing that they paint. This knows the last few.
+class CRecentClips {
+public:
+  // The same as clip->Intersect(path, evenOdd).
+  BSE::CObjectPtr<CClipPath> Intersect(CClipPath* clip, CPathStream&& path, bool evenOdd);
+
+private:
+  struct SEntry {
+    BSE::CObjectPtr<CClipPath> clip, result;
+    BSE::CPath path;
+    bool evenOdd = false;
+  };
+  std::array<SEntry, 4> m_entries;  // the one used last comes first
 };
 
 }  // namespace REN
