@@ -36,16 +36,9 @@ REN_VECTORIZED void AddWeighted(float* __restrict sums, bool isFirst, const unsi
   }
 }
 
-// Calls loop(count), with a constant if the count is among the usual ones, so that loops over it are unrolled.
-template <int... Usual, class Loop>
-void WithConstant(int count, Loop&& loop) {
-  const bool isUsual = ((count == Usual && (loop(std::integral_constant<int, Usual>()), true)) || ...);
-  if (!isUsual) loop(count);
-}
-
 // Four neighbours at a time, for four pixels at a time.
 REN_VECTORIZED void AverageGray(const float* sums, const SColumns columns, unsigned char* target) {
-  WithConstant<kLanes, 2 * kLanes>(columns.taps, [=](auto taps) {
+  REN::WithConstant<kLanes, 2 * kLanes>(columns.taps, [=](auto taps) {
     const size_t count = columns.starts.size();
     auto getParts = [&](size_t x) {
       const float *from = sums + columns.starts[x], *weights = columns.weights + x * taps;
@@ -85,8 +78,8 @@ REN_VECTORIZED void AverageColors(const float* sums, const SColumns columns, int
       for (int c = 0; c < n; c += kLanes) store(x, c, kLanes);
     for (int c = 0; c < n; c += kLanes) store(last, c, std::min<int>(n - c, kLanes));
   };
-  WithConstant<3, 4>(components,
-                     [=](auto n) { WithConstant<2, 3, 4>(columns.taps, [=](auto taps) { average(taps, n); }); });
+  REN::WithConstant<3, 4>(
+      components, [=](auto n) { REN::WithConstant<2, 3, 4>(columns.taps, [=](auto taps) { average(taps, n); }); });
 }
 
 }  // namespace

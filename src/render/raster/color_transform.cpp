@@ -99,9 +99,13 @@ public:
   void Convert(const Byte* source, Byte* destination, int count) override {
     if (m_entries.empty() && count == 1) return m_transform->Convert(source, destination, 1);
     m_entries.resize(1 << kHashBits);
-    for (size_t at = 0; at < size_t(count); at += kPiece)
-      ConvertPiece(source + at * m_components, destination + at * m_target,
-                   static_cast<int>(std::min<size_t>(kPiece, count - at)));
+    WithConstant<2, 3, 4>(m_components, [&](auto components) {
+      WithComponents(m_target, [&](auto target) {
+        for (size_t at = 0; at < size_t(count); at += kPiece)
+          ConvertPiece(source + at * components, components, destination + at * target, target,
+                       static_cast<int>(std::min<size_t>(kPiece, count - at)));
+      });
+    });
   }
 
 private:
@@ -116,25 +120,28 @@ private:
   SEntry& GetEntry(uint64_t key) { return m_entries[key * kGoldenRatio >> (64 - kHashBits)]; }
 
   // The colours that are not known are gathered and converted as one row.
-  void ConvertPiece(const Byte* source, Byte* destination, int count) {
+  void ConvertPiece(const Byte* source, auto components, Byte* destination, auto target, int count) {
     Byte unknown[kPiece * kMostSourceComponents], converted[kPiece * kMostComponents];
     struct {
       uint64_t key;
       Byte* place;
     } misses[kPiece];
     int missed = 0;
-    for (int i = 0; i < count; ++i, source += m_components, destination += m_target) {
+    for (int i = 0; i < count; ++i, source += components, destination += target) {
       uint64_t key = 0;
-      for (int c = 0; c < m_components; ++c) key = key << 8 | (unknown[missed * m_components + c] = source[c]);
-      if (const SEntry& entry = GetEntry(key); entry.used && entry.key == key)
-        for (int c = 0; c < m_target; ++c) destination[c] = entry.pixel[c];
-      else
+      for (int c = 0; c < components; ++c) key |= uint64_t(source[c]) << 8 * c;
+      if (const SEntry& entry = GetEntry(key); entry.used && entry.key == key) {
+        memcpy(destination, entry.pixel, target);
+      } else {
+        memcpy(unknown + missed * components, source, components);
         misses[missed++] = {key, destination};
+      }
     }
     if (missed > 0) m_transform->Convert(unknown, converted, missed);
     for (int i = 0; i < missed; ++i) {
       SEntry& entry = GetEntry(misses[i].key) = {misses[i].key, {}, true};
-      for (int c = 0; c < m_target; ++c) misses[i].place[c] = entry.pixel[c] = converted[i * m_target + c];
+      memcpy(entry.pixel, converted + i * target, target);
+      memcpy(misses[i].place, entry.pixel, target);
     }
   }
 

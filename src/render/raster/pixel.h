@@ -50,4 +50,11 @@ inline void WithComponents(int components, Loop&& loop) {
     loop(std::integral_constant<int, 4>());
 }
 
+// Calls loop(count), with a constant if the count is among the usual ones, so that loops over it are unrolled.
+template <int... Usual, class Loop>
+inline void WithConstant(int count, Loop&& loop) {
+  const bool isUsual = ((count == Usual && (loop(std::integral_constant<int, Usual>()), true)) || ...);
+  if (!isUsual) loop(count);
+}
+
 }  // namespace REN
