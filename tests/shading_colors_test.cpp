@@ -47,10 +47,12 @@ TEST(ShadingColors, FunctionBased) {
 
 TEST(ShadingColors, LargeFunctionBasedOnesKeepRampsAndEdges) {
   const CPicture page = RenderPDF(MakePages(
-      1, "1000 4", "/S sh", "/Shading<</S 6 0 R>>", "",
-      {"<</ShadingType 1/ColorSpace/DeviceRGB/Matrix[1000 0 0 4 0 0]/Function 7 0 R>>",
-       MakeStream("{pop dup 0.503 gt {1} {0} ifelse 0}", "/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]")}));
-  for (int x = 0; x < 1000; ++x) ASSERT_THAT(page.At(x, 1), IsColor({x * 255 / 1000, x < 503 ? 0 : 255, 0})) << x;
+      1, "0 0 1000 1000", "/S sh", "/Shading<</S 6 0 R>>", "",
+      {"<</ShadingType 1/ColorSpace/DeviceRGB/Matrix[1000 0 0 1000 0 0]/Function 7 0 R>>",
+       MakeStream("{2 copy add 1.0035 gt {1} {0} ifelse}", "/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]")}));
+  for (int y = 490; y < 520; ++y)
+    for (int x = 0; x < 1000; ++x)
+      ASSERT_THAT(page.At(x, y), IsColor({x * 255 / 1000, y * 255 / 1000, x + y < 1003 ? 0 : 255})) << x << ", " << y;
 }
 
 TEST(ShadingColors, Axial) {

@@ -31,6 +31,15 @@ REN_VECTORIZED void FillEntries(int length, Byte* __restrict entries, Byte* __re
   }
 }
 
+bool AreAlike(const Byte* first, const Byte* second, int components) {
+  constexpr int kGentleStep = 8;
+  return std::equal(first, first + components, second, [](int a, int b) { return std::abs(a - b) <= kGentleStep; });
+}
+
+void Interpolate(const Byte* from, const Byte* to, float share, Byte* result, int components) {
+  for (int c = 0; c < components; ++c) result[c] = static_cast<Byte>(from[c] + share * (to[c] - from[c]) + 0.5f);
+}
+
 }  // namespace
 
 CSmoothShadingGenerator::CSmoothShadingGenerator(const REN::ISurface& target, DOC::IColorSpace* colorSpace,
@@ -60,9 +69,11 @@ CType1ShadingPatternGenerator::CType1ShadingPatternGenerator(const REN::ISurface
       m_function(std::move(function)),
       m_transform(REN::GetTransformTo(target, colorSpace)),
       m_values(CFunction::MaxOutputs) {
-  constexpr double kLeastProbes = 64, kLongestStride = 16;
-  const double pixels = 1 / std::hypot(toShading.a / m_domain.GetWidth(), toShading.b / m_domain.GetHeight());
-  if (pixels > kLeastProbes) m_stride = static_cast<int>(std::min(pixels / kLeastProbes, kLongestStride));
+  constexpr double kLeastNodes = 64, kLongestStride = 16;
+  const double width = m_domain.GetWidth(), height = m_domain.GetHeight();
+  const double pixels = 1 / std::max(std::hypot(toShading.a / width, toShading.b / height),
+                                     std::hypot(toShading.c / width, toShading.d / height));
+  if (pixels > kLeastNodes) m_stride = static_cast<int>(std::min(pixels / kLeastNodes, kLongestStride));
 }
 
 CType1ShadingPatternGenerator::~CType1ShadingPatternGenerator() = default;
@@ -76,10 +87,11 @@ bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPix
   int first = 0, last = length - 1;
   while (first <= last && !m_inside[first]) ++first;
   while (first < last && !m_inside[last]) --last;
-  if (first <= last) Evaluate(walk, first);
+  if (first <= last) Evaluate(walk.At(first), GetSample(first));
   for (int next; first < last; first = next) {
-    next = std::min(first + m_stride, last);
-    Evaluate(walk, next);
+    const int column = (x + first) / m_stride + 1;
+    next = std::min(column * m_stride - x, last);
+    if (next == last || !FillFromNodes(column, y, GetSample(next))) Evaluate(walk.At(next), GetSample(next));
     FillBetween(walk, first, next);
   }
   m_transform.Convert(m_samples.data(), m_colors, length);
@@ -87,29 +99,51 @@ bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPix
   return true;
 }
 
-void CType1ShadingPatternGenerator::Evaluate(const SWalk& walk, int pixel) {
-  const BSE::CPoint point = walk.At(pixel);
-  const double input[2] = {point.x, point.y};
-  m_function->Evaluate(input, m_values.data());
-  m_transform.Quantize(m_values.data(), &m_samples[pixel * m_transform.GetSourceComponents()]);
+Byte* CType1ShadingPatternGenerator::GetSample(int pixel) {
+  return &m_samples[pixel * m_transform.GetSourceComponents()];
 }
 
-// Two pixels that are nearly alike are joined by a straight ramp; between others the function is asked again.
+void CType1ShadingPatternGenerator::Evaluate(const BSE::CPoint& point, Byte* sample) {
+  const double input[2] = {point.x, point.y};
+  m_function->Evaluate(input, m_values.data());
+  m_transform.Quantize(m_values.data(), sample);
+}
+
+// Null outside the domain. It stays valid while the node above or below is fetched.
+const Byte* CType1ShadingPatternGenerator::GetNode(int column, int row) {
+  constexpr size_t kKeptNodes = 512;
+  m_nodes.resize(kKeptNodes);
+  SNode& node = m_nodes[(2 * size_t(column) + row % 2) % kKeptNodes];
+  if (node.column == column && node.row == row) return node.sample;
+  const BSE::CPoint point = GetWalk(column * m_stride, row * m_stride).start;
+  if (!m_domain.Contains(point)) return nullptr;
+  node = {column, row};
+  Evaluate(point, node.sample);
+  return node.sample;
+}
+
+// For the pixel of row y in a column of the grid. False when the nodes above and below it are not alike.
+bool CType1ShadingPatternGenerator::FillFromNodes(int column, int y, Byte* sample) {
+  if (m_stride == 1 || y < 0) return false;
+  const int n = m_transform.GetSourceComponents();
+  const Byte *from = GetNode(column, y / m_stride), *to = GetNode(column, y / m_stride + 1);
+  if (!from || !to || !AreAlike(from, to, n)) return false;
+  Interpolate(from, to, float(y % m_stride) / m_stride, sample, n);
+  return true;
+}
+
 void CType1ShadingPatternGenerator::FillBetween(const SWalk& walk, int first, int last) {
-  constexpr int kGentleStep = 8;
   const int distance = last - first, n = m_transform.GetSourceComponents();
   if (distance < 2) return;
-  Byte* const from = &m_samples[first * n];
-  const Byte* const to = &m_samples[last * n];
-  if (std::equal(from, from + n, to, [](int a, int b) { return std::abs(a - b) <= kGentleStep; })) {
-    for (int c = 0; c < n; ++c) {
-      const float start = from[c] + 0.5f, slope = float(to[c] - from[c]) / distance;
-      for (int i = 1; i < distance; ++i) from[i * n + c] = static_cast<Byte>(start + i * slope);
-    }
+  Byte* const from = GetSample(first);
+  const Byte* const to = GetSample(last);
+  if (AreAlike(from, to, n)) {
+    const float step = 1.0f / distance;
+    for (int i = 1; i < distance; ++i) Interpolate(from, to, i * step, from + i * n, n);
     return;
   }
   const int middle = first + distance / 2;
-  Evaluate(walk, middle);
+  Evaluate(walk.At(middle), GetSample(middle));
   FillBetween(walk, first, middle);
   FillBetween(walk, middle, last);
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "bse/geometry.h"
+#include "doc/color.h"
 #include "render/raster/span_generator.h"
 #include "render/raster/surface.h"
 
@@ -55,6 +56,8 @@ private:
   std::optional<REN::SSolidBlock> m_background;
 };
 
+// Functions are slow, so this one is asked on a grid of at least 64 steps across the domain. Between two pixels that
+// are nearly alike the colour runs evenly; between others the function is asked again.
 class CType1ShadingPatternGenerator : public CSmoothShadingGenerator {
 public:
   // The domain is xmin xmax ymin ymax. Without a function nothing is painted.
@@ -66,7 +69,15 @@ public:
   bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
 private:
-  void Evaluate(const SWalk& walk, int pixel);
+  struct SNode {
+    int column = -1, row = -1;
+    REN::Byte sample[DOC::CColor::MaxComponents] = {};
+  };
+
+  REN::Byte* GetSample(int pixel);
+  void Evaluate(const BSE::CPoint& point, REN::Byte* sample);
+  const REN::Byte* GetNode(int column, int row);
+  bool FillFromNodes(int column, int y, REN::Byte* sample);
   void FillBetween(const SWalk& walk, int first, int last);
 
   BSE::CRect m_domain;
@@ -74,7 +85,8 @@ private:
   REN::CColorTransform& m_transform;
   std::vector<double> m_values;
   std::vector<REN::Byte> m_samples;
-  int m_stride = 1;  // the function is asked at least at every so many pixels, 64 times across its domain
+  int m_stride = 1;            // pixels from one node of the grid to the next
+  std::vector<SNode> m_nodes;  // those used last
 };
 
 // The axial and the radial generator find a parameter for each pixel and look its colour up.
