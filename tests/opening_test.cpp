@@ -83,6 +83,9 @@ TEST(Opening, UnusualEncryptionDictionaries) {
   const std::string file = ReadEncrypted("r4_aes");
   EXPECT_TRUE(ShowsRedPage(Replaced(file, "/Length 128", "/Length 48 "), "owner"));
   EXPECT_TRUE(ShowsRedPage(Replaced(file, "/StrF /StdCF", "/StrF /Identity"), "owner"));
+  EXPECT_TRUE(ShowsRedPage(Changed(file, "(/ID \\[<\\w+>)<\\w+>", "$1"), "owner"));
+  EXPECT_TRUE(ShowsRedPage(Replaced(ReadEncrypted("r2"), "/V 1", "/V 2"), "owner"));
+  EXPECT_TRUE(ShowsRedPage(Replaced(ReadEncrypted("r3"), "/Length 128", "/Length 16 "), "owner"));
   EXPECT_EQ(GetOpenError(Replaced(file, "/StmF /StdCF", "/StmF /Identity"), "owner"), ProprietaryHandler);
   EXPECT_EQ(GetOpenError(Replaced(file, "/Standard", "/Homemade"), "owner"), ProprietaryHandler);
   EXPECT_EQ(GetOpenError(Replaced(file, "/Standard", "/Other/SubFilter/adbe.pkcs7.s4"), "owner"), UnknownAlgorithm);

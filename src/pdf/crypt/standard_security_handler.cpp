@@ -102,7 +102,8 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   m_id = file->GetStoredID();
   if (!encrypt->IsDictionary()) return;
   m_version = GetInteger(encrypt["V"]);
-  m_keyLength = m_version >= 2 ? GetInteger(encrypt["Length"], 8 * Key40) / 8 : Key40;
+  const int length = m_version >= 2 ? GetInteger(encrypt["Length"], Key40) : Key40;
+  m_keyLength = length <= Key128 ? length : length / 8;  // it should count bits, but some writers count bytes
   // The newer methods have keys of one size, whatever "Length" says.
   if (m_version == 4) m_statedKeyLength = std::clamp(std::exchange(m_keyLength, Key128), Key40, Key128);
   if (m_version == 5) m_keyLength = Key256;
@@ -127,9 +128,8 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
 bool CStandardSecurityHandler::HasSoundRevision() const {
   switch (m_version) {
     case 1:
-      return m_revision == 2 || m_revision == 3;
     case 2:
-      return m_revision == 3;
+      return m_revision == 2 || m_revision == 3;
     case 4:
       return m_revision == 4;
     default:

@@ -146,7 +146,8 @@ void CFile::TakeTrailer(const CObjectPtr& trailer) {
 
 void CFile::TakeID(const CObjectPtr& trailer) {
   CObjectPtr id = trailer["ID"];
-  if (id->IsArray() && id->GetSize() == 2) m_id = {id[0]->GetStringValue(), id[1]->GetStringValue()};
+  if (id->IsArray() && id->GetSize() > 0)
+    m_id = {id[0]->GetStringValue(), id[id->GetSize() > 1 ? 1 : 0]->GetStringValue()};
 }
 
 // When objects can be read: the entry may be a reference.
