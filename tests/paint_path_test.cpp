@@ -93,6 +93,7 @@ TEST(PaintPath, FillsStrokesAndClips) {
       {"even-odd", "10 10 80 80 re 30 30 40 40 re f*", "", {}, {{20, 20, Black}, {50, 50, White}}},
       {"nonzero", "10 10 80 80 re 30 30 40 40 re f", "", {}, {{50, 50, Black}}},
       {"hairline", "0 w 0 50.5 m 100 50.5 l S", "", {}, {{50, 50, Black}, {50, 49, White}, {50, 51, White}}},
+      {"hairline, squeezed", ".01 0 0 10 0 0 cm 0 w 5050 1 m 5050 9 l S", "", {}, {{50, 50, Black}, {49, 50, White}}},
       {"fill without area", "10 50.5 80 0 re f", "", {}, {{50, 50, {191, 191, 191}}}},
       {"the clip comes after the paint",
        "10 w 1 0 0 RG 20 20 60 60 re W S 0 0 1 rg 0 0 100 50 re f",

@@ -1,5 +1,6 @@
 // Paths: filled, stroked, and made part of the clip.
 #include <algorithm>
+#include <cmath>
 
 #include "pdf/document/resources.h"
 #include "render/page/params.h"
@@ -18,6 +19,13 @@ constexpr double kWidening = 0.25;
 constexpr double kPlay = 2;
 
 constexpr int kMostVerticesWithoutArea = 5;
+
+// Whether one direction comes out more than twice as long as another.
+bool IsStretching(const BSE::CMatrix& m) {
+  constexpr double RatioPlusInverse = 2.5;
+  const double area = std::fabs(m.GetDeterminant());
+  return area > 0 && m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d > RatioPlusInverse * area;
+}
 
 }  // namespace
 
@@ -85,13 +93,17 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
     dashes.SetLineCap(line.cap);
     dashes.SetVisibleArea(Grow(visible, GetStrokeReach(line, width)));
   }
-  REN::CStrokeConverter outline(line.dash.empty() ? static_cast<REN::IVertexSource*>(&flat) : &dashes,
-                                m_state.pixelSize);
+  REN::IVertexSource* lines = line.dash.empty() ? static_cast<REN::IVertexSource*>(&flat) : &dashes;
+  // A matrix that stretches one direction would squeeze a hairline to nothing in the other: it gets its width
+  // afterwards.
+  const bool isInPixels = width <= m_state.pixelSize && IsStretching(m_state.matrix);
+  REN::CVertexTransformer deviceLines(lines, m_state.matrix);
+  REN::CStrokeConverter outline(isInPixels ? &deviceLines : lines, isInPixels ? 1 : m_state.pixelSize);
   outline.SetLineCap(line.cap);
   outline.SetLineJoin(line.join);
-  outline.SetLineWidth(width);
+  outline.SetLineWidth(isInPixels ? width / m_state.pixelSize : width);
   outline.SetMiterLimit(line.miterLimit);
-  REN::CVertexTransformer device(&outline, m_state.matrix);
+  REN::CVertexTransformer device(&outline, isInPixels ? BSE::CMatrix() : m_state.matrix);
   if (FitsPaths()) {
     REN::CPathStream area(device);
     Fit(area, line.strokeAdjustment ? EGridFit::eEqualSize : EGridFit::eCovered, false);
