@@ -63,18 +63,37 @@ TEST(EmbeddedFonts, TheProgramMakesUpForWhatTheDictionaryLacks) {
   EXPECT_EQ(GetSquareSize(Show("A", MakeSfnt(tables, "OTTO"), "/Subtype/TrueType", 4)), 30) << "no encoding";
 }
 
-TEST(EmbeddedFonts, StrokesThatHintsPutInPlaceGetThereInOutlinesToo) {
-  // SVTCA x; PUSHW 0 1 2 3, half an em at 1000 pixels, 4; SLOOP; then SHPIX moves the four points.
-  const std::string hints = "\x01\xBD" + Words({0, 1, 2, 3, 500 * 64, 4}) + "\x17\x38";
+// A font whose "A" is a square with hints that lift it by that many pixels.
+std::string MakeMovedSquare(const std::string& family, int pixels) {
+  // SVTCA y; PUSHW the four points, the distance, 4; SLOOP; SHPIX.
+  const std::string hints = Words({0x00BD, 0, 1, 2, 3, pixels * 64, 4}) + "\x17\x38";
   std::string glyph = SquareGlyph(200);
   glyph.replace(12, 2, Words({int(hints.size())}) + hints);
   CSfntTables tables = MakeTrueTypeTables({"", glyph});
   tables["maxp"].replace(24, 4, Words({16, 16}));  // room for the stack and the hints
   tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}})}});
-  tables["name"] = Words({0, 1, 18, 1, 0, 0, 1, 7, 0}) + "MingLiU";
-  const CPicture page = Show("A", MakeSfnt(tables), "/Subtype/TrueType", 32, "2 Tr");
+  tables["name"] = Words({0, 1, 18, 1, 0, 0, 1, int(family.size()), 0}) + family;
+  return MakeSfnt(tables);
+}
+
+TEST(EmbeddedFonts, StrokesThatHintsPutInPlaceGetThereInOutlinesToo) {
+  const CPicture page = Show("A", MakeMovedSquare("MingLiU", 500), "/Subtype/TrueType", 32, "2 Tr");
   EXPECT_EQ(page.At(10, 10), White);
-  EXPECT_EQ(page.At(60, 10), Black);
+  EXPECT_EQ(page.At(10, 60), Black);
+}
+
+TEST(EmbeddedFonts, HintsThatThrowAGlyphAwayAreNotFollowed) {
+  EXPECT_EQ(Show("A", MakeMovedSquare("Sample", 400), "/Subtype/TrueType").At(10, 10), Black);
+}
+
+TEST(EmbeddedFonts, WhatACutProgramHasLostComesFromASubstitute) {
+  const std::string square = "0 600 hsbw 0 hmoveto 400 hlineto 400 vlineto -400 hlineto endchar";
+  const std::string filler = "0 600 hsbw 0 hmoveto " + Repeat("1 hlineto ", 200) + "endchar";
+  const std::string whole = MakeType1({{"A", square}, {"B", filler}}, {.form = EType1Form::NoTrailer});
+  const std::string cut = whole.substr(0, whole.size() - 400);
+  EXPECT_EQ(Show("A", cut).CountPainted(0, 0, 100, 80), 40 * 40);
+  EXPECT_GT(Show("B", cut).CountPainted(0, 0, 100, 80), 500);
+  EXPECT_EQ(Show("C", whole).CountPainted(0, 0, 100, 80), 0);
 }
 
 // Subroutines of which each calls the next one a hundred times.

@@ -110,6 +110,8 @@ public:
 
   // False for a glyph of the rendering data on which FreeType would spend time out of all proportion.
   virtual bool IsSafeToDraw(int glyph) { return true; }
+  // False for the remains of a damaged program: a glyph that they lack may well have been there.
+  virtual bool IsWhole() const { return true; }
   // Whether the glyph draws anything.
   virtual bool HasGlyphOutline(int glyph) = 0;
   // Null for a glyph that draws nothing. The first call for a glyph decides whether its outline has stems.

@@ -14,6 +14,7 @@ public:
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
   bool Write(BSE::IStream* stream) override;
   FONT::CFontData GetRenderingData() override;
+  bool IsWhole() const override { return m_font.isWhole; }
 
   int GetGlyphCount() const override { return int(m_font.glyphs.size()); }
   int GetCodeCount(bool simple) const override { return SimpleCodeCount; }

@@ -63,6 +63,7 @@ public:
   double Blend(const double* values) const;
   bool IsCIDKeyed() const { return Registry != nullptr; }
 
+  bool isWhole = true;  // false for what was salvaged of a damaged program
   bool readAsPFB = false;
   bool eexecHex = false;
 

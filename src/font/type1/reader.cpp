@@ -255,8 +255,9 @@ bool CPFB::Run(FONT::CBytes program) {
   CParser parser(program);
   parser.Parse();
   const CObjectPtr& font = parser.GetFont();
-  const bool isWhole = font["CharStrings"]->GetSize() > 0 && font["Private"]->IsDictionary();
-  Load((isWhole ? font : SalvageFont(program)).Get());
+  const bool isDefined = font["CharStrings"]->GetSize() > 0 && font["Private"]->IsDictionary();
+  Load((isDefined ? font : SalvageFont(program)).Get());
+  isWhole = isDefined;
   return !glyphs.empty();
 }
 

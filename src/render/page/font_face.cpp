@@ -54,6 +54,14 @@ void Shape(FT_GlyphSlotRec& glyph, const SGlyphRequest& request, const SGlyphSty
   FT_Outline_Translate(&outline, FT_Pos(m.e * em), FT_Pos(m.f * em));
 }
 
+// Damaged hints throw points across the page. The few glyphs that really are this large do well without hints.
+bool IsFarFlung(const FT_Outline& outline, int pixelsPerEm) {
+  constexpr int FurthestEms = 2;
+  FT_BBox box;
+  FT_Outline_Get_CBox(&outline, &box);
+  return std::max({-box.xMin, -box.yMin, box.xMax, box.yMax}) > FurthestEms * pixelsPerEm * kUnitsPerPixel;
+}
+
 bool FitsBitmap(const FT_Outline& outline) {
   FT_BBox box;
   FT_Outline_Get_CBox(&outline, &box);
@@ -154,6 +162,8 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
   // Some Chinese fonts put their strokes in place by hints. FreeType knows them, and runs those unless told both.
   constexpr int Unhinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING;
   FT_Error error = FT_Load_Glyph(m_face, request.index, style.isHinted ? Hinted : Unhinted);
+  if (!error && style.isHinted && IsFarFlung(m_face->glyph->outline, style.pixels))
+    error = FT_Load_Glyph(m_face, request.index, Unhinted);
   if (error) error = FT_Load_Glyph(m_face, request.index, Hinted | Unhinted);
   if (error) {
     BSE::Trace("E", "PDF Renderer", "Error %d loading glyph %d (flags %d) of font obj %d.", error, request.index,

@@ -21,6 +21,8 @@ bool CImageRendererFont::OpenEmbedded(CRendererFonts& fonts) {
   if (data) m_face = CFontFace::Open(fonts.GetEngine(), data);
   if (!m_face) return false;
   if (program->IsCIDKeyed() && CFontProgram::IsCFFStream(data.GetBytes())) m_cids = program->GetGlyphToCIDMap();
+  if (!program->IsWhole()) m_substitute.emplace(fonts, *m_font);
+  m_isEmbedded = true;
   return true;
 }
 
@@ -41,7 +43,8 @@ SFaceGlyph CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
 }
 
 SFaceGlyph CImageRendererFont::FindGlyph(unsigned code) const {
-  SFaceGlyph glyph = m_substitute ? m_substitute->FindGlyph(code) : FindEmbeddedGlyph(code);
+  SFaceGlyph glyph = m_isEmbedded ? FindEmbeddedGlyph(code) : SFaceGlyph();
+  if (!glyph.request.index && m_substitute && m_substitute->GetFace()) glyph = m_substitute->FindGlyph(code);
   glyph.request.fontNumber = (*m_font)->GetObjNumber();
   return glyph;
 }

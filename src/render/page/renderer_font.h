@@ -39,7 +39,8 @@ private:
   uint64_t m_id;
   std::shared_ptr<CFontFace> m_face;
   std::vector<uint16_t> m_cids;  // of each glyph, for programs whose glyphs FreeType numbers by them
-  mutable std::optional<CSubstituteFont> m_substitute;  // for fonts that are not embedded
+  mutable std::optional<CSubstituteFont> m_substitute;  // for fonts that are not embedded, or only in part
+  bool m_isEmbedded = false;
   bool m_isType3;
 };
 
