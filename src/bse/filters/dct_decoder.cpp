@@ -6,6 +6,7 @@
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/exif.h"
+#include "bse/work_limit.h"
 
 namespace BSE {
 
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int LongestExif = 0xFFFF;
 constexpr int MostScans = 1000;  // of a progressive image: files with more only want to keep us busy
+constexpr int BlockWork = 10;
 constexpr int64_t StandardMemory = int64_t(1) << 30, MemoryPerByte = 2048;
 // Near the end of its input the library decodes on a slow path, so the input comes in large pieces.
 constexpr int64_t SmallestInput = 4 << 10, UsualInput = 32 << 10, LargestInput = 128 << 10;
@@ -99,7 +101,9 @@ struct CDCTDecodeFilter::SState {
   static void Terminate(j_decompress_ptr cinfo) {}
   static void Progress(j_common_ptr common) {
     auto& cinfo = *reinterpret_cast<j_decompress_ptr>(common);
-    if (cinfo.input_scan_number > MostScans) Abort(cinfo, JERR_BAD_SCAN_SCRIPT);
+    // Called for each row of blocks.
+    const bool mayGoOn = CWorkLimit::Spend(int64_t(cinfo.MCUs_per_row) * cinfo.blocks_in_MCU * BlockWork);
+    if (cinfo.input_scan_number > MostScans || !mayGoOn) Abort(cinfo, JERR_BAD_SCAN_SCRIPT);
   }
   // Leaves the library like one of its own errors.
   static void Abort(jpeg_decompress_struct& cinfo, int message) { ERREXIT1(&cinfo, message, cinfo.input_scan_number); }

@@ -6,10 +6,13 @@ namespace BSE {
 
 CByteArray ReadEncodedData(IStream& source) {
   constexpr size_t Piece = 64 << 10;
+  constexpr size_t MostDecoded = 128 << 20;  // of data that another decoder delivers: that may be without end
   const size_t size = std::max(source.GetBufferSize(), Piece);
   const auto piece = std::make_unique_for_overwrite<unsigned char[]>(size);
+  const size_t most = dynamic_cast<CDecodeFilter*>(&source) ? MostDecoded : SIZE_MAX;
   CByteArray data;
-  while (const size_t read = source.Read(piece.get(), size)) data.Append(piece.get(), read);
+  for (size_t read; data.GetSize() < most && (read = source.Read(piece.get(), size)) > 0;)
+    data.Append(piece.get(), read);
   return data;
 }
 

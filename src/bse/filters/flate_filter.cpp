@@ -72,8 +72,7 @@ size_t CFlateDecodeFilter::ReadRaw(unsigned char* buffer, size_t count) {
     done += room - m_zlib->avail_out;
     m_outputWaiting = !m_zlib->avail_out;
   }
-  m_position += static_cast<int64_t>(done);
-  return done;
+  return Deliver(done);
 }
 
 void CFlateDecodeFilter::Inflate() {

@@ -116,8 +116,7 @@ unsigned char* CLZWDecodeFilter::DeliverRest(unsigned char* out, unsigned char* 
       out = DeliverRest(out, end);
     }
   }
-  m_position += out - buffer;
-  return static_cast<size_t>(out - buffer);
+  return Deliver(out - buffer);
 }
 
 bool CLZWDecodeFilter::SkipToEnd() {

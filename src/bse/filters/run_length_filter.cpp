@@ -53,8 +53,7 @@ size_t CRunLengthDecodeFilter::Read(unsigned char* buffer, size_t count) {
     out += part;
     m_left -= part;
   }
-  m_position += out - buffer;
-  return static_cast<size_t>(out - buffer);
+  return Deliver(out - buffer);
 }
 
 bool CRunLengthDecodeFilter::SkipToEnd() {

@@ -1,6 +1,7 @@
 #include "bse/stream/filter.h"
 
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 
 #include <algorithm>
 #include <vector>
@@ -40,6 +41,15 @@ bool CDecodeFilter::Seek(int64_t position) {
   if (position < 0) return false;
   if (position < m_position && !Rewind()) return false;
   return Skip(position - m_position);
+}
+
+// Short data is never cut off: it may be objects or fonts, which are kept for other pages.
+size_t CDecodeFilter::Deliver(size_t count) {
+  constexpr int64_t ShortData = 16 << 20;
+  constexpr int ByteWork = 2;
+  m_position += static_cast<int64_t>(count);
+  if (!CWorkLimit::Spend(count * ByteWork) && m_position > ShortData) m_endOfData = true;
+  return count;
 }
 
 size_t CDecodeFilter::Write(const unsigned char*, size_t) {

@@ -33,6 +33,9 @@ public:
   bool IsAtEnd() const { return m_endOfData; }
 
 protected:
+  // For decoders that make much of little: moves the position on by what has been decoded, and answers that count.
+  size_t Deliver(size_t count);
+
   bool m_endOfData = false;
 };
 

@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "bse/stream/stream.h"
+#include "bse/work_limit.h"
 #include "image/image.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/file/file.h"
 
 namespace PDF {
 namespace {
@@ -76,7 +78,7 @@ bool HasColoredSamples(CColorSpace& space, CImage& image) {
   std::vector<unsigned char> pixels(piece * size);
   for (int64_t left = int64_t(width) * image.GetHeight(); left > 0; left -= piece) {
     const size_t read = samples->ReadBlock(pixels.data(), std::min(left, piece) * size) / size;
-    if (read == 0) break;
+    if (read == 0 || !BSE::CWorkLimit::Spend(read * size)) break;
     if (HasColoredSamples(space, pixels.data(), static_cast<int>(read))) return true;
   }
   return false;
@@ -175,6 +177,7 @@ bool CDocument::HasColor(int number) {
   const CScopedPage page = GetPage(number);
   const CStreamPtr content = page.GetContents();
   if (!content) return false;
+  const BSE::CWorkLimit limit(GetFile()->GetInputStream()->GetLength());
   BSE::CRect box;
   page.GetCropBox(box);
   CColorChecker checker(this, content, box, page.GetRotate());

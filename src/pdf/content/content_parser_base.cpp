@@ -3,6 +3,7 @@
 #include "bse/error_context.h"
 #include "bse/error_handler.h"
 #include "pdf/content/inline_image.h"
+#include "pdf/content/nested_run.h"
 #include "pdf/document/document.h"
 #include "pdf/object/error.h"
 
@@ -11,6 +12,7 @@ namespace {
 
 constexpr int FirstCapacity = 170, SecondCapacity = 4096;
 constexpr size_t TidyTexts = 1024, MaxLeftoverTexts = 65536;  // bytes
+constexpr int OperatorWork = 40;
 constexpr unsigned SeverityBits = 0x80008000, ErrorBit = 0x80000000;
 
 template <class T>
@@ -57,6 +59,7 @@ int64_t CContentParserBase::GetSpan(uint32_t opening) const {
 }
 
 int CContentParserBase::ReadOperands() {
+  if (!CNestedRun::Spend(OperatorWork)) return TokenEnd;
   uint32_t kind;
   do {
     if (m_count == m_capacity && !Grow()) return TokenEnd;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 
+#include "pdf/content/nested_run.h"
 #include "pdf/content/operators.h"
 
 namespace PDF {
@@ -11,6 +12,7 @@ namespace {
 
 // Most content is a glyph or a small form, so the window begins small.
 constexpr size_t FirstWindow = 4096, UsualWindow = 65536;
+constexpr int ByteWork = 4;
 constexpr size_t MaxWord = 1024;
 constexpr size_t MaxTexts = 32 << 20;  // of all pending operands; beyond it strings lose their end
 
@@ -98,7 +100,8 @@ bool CContentScanner::Refill() {
   } else if (m_cursor != m_window.get()) {
     std::memmove(m_window.get(), m_cursor, kept);
   }
-  const size_t read = m_stream->Read(reinterpret_cast<unsigned char*>(&m_window[kept]), m_capacity - kept);
+  size_t read = m_stream->Read(reinterpret_cast<unsigned char*>(&m_window[kept]), m_capacity - kept);
+  if (!CNestedRun::Spend(read * ByteWork)) read = 0;
   m_window[kept + read] = 0;
   m_cursor = m_window.get();
   m_end = m_cursor + kept + read;

@@ -1,12 +1,11 @@
 #include "pdf/document/page.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "bse/date.h"
 #include "bse/limits.h"
-#include "bse/stream/compound_stream.h"
 #include "pdf/document/document.h"
+#include "pdf/document/joined_contents.h"
 #include "pdf/document/semantic_page.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
@@ -148,27 +147,11 @@ void CPage::SetThumb(const CObjectPtr& thumb) { (*this)->AddEntry("Thumb", thumb
 
 // Content.
 
-// An array within the array counts once: a few that hold each other many times would never end.
-static void AddContents(const CObjectPtr& array, BSE::CCompoundStream& all, std::unordered_set<const CObject*>& entered,
-                        int depth) {
-  if (depth > BSE::MaxNesting || !entered.insert(array).second) return;
-  for (int i = 0; i < array->GetSize(); ++i) {
-    CObjectPtr element = array[i];
-    if (element->IsArray())
-      AddContents(element, all, entered, depth + 1);
-    else if (CStreamPtr part = element->IsStream() ? element->OnGetDecodedStream() : nullptr)
-      all.AddStream(part, -1);
-  }
-}
-
 CStreamPtr CPage::GetContents() const {
   if (m_contents) return m_contents;
   CObjectPtr contents = GetContentsObject();
   if (!contents->IsArray()) return m_contents = contents->OnGetDecodedStream();
-  auto all = BSE::MakeObject<BSE::CCompoundStream>(" ");
-  std::unordered_set<const CObject*> entered;
-  AddContents(contents, *all, entered, 0);
-  return m_contents = all.Get();
+  return m_contents = new CJoinedContents(contents);
 }
 
 bool CPage::AppendContents(BSE::IStream* data) {

@@ -16,6 +16,7 @@ namespace PDF {
 namespace {
 
 constexpr int OldArrayLimit = 8191, OldDictionaryLimit = 4095;
+constexpr int MostValues = 1 << 21;  // in one object; beyond them arrays lose their end
 
 bool BeginsValue(EToken token) { return (token >= TokNull && token <= TokArrayBegin) || token == TokDictBegin; }
 
@@ -65,6 +66,7 @@ int64_t CParser::GetPosition() const { return m_scanner->GetPosition() - (m_file
 // Direct objects.
 
 CObjectPtr CParser::ParseObject() {
+  m_context.values = m_context.depth == 0 ? 0 : m_context.values + 1;
   CObjectPtr object;
   switch (m_scanner->GetToken()) {
     case TokNull:
@@ -143,7 +145,7 @@ bool CParser::SkipStrayToken() {
   return true;
 }
 
-// Consumes an array or a dictionary that lies too deep.
+// Consumes a value with all that it holds.
 CObjectPtr CParser::SkipNested() {
   int depth = 0;
   do {
@@ -161,7 +163,9 @@ CObjectPtr CParser::ParseArray() {
   CObjectPtr array(new CArrayObject);
   m_scanner->NextToken();
   while (m_scanner->GetToken() != TokArrayEnd) {
-    if (BeginsValue(m_scanner->GetToken()))
+    if (m_context.values > MostValues && BeginsValue(m_scanner->GetToken()))
+      SkipNested();
+    else if (BeginsValue(m_scanner->GetToken()))
       array->Add(ParseObject());
     else if (SkipStrayToken())
       array->Add(nullptr);

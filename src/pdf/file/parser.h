@@ -68,6 +68,7 @@ private:
     int number = 0, generation = 0;
     bool isEncrypted = false;  // its strings are; not so in trailers and object streams
     int depth = 0;             // of arrays and dictionaries
+    int values = 0;            // read within them
   };
   class CContextScope;
 

@@ -7,6 +7,7 @@
 
 #include "bse/limits.h"
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
 
@@ -363,6 +364,8 @@ bool CCalculator::Compile(std::string_view& text, int depth) {
 }
 
 bool CCalculator::Evaluate(const double* input, int inputs, double* output, int outputs) const {
+  constexpr int InstructionWork = 5;
+  if (!BSE::CWorkLimit::Spend(m_program.size() * InstructionWork)) return false;
   CRun run(m_program);
   for (int i = 0; i < inputs; ++i) run.Push(input[i]);
   if (!run.Run()) return false;

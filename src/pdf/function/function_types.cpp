@@ -5,11 +5,13 @@
 
 #include "bse/limits.h"
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
 namespace {
 
-constexpr int64_t MaxSamples = 1 << 28;
+constexpr int64_t MaxSamples = 1 << 25;
+constexpr int TableWork = 20;  // for each byte; more than it takes, to bound the memory of many tables
 constexpr int Lanes = 4;
 constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
 
@@ -77,7 +79,7 @@ void CType0Function::ReadGrid() {
 bool CType0Function::ReadSamples(int64_t total) {
   const size_t size = (total * m_bits + 7) / 8;
   const std::string data = ReadData(size);
-  if (total > SmallTable && size > 2 * data.size()) return false;
+  if (total > SmallTable && (size > 2 * data.size() || !BSE::CWorkLimit::Spend(size * TableWork))) return false;
   if (m_bits <= 8)
     m_samples = Unpack<uint8_t>(data, total, m_bits);
   else if (m_bits <= 16)

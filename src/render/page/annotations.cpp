@@ -1,6 +1,7 @@
 // The appearances of a page's annotations.
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "interactive/annotations/markup_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 #include "pdf/document/document.h"
@@ -14,6 +15,8 @@
 namespace PDF {
 
 namespace {
+
+constexpr int kAnnotationWork = 5000;
 
 // The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date
 // are made anew.
@@ -59,7 +62,7 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
 
   std::vector<CPopupAnnotation*> openPopups;
   const int count = page.GetAnnotationCount();
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count && BSE::CWorkLimit::Spend(kAnnotationWork); ++i) {
     CAnnotation* annotation = page.GetAnnotation(i);
     if (auto* popup = showsPopups ? dynamic_cast<CPopupAnnotation*>(annotation) : nullptr) {
       if (popup->IsOpen()) openPopups.push_back(popup);

@@ -23,8 +23,7 @@ BSE::CRect Span(const BSE::CRect& a, const BSE::CRect& b) {
 }  // namespace
 
 bool CBBoxComputer::Measure(BSE::IStream* content, const CObjectPtr& resources, bool colored) {
-  const CContentNesting::CRun run(m_document.GetNesting());
-  if (!run || !BSE::IsValidStream(content)) return false;
+  if (!BSE::IsValidStream(content)) return false;
   CResources names(resources);
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, names, nullptr, colored);
   parser.ParseContent(*this, 0);

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include "bse/work_limit.h"
+
 namespace PDF {
 
 namespace {
@@ -9,6 +11,7 @@ namespace {
 // A full cache starts afresh: glyphs are quickly drawn again, and keeping an order would cost something for each use.
 constexpr size_t kMostBytes = 32 << 20;
 constexpr size_t kEntryBytes = 400;  // what a glyph or style takes beside its pixels and vertices
+constexpr int kGlyphWork = 5000;
 
 }  // namespace
 
@@ -20,21 +23,30 @@ size_t CGlyphCache::SHash::operator()(const SGlyphStyle& style) const {
   return hash;
 }
 
-std::shared_ptr<CGlyphCache::CGlyphs> CGlyphCache::GetGlyphs(const SGlyphStyle& style) {
+std::shared_ptr<CGlyphCache::SGlyphs> CGlyphCache::GetGlyphs(const SGlyphStyle& style) {
   if (m_bytes > kMostBytes) Clear();
-  std::shared_ptr<CGlyphs>& glyphs = m_styles[style];
+  std::shared_ptr<SGlyphs>& glyphs = m_styles[style];
   if (!glyphs) {
-    glyphs = std::make_shared<CGlyphs>();
+    glyphs = std::make_shared<SGlyphs>();
     m_bytes += kEntryBytes;
   }
   return glyphs;
 }
 
-const SGlyph& CGlyphCache::Add(CGlyphs& glyphs, unsigned code, SGlyph glyph) {
-  m_bytes += kEntryBytes;
-  if (glyph.bitmap) m_bytes += glyph.bitmap->GetByteCount();
-  if (glyph.outline) m_bytes += glyph.outline->GetVertexCount() * sizeof(BSE::CVertex);
-  return glyphs.try_emplace(code, std::move(glyph)).first->second;
+const SGlyph& CGlyphCache::Add(SGlyphs& glyphs, unsigned code, SGlyph glyph) {
+  size_t bytes = kEntryBytes;
+  if (glyph.bitmap) bytes += glyph.bitmap->GetByteCount();
+  if (glyph.outline) bytes += glyph.outline->GetVertexCount() * sizeof(BSE::CVertex);
+  glyphs.bytes += bytes;
+  m_bytes += bytes;
+  BSE::CWorkLimit::Spend(kGlyphWork + bytes);
+  return glyphs.byCode.try_emplace(code, std::move(glyph)).first->second;
+}
+
+void CGlyphCache::KeepOnly(const std::unordered_set<uint64_t>& fonts) {
+  std::erase_if(m_styles, [&](const auto& entry) { return !fonts.contains(entry.first.font); });
+  m_bytes = 0;
+  for (const auto& [style, glyphs] : m_styles) m_bytes += kEntryBytes + glyphs->bytes;
 }
 
 void CGlyphCache::Clear() {

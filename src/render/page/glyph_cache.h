@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "bse/object.h"
 #include "render/raster/surface.h"
@@ -32,18 +33,23 @@ struct SGlyph {
 
 class CGlyphCache {
 public:
-  using CGlyphs = std::unordered_map<unsigned, SGlyph>;  // by byte or CID
+  struct SGlyphs {
+    std::unordered_map<unsigned, SGlyph> byCode;  // byte or CID
+    size_t bytes = 0;
+  };
 
   // The glyphs of a style. They stay valid for whoever holds them, even when the cache has had to forget them.
-  std::shared_ptr<CGlyphs> GetGlyphs(const SGlyphStyle& style);
+  std::shared_ptr<SGlyphs> GetGlyphs(const SGlyphStyle& style);
 
   // The glyph of a code; draw() makes it when it is not there.
   template <class Draw>
-  const SGlyph& Get(CGlyphs& glyphs, unsigned code, Draw&& draw) {
-    const auto known = glyphs.find(code);
-    return known != glyphs.end() ? known->second : Add(glyphs, code, draw());
+  const SGlyph& Get(SGlyphs& glyphs, unsigned code, Draw&& draw) {
+    const auto known = glyphs.byCode.find(code);
+    return known != glyphs.byCode.end() ? known->second : Add(glyphs, code, draw());
   }
 
+  // Forgets the glyphs of all fonts but these.
+  void KeepOnly(const std::unordered_set<uint64_t>& fonts);
   void Clear();
 
 private:
@@ -51,9 +57,9 @@ private:
     size_t operator()(const SGlyphStyle& style) const;
   };
 
-  const SGlyph& Add(CGlyphs& glyphs, unsigned code, SGlyph glyph);
+  const SGlyph& Add(SGlyphs& glyphs, unsigned code, SGlyph glyph);
 
-  std::unordered_map<SGlyphStyle, std::shared_ptr<CGlyphs>, SHash> m_styles;
+  std::unordered_map<SGlyphStyle, std::shared_ptr<SGlyphs>, SHash> m_styles;
   size_t m_bytes = 0;
 };
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 #include "image/image.h"
 #include "pdf/color/color_space.h"
 #include "render/page/renderer_document.h"
@@ -18,6 +19,7 @@ namespace {
 using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
 
 constexpr unsigned char kFull = 255;
+constexpr int kRowWork = 50, kByteWork = 1;
 constexpr size_t kReadBytes = 64 << 10;
 
 // Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`.
@@ -29,7 +31,10 @@ void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char b
   for (size_t left = height; left > 0; left -= std::min(left, rowsAtOnce)) {
     const size_t wanted = std::min(left, rowsAtOnce) * rowSize, read = samples.ReadBlock(buffer.data(), wanted);
     std::fill(buffer.begin() + read, buffer.begin() + wanted, blank);
-    for (size_t start = 0; start < read; start += rowSize) row(&buffer[start]);
+    for (size_t start = 0; start < read; start += rowSize) {
+      if (!BSE::CWorkLimit::Spend(kRowWork + rowSize * kByteWork)) return;
+      row(&buffer[start]);
+    }
     if (read < wanted) return;
   }
 }

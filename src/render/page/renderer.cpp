@@ -5,6 +5,7 @@
 
 #include "bse/error_context.h"
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/resources.h"
 #include "pdfdoc/content_stream_parser.h"
@@ -17,6 +18,7 @@ namespace PDF {
 namespace {
 
 constexpr size_t kStateLevels = 99;
+constexpr int kRasterWork = 2000, kPixelsForEachWork = 2;
 constexpr unsigned kTooManySaves = 0x10;
 constexpr unsigned kOutOfMemory = 0x80308001;
 
@@ -31,6 +33,8 @@ double GetPixelSize(const BSE::CMatrix& m) {
 
 BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& document, const STarget& target) {
   if (target.pixels.IsEmpty()) return nullptr;
+  BSE::CWorkLimit::Spend(kRasterWork +
+                         int64_t(target.pixels.GetWidth()) * target.pixels.GetHeight() / kPixelsForEachWork);
   auto raster =
       BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), target.kind, target.colorSpace,
                                                 target.pixels.GetWidth(), target.pixels.GetHeight());
@@ -57,8 +61,7 @@ bool CImageRenderer::HasOption(unsigned options) const { return m_document.GetPa
 
 void CImageRenderer::Interpret(BSE::IStream* content, CResources resources, const PDFDOC::CGraphicsState* initial,
                                bool colored, const BSE::CMatrix& matrix) {
-  const CContentNesting::CRun run(m_document.GetNesting());
-  if (!run || !BSE::IsValidStream(content)) return;
+  if (!BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
   SaveGraphicsState();
   m_patterns = new CImageRendererResources(m_state.matrix, m_patterns, initial);

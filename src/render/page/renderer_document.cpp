@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <iterator>
 
+#include "bse/error_context.h"
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 #include "doc/cms/cms.h"
 #include "image/codec/codec.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/file/file.h"
 #include "pdf/object/values.h"
 #include "render/page/params.h"
 #include "render/page/renderer.h"
@@ -163,7 +166,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   m_fonts.Trim(m_document);
   m_colorTransforms.Trim();
   m_pageCache.Clear();
-  m_nesting.BeginPage();
+  const BSE::CWorkLimit limit(m_document->GetFile()->GetInputStream()->GetLength(),
+                              int64_t(setup.width) * setup.height);
   SetBlackPointCompensation(!(m_params.m_options2 & Params::eNoBlackPointCompensation));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
   if (!renderer) return nullptr;
@@ -171,7 +175,19 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   renderer->Interpret(page.GetContents(), page.GetResources());
   if (!(m_params.m_options2 & Params::eNoAnnotations)) PaintAnnotations(*renderer, page, setup);
   TraceUnsupportedFeatures(renderer->GetUnsupportedFeatures());
+  if (limit.WasReached()) NoteUnfinishedPage();
   return renderer;
+}
+
+void CImageRendererDocument::NoteUnfinishedPage() {
+  constexpr unsigned kTaskFailed = 0x80300033;
+  auto error = new BSE::CError(kTaskFailed);
+  error->SetProperty("name", "Rendering");
+  error->SetProperty("message", "the page asks for too much work, and parts of it are left out");
+  BSE::ReportError(GetErrorContext(), error);
+  // What was cut short must not show on other pages.
+  m_images.Clear();
+  m_fonts.GetGlyphCache().Clear();
 }
 
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const CPage& page, const SPageSetup& setup) {

@@ -46,6 +46,9 @@ void CRendererFonts::Trim(CDocument* document) {
     std::ranges::nth_element(uses, uses.begin() + kKeptFonts, std::greater());
     std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[kKeptFonts]; });
     std::erase_if(m_installedFaces, [](const auto& entry) { return entry.second.face.use_count() <= 1; });
+    std::unordered_set<uint64_t> kept;
+    for (const auto& [key, entry] : m_fonts) kept.insert(entry.font->GetId());
+    m_glyphs.KeepOnly(kept);
   }
   CFontCache::Get(document)->Trim(kKeptFonts);
 }

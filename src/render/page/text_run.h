@@ -1,6 +1,7 @@
 // One operation that shows text, as the renderer's ways of painting glyphs receive it.
 #pragma once
 
+#include "bse/work_limit.h"
 #include "pdf/content/text_layout.h"
 #include "pdfdoc/graphics_state.h"
 #include "render/page/renderer_font.h"
@@ -31,7 +32,10 @@ struct STextRun {
   // Calls glyph(code, x, y) with each glyph's place in text space.
   template <class Glyph>
   void ForEachGlyph(Glyph&& glyph) const {
-    MakeLayout(text).Walk(elements, count, glyph);
+    constexpr int kGlyphWork = 20;
+    MakeLayout(text).Walk(elements, count, [&](unsigned code, double x, double y) {
+      if (BSE::CWorkLimit::Spend(kGlyphWork)) glyph(code, x, y);
+    });
   }
 };
 

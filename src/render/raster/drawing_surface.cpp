@@ -2,7 +2,22 @@
 
 #include <algorithm>
 
+#include "bse/work_limit.h"
+
 namespace EREI {
+namespace {
+
+constexpr int kSpanPixels = 32;  // that could be painted in the time it takes to begin a span
+
+void Spend(int64_t pixels, bool isSolid, const REN::SCompositing& compositing) {
+  constexpr int kPixels = 8;  // the work of so many:
+  constexpr int kSolidWork = 1, kGeneratedWork = 12, kTranslucentWork = 2, kBlendWork = 50;
+  int work = isSolid ? kSolidWork : kGeneratedWork;
+  if (!compositing.IsPlain()) work += compositing.blendMode == REN::BlendNormal ? kTranslucentWork : kBlendWork;
+  BSE::CWorkLimit::Spend(pixels * work / kPixels);
+}
+
+}  // namespace
 
 CTransparentSurface::CTransparentSurface(REN::CTransparentSurface* surface)
     : m_surface(surface), m_factory(new CColGenFactory(surface)) {}
@@ -19,13 +34,20 @@ REN::CRasterizer& CTransparentSurface::PrepareRasterizer() {
 template <class Spans>
 void CTransparentSurface::Paint(CColGen& generator, Spans&& spans) {
   REN::ISpanGenerator& source = generator.GetGenerator();
-  if (const REN::SSolidBlock* block = source.GetSolid()) {
-    spans([this, &surface = *m_surface, block](int y, const REN::SSpan& span) {
+  const REN::SSolidBlock* block = source.GetSolid();
+  int64_t pixels = 0;
+  if (block) {
+    spans([this, &surface = *m_surface, block, &pixels](int y, const REN::SSpan& span) {
+      pixels += kSpanPixels + span.length;
       surface.Paint(y, span, {.colors = block->bytes, .solid = true}, m_compositing);
     });
   } else {
-    spans([&](int y, const REN::SSpan& span) { PaintGenerated(y, span, source); });
+    spans([&](int y, const REN::SSpan& span) {
+      pixels += kSpanPixels + span.length;
+      PaintGenerated(y, span, source);
+    });
   }
+  Spend(pixels, block, m_compositing);
 }
 
 void CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator) {
@@ -62,6 +84,7 @@ bool CTransparentSurface::FillMask(const REN::ISurface& coverage, int x, int y, 
   const REN::SSolidBlock* color = generator->GetGenerator().GetSolid();
   if (color && !coverage.IsAdditive() && (!m_clip || m_clip->Contains(box))) {
     m_surface->PaintMask(box, getMask(box.y1, box.x1, 0).mask, coverage.GetStride(), *color, m_compositing);
+    Spend(int64_t(box.GetWidth() + kSpanPixels) * box.GetHeight(), true, m_compositing);
   } else if (PrepareRasterizer().AddRect(BSE::CRect(box.x1, box.y1, box.x2, box.y2))) {
     m_clippedMask.resize(box.GetWidth() + REN::kRowPadding);
     Paint(*generator, [&](auto&& paint) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "bse/filters/invert_filter.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
 namespace {
@@ -14,9 +15,7 @@ using REN::Byte;
 using CValues = CMeshCanvas::CValues;
 using SCorner = CMeshCanvas::SCorner;
 
-constexpr int kRowCost = 8;  // in pixels, and so is that of a triangle
-constexpr int64_t kLeastBudget = 500'000'000;
-constexpr int kMostLayers = 200;
+constexpr int kTriangleWork = 40, kRowWork = 30, kPixelWork = 2;
 
 constexpr double kCellSize = 6;  // pixels along a patch that two triangles stand for
 constexpr int kMostCells = 127;  // along each side
@@ -67,9 +66,7 @@ int CountCells(const BSE::CPoint* points, int along, int across) {
 }  // namespace
 
 CMeshCanvas::CMeshCanvas(REN::CTransparentSurface& bitmap, const SColorTable* table)
-    : m_bitmap(bitmap),
-      m_table(table),
-      m_budget(kLeastBudget + int64_t(kMostLayers) * bitmap.GetWidth() * bitmap.GetHeight()) {}
+    : m_bitmap(bitmap), m_table(table) {}
 
 // Whether the box around the points meets the raster. Points too far out to compute with count as unseen.
 bool CMeshCanvas::CanSee(const BSE::CPoint* points, int count) const {
@@ -86,9 +83,8 @@ bool CMeshCanvas::CanSee(const BSE::CPoint* points, int count) const {
 // Paints the pixels whose centre lies within. Each side is computed from its lower end whatever triangle it belongs to,
 // so neighbours leave neither gaps nor overlaps.
 void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner& c) {
-  m_budget -= kRowCost;
   const BSE::CPoint points[] = {a.point, b.point, c.point};
-  if (IsExhausted() || !CanSee(points, 3)) return;
+  if (!BSE::CWorkLimit::Spend(kTriangleWork) || !CanSee(points, 3)) return;
   const SCorner *low = &a, *middle = &b, *high = &c;
   if (middle->point.y < low->point.y) std::swap(low, middle);
   if (high->point.y < middle->point.y) std::swap(middle, high);
@@ -107,7 +103,7 @@ void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner
 void CMeshCanvas::DrawRow(int y, const SCorner& left, const SCorner& right) {
   const int first = FirstPixelFrom(left.point.x, m_bitmap.GetWidth());
   const int count = FirstPixelFrom(right.point.x, m_bitmap.GetWidth()) - first;
-  m_budget -= kRowCost + count;
+  BSE::CWorkLimit::Spend(kRowWork + count * kPixelWork);
   if (count <= 0) return;
   const double width = right.point.x - left.point.x;
   const CValues start = Between(left.values, right.values, std::clamp((first + 0.5 - left.point.x) / width, 0.0, 1.0));
@@ -132,7 +128,7 @@ void CMeshCanvas::DrawRow(int y, const SCorner& left, const SCorner& right) {
 // Where a patch folds over, what is drawn later lies on top.
 void CMeshCanvas::DrawPatch(const SPatch& patch) {
   const BSE::CPoint* points = patch.points.data();
-  if (IsExhausted() || !CanSee(points, 16)) return;
+  if (!CanSee(points, 16)) return;
   const int columns = CountCells(points, 1, 4), rows = CountCells(points, 4, 1);
   std::vector<SCorner> previous(columns + 1), current(columns + 1);
   for (int row = 0; row <= rows; ++row) {

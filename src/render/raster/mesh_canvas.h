@@ -42,17 +42,12 @@ public:
   // Gives a colour to all pixels that have none.
   void DrawBackground(const REN::SSolidBlock& color);
 
-  // The raster has been painted over hundreds of times, and nothing more is drawn: a small file must not keep us busy
-  // for hours.
-  bool IsExhausted() const { return m_budget <= 0; }
-
 private:
   bool CanSee(const BSE::CPoint* points, int count) const;
   void DrawRow(int y, const SCorner& left, const SCorner& right);
 
   REN::CTransparentSurface& m_bitmap;
   const SColorTable* m_table;
-  int64_t m_budget;  // in the time that one pixel takes
 };
 
 }  // namespace PDF

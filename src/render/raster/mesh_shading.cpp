@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "doc/color_space.h"
 #include "render/raster/color_transform.h"
 #include "render/raster/mesh_canvas.h"
@@ -70,7 +71,8 @@ CMeshReader::CMeshReader(EREI::CShadingStream& stream, DOC::IColorSpace* colorSp
 }
 
 bool CMeshReader::ReadPoint(BSE::CPoint& point) {
-  if (!m_stream.ReadPoint(point.x, point.y)) return false;
+  constexpr int kPointWork = 50;
+  if (!BSE::CWorkLimit::Spend(kPointWork) || !m_stream.ReadPoint(point.x, point.y)) return false;
   point = m_toBitmap.Transform(point);
   return true;
 }
@@ -92,7 +94,7 @@ bool CMeshReader::ReadValues(CMeshCanvas::CValues& values) {
 // Flag 0 begins a triangle; 1 and 2 add a corner to a side of the one before.
 void CMeshReader::DrawTriangles() {
   SCorner a, b, c;
-  for (unsigned flag; !m_canvas.IsExhausted() && m_stream.ReadFlag(flag);) {
+  for (unsigned flag; m_stream.ReadFlag(flag);) {
     if (flag > 2) continue;
     if (flag == 1) a = b;
     b = c;
@@ -106,7 +108,7 @@ void CMeshReader::DrawLattice(int verticesPerRow) {
   constexpr int kLongestRow = 1 << 20;
   if (verticesPerRow < 2 || verticesPerRow > kLongestRow) return;
   std::vector<SCorner> previous, current;  // grow with the data, whatever the file says of their length
-  while (!m_canvas.IsExhausted()) {
+  for (;;) {
     current.clear();
     while (current.size() < size_t(verticesPerRow)) {
       m_stream.AlignToByte();
@@ -135,7 +137,7 @@ bool CMeshReader::ReadPatch(unsigned flag, bool isTensor, SPatch& patch) {
 
 void CMeshReader::DrawPatches(bool isTensor) {
   SPatch patch;
-  for (unsigned flag; !m_canvas.IsExhausted() && m_stream.ReadFlag(flag);) {
+  for (unsigned flag; m_stream.ReadFlag(flag);) {
     if (flag > 3) continue;
     if (!ReadPatch(flag, isTensor, patch)) break;
     m_canvas.DrawPatch(patch);

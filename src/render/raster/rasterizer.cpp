@@ -9,6 +9,7 @@
 #include <numeric>
 #include <utility>
 
+#include "bse/work_limit.h"
 #include "render/raster/clip_path.h"
 #include "render/raster/composite.h"
 #include "render/raster/curve.h"
@@ -21,7 +22,8 @@ constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache 
 constexpr int kFewestBandRows = 4;
 constexpr int kShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
 constexpr int kNarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
-constexpr double kFar = 1e12;    // coordinates beyond this are brought here
+constexpr int kEdgeWork = 20, kCellWork = 4;
+constexpr double kFar = 1e12;  // coordinates beyond this are brought here
 
 inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, kFar), std::clamp(v.y, -kFar, kFar)}; }
 
@@ -185,6 +187,7 @@ void CRasterizer::AddCurve(const BSE::CPoint* points, int degree) {
     return AddLine(points[0], points[degree]);
 
   const CFlatCurve curve(points, degree, kFlatness);
+  if (!MayPileUp(m_edges.size(), curve.GetStepCount())) return;
   BSE::CPoint from = points[0];
   for (int step = 1; step <= curve.GetStepCount(); ++step) {
     const BSE::CPoint to = curve.GetPoint(step);
@@ -240,7 +243,7 @@ void CRasterizer::Run(FPaint paint, void* context) {
   try {
     if (m_isRect)
       SweepRect();
-    else if (!m_edges.empty())
+    else if (!m_edges.empty() && BSE::CWorkLimit::Spend(EstimateWork()))
       SweepEdges();
   } catch (...) {
     // The rest of this path must not show in the next one.
@@ -250,6 +253,12 @@ void CRasterizer::Run(FPaint paint, void* context) {
   }
   m_edges.clear();
   m_isRect = false;
+}
+
+int64_t CRasterizer::EstimateWork() const {
+  int64_t length = 0;
+  for (const SEdge& edge : m_edges) length += std::abs(edge.x2 - edge.x1) + edge.y2 - edge.y1;
+  return m_edges.size() * kEdgeWork + (length >> 8) * kCellWork;
 }
 
 void CRasterizer::SweepRect() {

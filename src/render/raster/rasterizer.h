@@ -65,6 +65,7 @@ private:
   void AddEdge(const BSE::CPoint& low, const BSE::CPoint& high, int winding);
 
   void Run(FPaint paint, void* context);
+  int64_t EstimateWork() const;
   void SweepRect();
   void SweepEdges();
   void SortEdges(int bandShift, int bands);

@@ -7,6 +7,7 @@
 
 #include "bse/geometry.h"
 #include "bse/path.h"
+#include "bse/work_limit.h"
 
 namespace REN {
 
@@ -94,6 +95,13 @@ public:
 
 // Whether a path is nothing but an upright rectangle, and which.
 bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
+
+// Whether a path of so many vertices may get more. Those of a huge path count as much work: that bounds their memory.
+inline bool MayPileUp(size_t vertices, size_t more) {
+  constexpr size_t kHugePath = 1 << 20;
+  constexpr int kVertexWork = 800;
+  return vertices < kHugePath || BSE::CWorkLimit::Spend(more * kVertexWork);
+}
 
 // A path taken apart, one recording for each subpath.
 class CSubPaths {
