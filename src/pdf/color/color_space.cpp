@@ -53,7 +53,7 @@ CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& array) {
     return device;
   }
   if (space->GetNumberOfComponents() < 1 && space->GetFamily() != DOC::Pattern) return nullptr;
-  document->Hold(space);
+  document->HoldColorSpace(space);
   if (!key.empty()) document->Cache(CDocument::CachedColorSpaces, key, space);
   array->SetSemanticObject(space);
   return space;

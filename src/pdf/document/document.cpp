@@ -126,6 +126,7 @@ void CDocument::ReleaseContents() {
   m_defaultFont = nullptr;
   m_standardColorSpaces.fill(nullptr);
   for (CObjectCache& cache : m_caches) cache.clear();
+  ForgetColorSpaces();
   m_held.clear();
   for (auto& [number, page] : m_pages) page->DetachDocument();
   m_semanticObjects.clear();
@@ -184,5 +185,10 @@ void CDocument::Cache(ECache cache, std::string_view key, BSE::IObject* object) 
 }
 
 void CDocument::Hold(BSE::IObject* object) { m_held.emplace_back(object); }
+
+void CDocument::ForgetColorSpaces() {
+  m_caches[CachedColorSpaces].clear();
+  m_colorSpaces.clear();
+}
 
 }  // namespace PDF

@@ -108,6 +108,10 @@ public:
   }
   void Cache(ECache cache, std::string_view key, BSE::IObject* object);
   void Hold(BSE::IObject* object);  // keeps an object alive until the document is closed
+  // The same for the colour spaces that the file defines. They may be forgotten between pages, all at once.
+  void HoldColorSpace(BSE::IObject* space) { m_colorSpaces.emplace_back(space); }
+  size_t GetColorSpaceCount() const { return m_colorSpaces.size(); }
+  void ForgetColorSpaces();
   int NextResourceNumber() { return m_resourceCounter++; }
 
   // Colours. By their DOC::EColorFamily: the three device spaces, Lab and Pattern; null for any other kind.
@@ -150,7 +154,7 @@ private:
   std::unordered_map<int, BSE::IObject*> m_semanticObjects;
   COptionalContent m_optionalContent;
   std::array<CObjectCache, CacheCount> m_caches;
-  std::vector<BSE::CObjectPtr<BSE::IObject>> m_held;
+  std::vector<BSE::CObjectPtr<BSE::IObject>> m_held, m_colorSpaces;
   std::array<CColorSpace*, 10> m_standardColorSpaces{};  // held above
   CFont* m_defaultFont = nullptr;
   std::unique_ptr<DOC::CCMS> m_colorManagement;

@@ -1,6 +1,7 @@
 #include "pdf/file/cross_reference_table.h"
 
 #include <algorithm>
+#include <span>
 
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -70,6 +71,7 @@ CObjectPtr CXRefTable::GetPlaceholder(int number) {
   if (!block.objects) block.objects = std::make_unique<SBlock::Object[]>(BlockSize);
   SBlock::Object& object = block.objects[number % BlockSize];
   if (!object) {
+    --m_objectsUntilTrim;
     SEntry entry = Lookup(number);
     bool inUse = entry.type == InUse;
     object = new CIndirectObject(number, inUse ? entry.field2 : 0, m_owner, inUse ? int64_t(entry.field1) : 0,
@@ -118,6 +120,22 @@ void CXRefTable::UnloadAll() {
   for (auto& block : m_blocks)
     for (int i = 0; block && block->objects && i < BlockSize; ++i)
       if (block->objects[i]) block->objects[i]->Unload();
+}
+
+void CXRefTable::Trim() {
+  constexpr int FewestBetweenTrims = 1024;
+  if (m_objectsUntilTrim > 0) return;
+  int kept = 0;
+  for (auto& block : m_blocks) {
+    if (!block || !block->objects) continue;
+    const int keptBefore = kept;
+    for (SBlock::Object& object : std::span(block->objects.get(), BlockSize)) {
+      if (object && object->GetRefCount() == 1 && object->m_position >= 0 && !object->m_value) object = nullptr;
+      if (object) ++kept;
+    }
+    if (kept == keptBefore) block->objects.reset();
+  }
+  m_objectsUntilTrim = FewestBetweenTrims + kept / 8;
 }
 
 }  // namespace PDF

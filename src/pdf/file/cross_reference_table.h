@@ -49,6 +49,8 @@ public:
   int GetEntryCount() const { return m_entryCount; }  // of the numbers that are or were in use
   // Makes objects be read again when they are next needed; changed and locked ones stay.
   void UnloadAll();
+  // Once many objects have been made, removes those from memory that nobody holds and that can be read again.
+  void Trim();
 
 private:
   static constexpr int BlockSize = 32;  // small, since a file may scatter its numbers
@@ -61,6 +63,7 @@ private:
   std::vector<std::unique_ptr<SBlock>> m_blocks;
   int m_size = 0, m_entryCount = 0;
   bool m_isObject0Free = false;
+  int m_objectsUntilTrim = 0;
 };
 
 }  // namespace PDF

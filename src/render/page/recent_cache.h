@@ -28,10 +28,12 @@ public:
     if (bytes > m_mostBytes / 2 || m_places.contains(key)) return;
     m_entries.push_front({key, value, bytes});
     m_places.emplace(key, m_entries.begin());
-    for (m_bytes += bytes; m_bytes > m_mostBytes; m_entries.pop_back()) {
-      m_bytes -= m_entries.back().bytes;
-      m_places.erase(m_entries.back().key);
-    }
+    for (m_bytes += bytes; m_bytes > m_mostBytes;) RemoveOldest();
+  }
+
+  // Keeps no more than so many values.
+  void Trim(size_t count) {
+    while (m_entries.size() > count) RemoveOldest();
   }
 
   void Clear() {
@@ -42,6 +44,12 @@ public:
 
 private:
   static constexpr size_t kEntryBytes = 512;  // what even the smallest value costs
+
+  void RemoveOldest() {
+    m_bytes -= m_entries.back().bytes;
+    m_places.erase(m_entries.back().key);
+    m_entries.pop_back();
+  }
 
   struct SEntry {
     Key key;

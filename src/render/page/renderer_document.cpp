@@ -159,13 +159,28 @@ void CImageRendererDocument::SetBlackPointCompensation(bool isOn) {
   engine.SetBlackPointCompensation(isOn);
 }
 
+// What the last pages have needed stays; a long document must not pile up the rest.
+void CImageRendererDocument::TrimCaches() {
+  constexpr size_t kKeptColorSpaces = 128, kKeptImages = 128;
+  m_pageCache.Clear();
+  m_fonts.Trim(m_document);
+  m_images.Trim(kKeptImages);
+  m_colorTransforms.Trim();
+  m_blendModes.Trim();
+  m_transparency.Trim();
+  if (m_document->GetColorSpaceCount() > kKeptColorSpaces) {
+    m_images.Clear();
+    m_colorTransforms.Clear();
+    m_document->ForgetColorSpaces();
+  }
+  m_document->GetFile()->GetXRefTable().Trim();
+}
+
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
   SPageSetup setup;
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
   LimitSize(setup);
-  m_fonts.Trim(m_document);
-  m_colorTransforms.Trim();
-  m_pageCache.Clear();
+  TrimCaches();
   const BSE::CWorkLimit limit(m_document->GetFile()->GetInputStream()->GetLength(),
                               int64_t(setup.width) * setup.height);
   SetBlackPointCompensation(!(m_params.m_options2 & Params::eNoBlackPointCompensation));

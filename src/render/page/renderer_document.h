@@ -77,6 +77,7 @@ private:
   void SetBlackPointCompensation(bool isOn);
   BSE::CObjectPtr<CImageRenderer> CreatePageRenderer(const CPage& page, const SPageSetup& setup);
   void PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const;
+  void TrimCaches();
   void NoteUnfinishedPage();
   void PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup);
 

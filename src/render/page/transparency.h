@@ -24,6 +24,11 @@ public:
   bool Finds(const CObjectPtr& resources);
 
   void Clear() { m_answers.clear(); }
+  // Between pages: forgets the answers once they are many.
+  void Trim() {
+    constexpr size_t kMostKept = 4096;
+    if (m_answers.size() > kMostKept) Clear();
+  }
 
 private:
   class CWalk;

@@ -11,7 +11,7 @@ constexpr int kSpanPixels = 32;  // that could be painted in the time it takes t
 
 void Spend(int64_t pixels, bool isSolid, const REN::SCompositing& compositing) {
   constexpr int kPixels = 8;  // the work of so many:
-  constexpr int kSolidWork = 1, kGeneratedWork = 12, kTranslucentWork = 2, kBlendWork = 50;
+  constexpr int kSolidWork = 2, kGeneratedWork = 16, kTranslucentWork = 5, kBlendWork = 60;
   int work = isSolid ? kSolidWork : kGeneratedWork;
   if (!compositing.IsPlain()) work += compositing.blendMode == REN::BlendNormal ? kTranslucentWork : kBlendWork;
   BSE::CWorkLimit::Spend(pixels * work / kPixels);

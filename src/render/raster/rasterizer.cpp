@@ -22,7 +22,7 @@ constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache 
 constexpr int kFewestBandRows = 4;
 constexpr int kShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
 constexpr int kNarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
-constexpr int kEdgeWork = 20, kCellWork = 4;
+constexpr int kEdgeWork = 20, kCellWork = 7;
 constexpr double kFar = 1e12;  // coordinates beyond this are brought here
 
 inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, kFar), std::clamp(v.y, -kFar, kFar)}; }

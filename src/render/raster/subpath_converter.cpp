@@ -33,8 +33,10 @@ bool CSubpathConverter::ReadSubpath() {
   m_closed = false;
   if (m_hasAhead) AddCorner({m_ahead.x, m_ahead.y});
   m_hasAhead = false;
+  constexpr size_t kVerticesForCorner = 8;  // the memory of a corner and of what is made of it
   bool hasLine = false;
-  for (SVertex vertex; m_source && m_source->GetVertex(vertex);) {
+  for (SVertex vertex; m_source && MayPileUp(m_corners.size() * kVerticesForCorner, kVerticesForCorner) &&
+                       m_source->GetVertex(vertex);) {
     if (IsCurvePoint(vertex) || !IsFinite(vertex)) continue;
     if (IsMove(vertex) && hasLine) {
       m_ahead = vertex;
