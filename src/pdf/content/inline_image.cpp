@@ -6,6 +6,7 @@
 #include "bse/limits.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/trace.h"
+#include "bse/work_limit.h"
 #include "image/image.h"
 #include "pdf/content/operators.h"
 #include "pdf/document/document.h"
@@ -17,6 +18,7 @@
 namespace PDF {
 namespace {
 
+constexpr int ImageWork = 1500;
 constexpr int InlineGeneration = -2;
 constexpr int MaxValues = 20000;
 constexpr size_t MaxData = 100 << 20;        // as they stand in the content
@@ -76,6 +78,7 @@ CInlineImageReader::CInlineImageReader(CContentScanner& scanner, CDocument* docu
 }
 
 CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
+  BSE::CWorkLimit::Spend(ImageWork);
   COperand token;
   if (!ReadEntries(m_image, token, 0) || token.kind != OpID) return Unreadable;
   const CObjectPtr writtenSpace = ResolveColorSpace();

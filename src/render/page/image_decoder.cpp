@@ -19,7 +19,7 @@ namespace {
 using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
 
 constexpr unsigned char kFull = 255;
-constexpr int kRowWork = 50, kByteWork = 1;
+constexpr int kImageWork = 2000, kRowWork = 50, kByteWork = 1;
 constexpr size_t kReadBytes = 64 << 10;
 
 // Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`.
@@ -189,6 +189,7 @@ size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCo
 }  // namespace
 
 SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits) {
+  BSE::CWorkLimit::Spend(kImageWork);
   const bool isInline = image->GetObjNumber() <= 0;
   if (isInline) return CImageDecoder(document, limits).Decode(image);
   TightenLimits(image, limits);

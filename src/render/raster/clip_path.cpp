@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "bse/work_limit.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/vertex_source.h"
 
@@ -54,6 +55,10 @@ BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOd
     left = std::min(left, span.x);
     right = std::max(right, span.x + span.length);
   });
+  // Saved states keep their clips, so what is unusually large counts many times: that bounds the memory.
+  constexpr size_t kUsualBytes = 128 << 10, kLargeWork = 12;
+  const size_t bytes = clip->m_runs.size() * sizeof(SRun) + clip->m_mask.size();
+  BSE::CWorkLimit::Spend(bytes > kUsualBytes ? bytes * kLargeWork : bytes);
   if (clip->m_rows.empty()) return clip;
   clip->m_box = BSE::CRect(left, clip->m_top, right, clip->m_top + double(clip->m_rows.size()));
   clip->m_rows.push_back(clip->m_runs.size());
