@@ -45,6 +45,12 @@ std::string MakeTrap(const std::string& content, const std::string& object) {
                   MakeStream("q " + content + " Q"), MakeStream(corner), object});
 }
 
+TEST(Endurance, ContentInSeveralStreamsIsPaintedWhole) {
+  const CPicture page = RenderPDF(MakeTrap("1 0 0 rg 0 0 10 10 re f", "null"));
+  EXPECT_THAT(page.At(5, 5), IsColor(Red));
+  EXPECT_THAT(page.At(95, 95), IsColor(Green));
+}
+
 TEST(Endurance, SlowEndlessWorkCostsItsElementAndIsReported) {
   const std::string form = "/Subtype/Form/BBox[0 0 100 100]";
   const struct {

@@ -14,6 +14,7 @@ class CJoinedContents final : public BSE::CObject, public BSE::IStream {
 public:
   explicit CJoinedContents(const CObjectPtr& array);
 
+  bool IsValid() const override { return true; }
   int64_t GetLength() override { return -1; }
   bool IsSeekable() override { return false; }
   bool Rewind() override;
