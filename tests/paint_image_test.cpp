@@ -93,6 +93,17 @@ TEST(PaintImage, StandsAsItsMatrixSays) {
   });
 }
 
+TEST(PaintImage, EachPartOfAHugeImageIsThereWhenItIsShown) {
+  constexpr int Side = 4200;
+  std::string stripes;
+  for (int row = Side - 1; row >= 0; --row) stripes.append(Side / 8, row % 7 == 0 ? '\0' : '\xFF');
+  const CPicture page = RenderContent(
+      "q 0 0 50 100 re W n 4200 0 0 4200 0 -700 cm /I Do Q 50 0 50 100 re W n 4200 0 0 4200 0 -3500 cm /I Do", Image,
+      {MakeStream(stripes, "/Subtype/Image/Width 4200/Height 4200/ColorSpace/DeviceGray/BitsPerComponent 1")});
+  for (int x : {25, 75})
+    for (int y = 0; y < 100; ++y) ASSERT_EQ(page.At(x, y), y % 7 == 0 ? Black : White) << x << ", " << y;
+}
+
 TEST(PaintImage, ReductionAveragesByArea) {
   const std::string stripes = MakeImage(400, 400, "/ColorSpace/DeviceGray/BitsPerComponent 1", Repeat("EE", 50 * 400));
   ExpectPainted({

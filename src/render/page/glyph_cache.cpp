@@ -9,7 +9,7 @@ namespace PDF {
 namespace {
 
 // A full cache starts afresh: glyphs are quickly drawn again, and keeping an order would cost something for each use.
-constexpr size_t kMostBytes = 32 << 20;
+constexpr size_t kMostBytes = 16 << 20;
 constexpr size_t kEntryBytes = 400;  // what a glyph or style takes beside its pixels and vertices
 constexpr int kGlyphWork = 5000;
 

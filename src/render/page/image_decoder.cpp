@@ -22,13 +22,15 @@ constexpr unsigned char kFull = 255;
 constexpr int kImageWork = 2000, kRowWork = 50, kByteWork = 1;
 constexpr size_t kReadBytes = 64 << 10;
 
-// Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`.
+// Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`. Ends when the
+// reducer is complete.
 template <class Row>
-void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char blank, Row&& row) {
+void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char blank, const CRowReducer& reducer,
+              Row&& row) {
   if (!samples.Rewind()) return;
   const size_t rowsAtOnce = std::clamp<size_t>(kReadBytes / rowSize, 1, height);
   std::vector<unsigned char> buffer(rowsAtOnce * rowSize);
-  for (size_t left = height; left > 0; left -= std::min(left, rowsAtOnce)) {
+  for (size_t left = height; left > 0 && !reducer.IsComplete(); left -= std::min(left, rowsAtOnce)) {
     const size_t wanted = std::min(left, rowsAtOnce) * rowSize, read = samples.ReadBlock(buffer.data(), wanted);
     std::fill(buffer.begin() + read, buffer.begin() + wanted, blank);
     for (size_t start = 0; start < read; start += rowSize) {
@@ -64,13 +66,14 @@ void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurf
 
 class CImageDecoder {
 public:
-  CImageDecoder(CImageRendererDocument& document, const SImageLimits& limits)
-      : m_document(document), m_limits(limits) {}
+  CImageDecoder(CImageRendererDocument& document, const SImageLimits& limits, const BSE::CRect& visible)
+      : m_document(document), m_limits(limits), m_visible(visible) {}
 
   SDecodedImage Decode(CImage& image);
 
 private:
   CSurfacePtr CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const;
+  CRowReducer CreateReducer(const CImage& image, REN::CSurface& raster) const;
   void ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey);
   void ReadAlphaChannel(const CImage& image, BSE::IStream& alpha);
   void ReadMask(CImage& mask, bool isStencil);
@@ -78,6 +81,7 @@ private:
 
   CImageRendererDocument& m_document;
   const SImageLimits m_limits;
+  const BSE::CRect m_visible;
   SDecodedImage m_result;
 };
 
@@ -93,6 +97,12 @@ CSurfacePtr CImageDecoder::CreateRaster(const CImage& image, CColorSpace* colorS
   return raster->HasPixels() ? raster : nullptr;
 }
 
+CRowReducer CImageDecoder::CreateReducer(const CImage& image, REN::CSurface& raster) const {
+  CRowReducer reducer(image.GetWidth(), image.GetHeight(), raster);
+  if (!m_document.GetImages().CanKeep(raster.GetByteCount())) reducer.Restrict(1 - m_visible.y2, 1 - m_visible.y1);
+  return reducer;
+}
+
 // With a colour key the mask comes from the same pass over the samples.
 void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey) {
   if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImage", "Missing sample stream");
@@ -104,7 +114,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   m_result.colors = CreateRaster(image, space, unpacker.GetComponents());
   if (!m_result.colors) return;
   const int width = image.GetWidth(), height = image.GetHeight();
-  CRowReducer colors(width, height, *m_result.colors);
+  CRowReducer colors = CreateReducer(image, *m_result.colors);
 
   std::optional<CRowReducer> mask;
   std::vector<int64_t> ranges;
@@ -114,12 +124,13 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
       ranges.push_back(colorKey[i]->GetIntegerValue());
   }
   std::vector<unsigned char> keyed(mask ? width : 0);
-  ReadRows(*samples, unpacker.GetSourceRowSize(), height, GetPaperSample(*space), [&](const unsigned char* row) {
-    colors.AddRow(unpacker.Unpack(row));
-    if (!mask) return;
-    unpacker.UnpackColorKey(row, ranges, keyed.data());
-    mask->AddRow(keyed.data());
-  });
+  ReadRows(*samples, unpacker.GetSourceRowSize(), height, GetPaperSample(*space), colors,
+           [&](const unsigned char* row) {
+             colors.AddRow(unpacker.Unpack(row));
+             if (!mask) return;
+             unpacker.UnpackColorKey(row, ranges, keyed.data());
+             mask->AddRow(keyed.data());
+           });
   colors.Finish(GetPaperSample(*space));
   if (mask) mask->Finish(0);
 }
@@ -128,8 +139,9 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
 void CImageDecoder::ReadAlphaChannel(const CImage& image, BSE::IStream& alpha) {
   m_result.mask = CreateRaster(image, nullptr, 1);
   if (!m_result.mask) return;
-  CRowReducer reducer(image.GetWidth(), image.GetHeight(), *m_result.mask);
-  ReadRows(alpha, image.GetWidth(), image.GetHeight(), 0, [&](const unsigned char* row) { reducer.AddRow(row); });
+  CRowReducer reducer = CreateReducer(image, *m_result.mask);
+  ReadRows(alpha, image.GetWidth(), image.GetHeight(), 0, reducer,
+           [&](const unsigned char* row) { reducer.AddRow(row); });
   reducer.Finish(0);
   m_result.interpolatesMask = image.GetInterpolate();
 }
@@ -142,8 +154,8 @@ void CImageDecoder::ReadMask(CImage& mask, bool isStencil) {
   if (const CColorSpace* space = mask.GetColorSpace(); space && space->GetNumberOfComponents() != 1) return;
   CSampleUnpacker unpacker(mask, nullptr, isStencil);
   if (!unpacker.IsValid() || !(m_result.mask = CreateRaster(mask, nullptr, 1))) return;
-  CRowReducer reducer(mask.GetWidth(), mask.GetHeight(), *m_result.mask);
-  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? kFull : 0,
+  CRowReducer reducer = CreateReducer(mask, *m_result.mask);
+  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? kFull : 0, reducer,
            [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
   reducer.Finish(0);
   m_result.interpolatesMask = mask.GetInterpolate();
@@ -188,14 +200,15 @@ size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCo
 
 }  // namespace
 
-SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits) {
+SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits,
+                          const BSE::CRect& visible) {
   BSE::CWorkLimit::Spend(kImageWork);
   const bool isInline = image->GetObjNumber() <= 0;
-  if (isInline) return CImageDecoder(document, limits).Decode(image);
+  if (isInline) return CImageDecoder(document, limits, visible).Decode(image);
   TightenLimits(image, limits);
   const std::pair key(image->GetObjNumber(), limits);
   if (const SDecodedImage* known = document.GetImages().Find(key)) return *known;
-  const SDecodedImage decoded = CImageDecoder(document, limits).Decode(image);
+  const SDecodedImage decoded = CImageDecoder(document, limits, visible).Decode(image);
   document.GetImages().Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));
   return decoded;
 }

@@ -4,6 +4,7 @@
 #include <compare>
 #include <cstdint>
 
+#include "bse/geometry.h"
 #include "bse/object.h"
 #include "render/page/recent_cache.h"
 #include "render/raster/surface.h"
@@ -32,7 +33,9 @@ struct SImageLimits {
 using CImageCache = CRecentCache<std::pair<int, SImageLimits>, SDecodedImage>;
 
 // For an image or a stencil, from the document's cache when it is there. Neither raster is set when there is nothing to
-// paint.
-SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits);
+// paint. Of an image that is too large for the cache only the rows that reach into `visible`, a part of the unit
+// square, are read.
+SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits,
+                          const BSE::CRect& visible);
 
 }  // namespace PDF

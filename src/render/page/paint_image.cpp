@@ -26,6 +26,14 @@ int CountPixels(double x, double y) {
   return length < INT_MAX ? std::max(static_cast<int>(length), 1) : INT_MAX;
 }
 
+// A box in the space of the unit square that holds the pixels.
+BSE::CRect GetPartOfImage(BSE::CMatrix matrix, const BSE::CIntRect& pixels) {
+  BSE::CRect part(pixels.x1, pixels.y1, pixels.x2, pixels.y2);
+  if (!matrix.Invert()) return UnitSquare();
+  matrix.TransformRect(part);
+  return std::isfinite(part.y1 + part.y2) ? part : UnitSquare();
+}
+
 }  // namespace
 
 // Upright images are stretched to whole pixels. Neighbours then meet without a seam, and an image that was reduced to
@@ -42,10 +50,11 @@ BSE::CMatrix CImageRenderer::GetImageMatrix() const {
   return isTurned ? BSE::CMatrix(0, height, width, 0, x, y) : BSE::CMatrix(width, 0, 0, height, x, y);
 }
 
-SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix) const {
-  if (m_shapeOnly) return DecodeImage(m_document, image, {INT_MAX, INT_MAX, kMostGlyphPixels});
+SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix, const BSE::CIntRect& area) const {
+  if (m_shapeOnly) return DecodeImage(m_document, image, {INT_MAX, INT_MAX, kMostGlyphPixels}, UnitSquare());
   const int64_t pixels = std::max(kPixelsAlwaysAllowed, int64_t(2) * GetBounds().GetWidth() * GetBounds().GetHeight());
-  return DecodeImage(m_document, image, {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels});
+  return DecodeImage(m_document, image, {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels},
+                     GetPartOfImage(matrix, area));
 }
 
 unsigned CImageRenderer::GetImageMode(bool interpolate) const {
@@ -68,7 +77,7 @@ void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
   const BSE::CMatrix matrix = GetImageMatrix();
   const BSE::CIntRect area = GetVisiblePixels(UnitSquare(), matrix);
   if (alpha == 0 || area.IsEmpty()) return;
-  const SDecodedImage decoded = Decode(image, matrix);
+  const SDecodedImage decoded = Decode(image, matrix, area);
   if (!decoded.colors) return;
   const bool interpolate = image.GetInterpolate() && !HasOption(CImageRendererParams::eIgnoreInterpolate);
   EREI::CColGenFactory& factory = GetFactory();
@@ -90,7 +99,7 @@ void CImageRenderer::PaintImageMask(CResources& resources, CImage& image, const 
   const BSE::CMatrix matrix = GetImageMatrix();
   const BSE::CIntRect area = GetVisiblePixels(UnitSquare(), matrix);
   if (area.IsEmpty() || !Prepare(m_fill, paint)) return;
-  const SDecodedImage decoded = Decode(image, matrix);
+  const SDecodedImage decoded = Decode(image, matrix, area);
   const EREI::CColGenPtr color = decoded.mask ? m_fill.GetGenerator(*this, area) : nullptr;
   if (!color) return;
   const bool interpolate = decoded.interpolatesMask && !HasOption(CImageRendererParams::eIgnoreInterpolate);

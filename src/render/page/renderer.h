@@ -137,7 +137,7 @@ private:
 
   // Images (paint_image.cpp). The matrix takes the unit square to the device.
   BSE::CMatrix GetImageMatrix() const;
-  SDecodedImage Decode(CImage& image, const BSE::CMatrix& matrix) const;
+  SDecodedImage Decode(CImage& image, const BSE::CMatrix& matrix, const BSE::CIntRect& area) const;
   unsigned GetImageMode(bool interpolate) const;  // REN::EImageMode flags
   void FillUnitSquare(const BSE::CMatrix& matrix, EREI::CColGen* generator);
 

@@ -88,7 +88,8 @@ CRowReducer::CRowReducer(int width, int height, REN::CSurface& target)
     : m_target(target),
       m_height(height),
       m_components(target.GetComponentCount()),
-      m_rowSize(size_t(width) * m_components) {
+      m_rowSize(size_t(width) * m_components),
+      m_endRow(target.GetHeight()) {
   if (width == target.GetWidth() && height == target.GetHeight()) return;
   MakeWeights(width, target.GetWidth());
   m_sums.resize(m_rowSize + size_t(m_taps) * m_components + kLanes);
@@ -110,10 +111,21 @@ void CRowReducer::MakeWeights(int64_t width, int64_t columns) {
   }
 }
 
+void CRowReducer::Restrict(double top, double bottom) {
+  constexpr double kMargin = 8;
+  const double height = m_target.GetHeight();
+  m_firstRow = static_cast<int>(std::clamp(top * height - kMargin, 0.0, height));
+  m_endRow = static_cast<int>(std::clamp(bottom * height + kMargin, 0.0, height));
+}
+
+unsigned char* CRowReducer::NextTargetRow() {
+  return m_targetRows++ < m_firstRow ? nullptr : m_target.GetRow(m_target.GetHeight() - m_targetRows);
+}
+
 void CRowReducer::AddRow(const unsigned char* row) {
-  if (m_targetRows == m_target.GetHeight()) return;
+  if (IsComplete()) return;
   if (m_sums.empty()) {
-    std::memcpy(NextTargetRow(), row, m_rowSize);
+    if (unsigned char* target = NextTargetRow()) std::memcpy(target, row, m_rowSize);
     return;
   }
   const int64_t border = (m_targetRows + int64_t(1)) * m_height * kWhole / m_target.GetHeight();
@@ -126,23 +138,26 @@ void CRowReducer::AddRow(const unsigned char* row) {
 }
 
 void CRowReducer::Sum(const unsigned char* row, int weight) {
-  AddWeighted(m_sums.data(), m_summedWeight == 0, row, m_rowSize, weight);
+  if (m_targetRows >= m_firstRow) AddWeighted(m_sums.data(), m_summedWeight == 0, row, m_rowSize, weight);
   m_summedWeight += weight;
 }
 
 void CRowReducer::Average() {
   const SColumns columns{m_starts, m_weights.data(), m_taps, 1.0f / m_summedWeight};
-  if (m_components == 1)
-    AverageGray(m_sums.data(), columns, NextTargetRow());
-  else
-    AverageColors(m_sums.data(), columns, m_components, NextTargetRow());
   m_summedWeight = 0;
+  unsigned char* target = NextTargetRow();
+  if (!target) return;
+  if (m_components == 1)
+    AverageGray(m_sums.data(), columns, target);
+  else
+    AverageColors(m_sums.data(), columns, m_components, target);
 }
 
 void CRowReducer::Finish(unsigned char blank) {
-  if (m_summedWeight > 0) Average();
+  if (m_summedWeight > 0 && !IsComplete()) Average();
   // A raster is 0 at first, and takes no memory where it stays so.
-  while (blank != 0 && m_targetRows < m_target.GetHeight()) std::memset(NextTargetRow(), blank, m_target.GetStride());
+  while (blank != 0 && !IsComplete())
+    if (unsigned char* target = NextTargetRow()) std::memset(target, blank, m_target.GetStride());
 }
 
 }  // namespace PDF

@@ -16,13 +16,20 @@ public:
   // The image has the target's components. Its first row becomes the topmost, which is the last of the raster.
   CRowReducer(int width, int height, REN::CSurface& target);
 
+  // Only the rows between these shares of the height, counted from the top, are made, and a few beside them for the
+  // filters. The others stay as they are.
+  void Restrict(double top, double bottom);
+
   void AddRow(const unsigned char* row);
+
+  // Further rows would change nothing.
+  bool IsComplete() const { return m_targetRows == m_endRow; }
 
   // Fills what the rows did not reach with one value.
   void Finish(unsigned char blank);
 
 private:
-  unsigned char* NextTargetRow() { return m_target.GetRow(m_target.GetHeight() - ++m_targetRows); }
+  unsigned char* NextTargetRow();  // null for one that is not made
   void Sum(const unsigned char* row, int weight);
   void MakeWeights(int64_t width, int64_t columns);
   void Average();
@@ -30,7 +37,8 @@ private:
   REN::CSurface& m_target;
   const int m_height, m_components;
   const size_t m_rowSize;
-  int m_targetRows = 0;  // so far
+  int m_firstRow = 0, m_endRow;  // of the target rows that are made
+  int m_targetRows = 0;          // so far
 
   // Rows are summed down each column of samples, with positions and weights in 1/256 of a row.
   std::vector<float> m_sums;  // empty when the image keeps its size
