@@ -59,16 +59,30 @@ void CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISp
   }
 }
 
+void CTransparentSurface::PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride,
+                                    const REN::SSolidBlock& color) {
+  m_surface->PaintMask(box, mask, stride, color, m_compositing);
+  Spend(int64_t(box.GetWidth() + kSpanPixels) * box.GetHeight(), true, m_compositing);
+}
+
+// What the rasterizer holds.
+void CTransparentSurface::PaintPath(CColGen& generator) {
+  if (const REN::SSolidBlock* color = generator.GetGenerator().GetSolid()) {
+    for (const auto& [box, mask] : m_rasterizer.TakeBands()) PaintMask(box, mask, 0, *color);
+  }
+  Paint(generator, [&](auto&& paint) { m_rasterizer.Sweep(paint); });
+}
+
 bool CTransparentSurface::Fill(REN::IVertexSource& path, bool evenOdd, CColGen* generator) {
   if (!generator) return false;
   m_rasterizer.SetEvenOdd(evenOdd);
-  if (PrepareRasterizer().AddPath(path)) Paint(*generator, [&](auto&& paint) { m_rasterizer.Sweep(paint); });
+  if (PrepareRasterizer().AddPath(path)) PaintPath(*generator);
   return true;
 }
 
 bool CTransparentSurface::FillRect(const BSE::CRect& rect, CColGen* generator) {
   if (!generator) return false;
-  if (PrepareRasterizer().AddRect(rect)) Paint(*generator, [&](auto&& paint) { m_rasterizer.Sweep(paint); });
+  if (PrepareRasterizer().AddRect(rect)) PaintPath(*generator);
   return true;
 }
 
@@ -83,8 +97,7 @@ bool CTransparentSurface::FillMask(const REN::ISurface& coverage, int x, int y, 
   };
   const REN::SSolidBlock* color = generator->GetGenerator().GetSolid();
   if (color && !coverage.IsAdditive() && (!m_clip || m_clip->Contains(box))) {
-    m_surface->PaintMask(box, getMask(box.y1, box.x1, 0).mask, coverage.GetStride(), *color, m_compositing);
-    Spend(int64_t(box.GetWidth() + kSpanPixels) * box.GetHeight(), true, m_compositing);
+    PaintMask(box, getMask(box.y1, box.x1, 0).mask, coverage.GetStride(), *color);
   } else if (PrepareRasterizer().AddRect(BSE::CRect(box.x1, box.y1, box.x2, box.y2))) {
     m_clippedMask.resize(box.GetWidth() + REN::kRowPadding);
     Paint(*generator, [&](auto&& paint) {

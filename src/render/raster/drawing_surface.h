@@ -49,6 +49,8 @@ private:
   // Calls spans(paint), which is to call paint(y, span) for all that is covered.
   template <class Spans>
   void Paint(CColGen& generator, Spans&& spans);
+  void PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride, const REN::SSolidBlock& color);
+  void PaintPath(CColGen& generator);
   void PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
 
   BSE::CObjectPtr<REN::CTransparentSurface> m_surface;

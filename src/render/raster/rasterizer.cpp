@@ -29,6 +29,23 @@ inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, k
 
 inline int32_t ToFixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * 256)); }  // rounds to nearest
 
+// In 1/256 pixel.
+struct SFixedRect {
+  explicit SFixedRect(const BSE::CRect& rect)
+      : x1(ToFixed(rect.x1)), y1(ToFixed(rect.y1)), x2(ToFixed(rect.x2)), y2(ToFixed(rect.y2)) {}
+
+  bool IsEmpty() const { return x1 >= x2 || y1 >= y2; }
+  BSE::CIntRect GetPixels() const { return {x1 >> 8, y1 >> 8, (x2 + 255) >> 8, (y2 + 255) >> 8}; }
+  unsigned GetCoverage(int x, int y) const {
+    auto overlap = [](int32_t from, int32_t to, int pixel) {
+      return std::min(to, (pixel + 1) << 8) - std::max(from, pixel << 8);
+    };
+    return std::min<unsigned>(overlap(x1, x2, x) * overlap(y1, y2, y) >> 8, 255);
+  }
+
+  int32_t x1, y1, x2, y2;
+};
+
 // slope * distance, the slope in 1/2^32.
 inline int32_t Along(int64_t slope, int32_t distance) {
   return static_cast<int32_t>((slope * distance + (int64_t(1) << 31)) >> 32);
@@ -262,27 +279,42 @@ int64_t CRasterizer::EstimateWork() const {
 }
 
 void CRasterizer::SweepRect() {
-  const int32_t x1 = ToFixed(m_rect.x1), y1 = ToFixed(m_rect.y1), x2 = ToFixed(m_rect.x2), y2 = ToFixed(m_rect.y2);
-  if (x1 >= x2 || y1 >= y2) return;
-  const int left = x1 >> 8, right = (x2 + 255) >> 8, innerLeft = (x1 + 255) >> 8, innerRight = x2 >> 8;
-  auto overlap = [](int32_t from, int32_t to, int pixel) {
-    return std::min(to, (pixel + 1) << 8) - std::max(from, pixel << 8);
-  };
-  int maskHeight = 0;  // of the rows that m_mask was made for
-  GrowTo(m_mask, kNarrowRect + kRowPadding);
-  for (int y = y1 >> 8; y << 8 < y2; ++y) {
-    const int height = overlap(y1, y2, y);
-    auto coverage = [&](int x) { return std::min<unsigned>(overlap(x1, x2, x) * height >> 8, 255); };
-    if (right - left <= kNarrowRect) {
-      for (int x = left; height != maskHeight && x < right; ++x) m_mask[x - left] = static_cast<Byte>(coverage(x));
-      maskHeight = height;
-      Emit(y, {left, right - left, 255, m_mask.data()});
-    } else {
-      if (left < innerLeft) Emit(y, {left, 1, coverage(left)});
-      Emit(y, {innerLeft, innerRight - innerLeft, coverage(innerLeft)});
-      if (innerRight < right) Emit(y, {innerRight, 1, coverage(innerRight)});
-    }
+  const SFixedRect rect(m_rect);
+  if (rect.IsEmpty()) return;
+  const BSE::CIntRect pixels = rect.GetPixels();
+  if (pixels.GetWidth() <= kNarrowRect) {
+    for (const SBand& band : MakeBands())
+      for (int y = band.box.y1; y < band.box.y2; ++y) Emit(y, {pixels.x1, pixels.GetWidth(), 255, band.mask});
+    return;
   }
+  const int innerLeft = (rect.x1 + 255) >> 8, innerRight = rect.x2 >> 8;
+  for (int y = pixels.y1; y < pixels.y2; ++y) {
+    if (pixels.x1 < innerLeft) Emit(y, {pixels.x1, 1, rect.GetCoverage(pixels.x1, y)});
+    Emit(y, {innerLeft, innerRight - innerLeft, rect.GetCoverage(innerLeft, y)});
+    if (innerRight < pixels.x2) Emit(y, {innerRight, 1, rect.GetCoverage(innerRight, y)});
+  }
+}
+
+// The lowest row of a narrow rectangle, the highest, and those between them.
+std::span<const CRasterizer::SBand> CRasterizer::MakeBands() {
+  const SFixedRect rect(m_rect);
+  const BSE::CIntRect pixels = rect.GetPixels();
+  GrowTo(m_mask, std::size(m_bands) * kNarrowRect + kRowPadding);
+  size_t count = 0;
+  for (int y = pixels.y1; y < pixels.y2; y = m_bands[count++].box.y2) {
+    Byte* mask = &m_mask[count * kNarrowRect];
+    for (int x = pixels.x1; x < pixels.x2; ++x) mask[x - pixels.x1] = static_cast<Byte>(rect.GetCoverage(x, y));
+    m_bands[count] = {{pixels.x1, y, pixels.x2, count == 0 ? y + 1 : std::max(y + 1, pixels.y2 - 1)}, mask};
+  }
+  return {m_bands, count};
+}
+
+std::span<const CRasterizer::SBand> CRasterizer::TakeBands() {
+  if (!m_isRect || !m_antiAliasing || (m_clip && !m_clip->IsRectangle())) return {};
+  const SFixedRect rect(m_rect);
+  if (rect.IsEmpty() || rect.GetPixels().GetWidth() > kNarrowRect) return {};
+  m_isRect = false;
+  return MakeBands();
 }
 
 void CRasterizer::SweepEdges() {

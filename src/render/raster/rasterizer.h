@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <type_traits>
 #include <vector>
 
@@ -47,6 +48,16 @@ public:
     Run(call, &paint);
   }
 
+  // Rows that all have the same coverage.
+  struct SBand {
+    BSE::CIntRect box;
+    const Byte* mask;
+  };
+
+  // In place of Sweep for rules and dots: a narrow rectangle that no outline clips, as up to three bands. They last
+  // until the next path, and nothing is left to sweep. For any other path there are none.
+  std::span<const SBand> TakeBands();
+
 private:
   using FPaint = void (*)(void* context, int y, const SSpan& span);
 
@@ -67,6 +78,7 @@ private:
   void Run(FPaint paint, void* context);
   int64_t EstimateWork() const;
   void SweepRect();
+  std::span<const SBand> MakeBands();
   void SweepEdges();
   void SortEdges(int bandShift, int bands);
   void AccumulateBand(int band, int top, int bottom);
@@ -88,6 +100,7 @@ private:
   CPathStream m_recording;  // of a source that is none itself
   BSE::CRect m_limits;
   bool m_isRect = false;  // the path is m_rect, and there are no edges
+  SBand m_bands[3] = {};
   BSE::CRect m_rect;
   std::vector<SEdge> m_edges;
   int32_t m_minX = 0, m_maxX = 0, m_minY = 0, m_maxY = 0;  // around the edges
