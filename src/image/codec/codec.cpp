@@ -51,7 +51,7 @@ bool CCodec::Create(BSE::IStream* stream) {
   Close();
   if (!BSE::IsValidStream(stream)) return false;
   // Large enough to make system calls rare, small enough to stay in the processor's cache.
-  constexpr size_t BufferSize = 128 << 10;
+  constexpr size_t BufferSize = 256 << 10;
   m_output = new BSE::CBufferedOutputStream(stream, BufferSize);
   if (OnCreate()) return true;
   Close();
