@@ -9,7 +9,7 @@ namespace {
 
 std::string FormatBits(const CBitVector& bits) {
   std::string text = bits.ToText(4).GetData();
-  for (size_t place : {20, 16, 12, 8}) text.insert(place, "-");
+  for (size_t place : {20, 16, 12, 8}) text.insert(text.begin() + place, '-');
   return text;
 }
 
