@@ -1,14 +1,14 @@
 #include <algorithm>
 
+#include "bse/big_endian.h"
 #include "font/cmap/range_array.h"
 #include "font/composite_font.h"
+#include "font/encoding/encoding.h"
 #include "font/program/font_program.h"
 
 namespace PDF {
 
 namespace {
-
-constexpr int64_t MaxCID = 0xFFFF;
 
 double GetNumber(const CObjectPtr& object, double standard) {
   return object->IsNumber() ? object->GetRealValue() : standard;
@@ -26,12 +26,13 @@ template <class T>
 std::vector<CCIDFont::SRange<T>> ReadRanges(const CObject& array, int size, T (*readValue)(const CObject&, int)) {
   std::vector<CCIDFont::SRange<T>> ranges;
   const auto add = [&](int64_t first, int64_t last, const T& value) {
-    first = std::max<int64_t>(first, 0), last = std::min(last, MaxCID);
+    first = std::max<int64_t>(first, 0);
+    last = std::min<int64_t>(last, MaxCID);
     if (first <= last) OverlayRange(ranges, {uint16_t(first), uint16_t(last), value});
   };
   int64_t budget = 4 * MaxCID;  // one list may be referred to any number of times
   for (int i = 0, count = array.IsArray() ? array.GetSize() : 0; i + 1 < count;) {
-    int64_t cid = std::min(array[i]->GetIntegerValue(), MaxCID + 1);
+    int64_t cid = std::min<int64_t>(array[i]->GetIntegerValue(), MaxCID + 1);
     const CObjectPtr second = array[i + 1];
     if (second->IsArray()) {
       for (int at = 0, end = second->GetSize(); at + size <= end && budget > 0; at += size, ++cid, --budget)
@@ -97,7 +98,7 @@ std::vector<uint16_t> CCIDFont::ReadGlyphTable() const {
   const int glyphCount = program ? program->GetGlyphCount() : NoGlyph;
   std::vector<uint16_t> table(map.GetSize() / 2);
   for (size_t cid = 0; cid < table.size(); ++cid) {
-    uint16_t glyph = map.GetData()[2 * cid] << 8 | map.GetData()[2 * cid + 1];
+    uint16_t glyph = BSE::GetUInt16(map.GetData() + 2 * cid);
     if (glyph < ownGlyphs.size()) glyph = ownGlyphs[glyph];
     table[cid] = glyph < glyphCount ? glyph : 0;
   }

@@ -26,8 +26,8 @@ CFont* CDocument::CreateStandardFont(const BSE::WChar* name, const char* encodin
   CFontDictionaryWriter writer(*this);
   CFont* font = CFont::Create(this, writer.WriteNamedFont(name, encoding));
   if (!font) return nullptr;
-  constexpr int NeedsMetrics = 0x2000;  // from PDF 2.0 on no font goes without
-  if (const int standard = CStandardFontTable::Find(name); standard >= 0 && GetConformanceCode() >= NeedsMetrics)
+  // From PDF 2.0 on no font goes without its metrics.
+  if (const int standard = CStandardFontTable::Find(name); standard >= 0 && GetConformanceCode() >= CConformance::Pdf20)
     writer.AddMetrics(*font, CStandardFontTable::Get(standard));
   Cache(CachedFonts, key, font);
   return font;

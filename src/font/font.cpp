@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/digits.h"
 #include "bse/trace.h"
 #include "font/cmap/to_unicode.h"
 #include "font/encoding/simple_encoding.h"
@@ -76,11 +77,10 @@ std::string CFont::GetPdfName() const {
   const BSE::CString whole = BSE::WideToUtf8(GetUnicodeName().GetView());
   std::string name;
   for (unsigned char byte : whole.GetView().substr(whole.GetView().rfind('+') + 1)) {
-    constexpr char Digits[] = "0123456789ABCDEF";
     if (byte > ' ' && byte <= '~')
       name += byte;
     else
-      name += {'#', Digits[byte / 16], Digits[byte % 16]};
+      name += '#' + BSE::ToHex({&byte, 1});
   }
   return name;
 }
@@ -105,7 +105,7 @@ CToUnicode* CFont::CreateToUnicode() {
 
 double CFont::GetUsualWidth() const {
   constexpr double Typewriter = 600, Proportional = 278;
-  return GetDescriptorFlags() & CFontDescriptor::FixedPitch ? Typewriter : Proportional;
+  return GetDescriptorFlags() & FontFlag::FixedPitch ? Typewriter : Proportional;
 }
 
 CFontDescriptor* CFont::GetFontDescriptor() const {
@@ -142,13 +142,13 @@ bool CFont::IsSymbolic() const {
 bool CFont::ReadSymbolic() const {
   const uint32_t descriptorFlags = GetDescriptorFlags();
   if (IsSubtype("TrueType")) return IsTrueTypeSymbolic(descriptorFlags);
-  return descriptorFlags ? descriptorFlags & CFontDescriptor::Symbolic : IsSymbolicByName();
+  return descriptorFlags ? descriptorFlags & FontFlag::Symbolic : IsSymbolicByName();
 }
 
 bool CFont::IsTrueTypeSymbolic(uint32_t descriptorFlags) const {
   const PDF::CObjectPtr encoding = Get("Encoding");
-  if (descriptorFlags & CFontDescriptor::Nonsymbolic || EqualsName(encoding, "MacRomanEncoding")) return false;
-  const bool isFlagged = descriptorFlags & CFontDescriptor::Symbolic;
+  if (descriptorFlags & FontFlag::Nonsymbolic || EqualsName(encoding, "MacRomanEncoding")) return false;
+  const bool isFlagged = descriptorFlags & FontFlag::Symbolic;
   if (!EqualsName(encoding, "WinAnsiEncoding")) return isFlagged || IsSymbolicByName();
   // The flag and the encoding contradict each other: the program shows which of them it was made for.
   CFontProgram* program = isFlagged ? GetFontProgram() : nullptr;

@@ -41,23 +41,4 @@ private:
   CBytes m_bytes;
 };
 
-// An array of at most N numbers, as the hinting values of a font have them. What exceeds the capacity is dropped.
-template <int N, class T = double>
-struct SNumbers {
-  T values[N] = {};
-  int count = 0;
-
-  bool Add(T value) {
-    if (count >= N) return false;
-    values[count++] = value;
-    return true;
-  }
-  void Clear() { count = 0; }
-  const T& operator[](int index) const { return values[index]; }
-  T& operator[](int index) { return values[index]; }
-  const T* begin() const { return values; }
-  const T* end() const { return values + count; }
-  static constexpr int Capacity = N;
-};
-
 }  // namespace FONT

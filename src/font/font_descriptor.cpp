@@ -25,7 +25,7 @@ CFontFile::~CFontFile() = default;
 
 CFontFile* CFontFile::Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& stream) {
   std::string key = MakeKey(stream, font);
-  if (font) key += font->GetDescriptorFlags() & CFontDescriptor::Symbolic ? 's' : 'n';
+  if (font) key += font->GetDescriptorFlags() & FontFlag::Symbolic ? 's' : 'n';
   return CFontCache::Get(document)->FindOrMake<CFontFile>(CFontCache::FontFiles, key,
                                                           [&] { return new CFontFile(document, stream); });
 }

@@ -7,6 +7,7 @@
 
 #include "bse/geometry.h"
 #include "font/font_base.h"
+#include "font/font_flags.h"
 
 namespace PDF {
 
@@ -32,16 +33,6 @@ private:
 
 class CFontDescriptor : public CFontBase {
 public:
-  enum EFlag : uint32_t {
-    FixedPitch = 1,
-    Serif = 2,
-    Symbolic = 4,
-    Script = 8,
-    Nonsymbolic = 32,
-    Italic = 64,
-    ForceBold = 0x40000
-  };
-
   // Both Create functions answer the object that the document's cache has or makes. `font` may be null.
   static CFontDescriptor* Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor);
 

@@ -167,7 +167,7 @@ void CFontDictionaryWriter::AddMetrics(const CFont& font, const SStandardFont& m
 CObjectPtr CFontDictionaryWriter::WriteDescriptor(CFontProgram& program) {
   double box[4] = {};
   program.GetFontBBox(box);
-  const bool isFixedPitch = program.GetFlags() & CFontDescriptor::FixedPitch;
+  const bool isFixedPitch = program.GetFlags() & FontFlag::FixedPitch;
   CObjectPtr descriptor = WriteDictionary("FontDescriptor");
   descriptor->AddEntry("FontName", Name(GetFontName(program)));
   descriptor->AddEntry("FontWeight", Rounded(program.GetWeight()));
@@ -189,9 +189,9 @@ CObjectPtr CFontDictionaryWriter::WriteDescriptor(CFontProgram& program) {
 
 CObjectPtr CFontDictionaryWriter::WriteSimpleFont(CFontProgram& program, const char* encoding) {
   constexpr int FirstChar = ' ';
-  const bool hasEncoding = program.GetFlags() & CFontDescriptor::Nonsymbolic;
+  const bool hasEncoding = program.GetFlags() & FontFlag::Nonsymbolic;
   std::vector<uint16_t> glyphs =
-      program.GetCodeToGlyphMap(CodeCount, program.GetFlags() & CFontDescriptor::Symbolic,
+      program.GetCodeToGlyphMap(CodeCount, program.GetFlags() & FontFlag::Symbolic,
                                 hasEncoding ? CSimpleEncoding::Create(encoding)->GetGlyphNames() : nullptr);
   glyphs.resize(CodeCount, NoGlyph);
   const CObjectPtr widths = new CArrayObject;

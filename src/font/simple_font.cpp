@@ -21,8 +21,8 @@ EStandardFont GuessFamily(const BSE::CString& name, uint32_t flags) {
   if (ContainsAny(name, {"Times", "Roman", "Century"})) return TimesRoman;
   if (name.Contains("Symbol")) return Symbol;
   if (name.Contains("Dingbats")) return ZapfDingbats;
-  if (flags & CFontDescriptor::FixedPitch) return Courier;
-  return flags & CFontDescriptor::Serif ? TimesRoman : Helvetica;
+  if (flags & FontFlag::FixedPitch) return Courier;
+  return flags & FontFlag::Serif ? TimesRoman : Helvetica;
 }
 
 }  // namespace
@@ -96,7 +96,7 @@ const SStandardFont& CSimpleFont::GetStandardMetrics() const {
   const BSE::CString name = BSE::WideToUtf8(GetUnicodeName().GetView());
   const uint32_t descriptorFlags = GetDescriptorFlags();
   const bool bold = ContainsAny(name, {"Semibold", "Demibold", "Bold", "Extrabold", "Ultrabold", "Heavy", "Black"});
-  const bool italic = ContainsAny(name, {"Italic", "Oblique"}) || descriptorFlags & CFontDescriptor::Italic;
+  const bool italic = ContainsAny(name, {"Italic", "Oblique"}) || descriptorFlags & FontFlag::Italic;
   return CStandardFontTable::Get(CStandardFontTable::GetStyle(GuessFamily(name, descriptorFlags), bold, italic));
 }
 

@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "font/encoding/glyph_list.h"
-#include "font/font_descriptor.h"
+#include "font/font_flags.h"
 
 namespace PDF {
 
@@ -12,9 +12,9 @@ namespace {
 
 #include "font/standard_widths_table.inc"
 
-constexpr uint32_t Sans = CFontDescriptor::Nonsymbolic, Serif = Sans | CFontDescriptor::Serif;
-constexpr uint32_t Mono = Serif | CFontDescriptor::FixedPitch;
-constexpr uint32_t Italic = CFontDescriptor::Italic, Symbolic = CFontDescriptor::Symbolic;
+constexpr uint32_t Sans = FontFlag::Nonsymbolic, Serif = Sans | FontFlag::Serif;
+constexpr uint32_t Mono = Serif | FontFlag::FixedPitch;
+constexpr uint32_t Italic = FontFlag::Italic, Symbolic = FontFlag::Symbolic;
 constexpr char Latin[] = "StandardEncoding";
 
 // clang-format off

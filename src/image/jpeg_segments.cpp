@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/big_endian.h"
 #include "bse/stream/buffered_stream.h"
 
 namespace DCT {
@@ -45,7 +46,7 @@ std::optional<SSegment> CSegmentReader::Next() {
   Take(code - start + 1);
   if (segment.HasLength()) {
     const Bytes field = Take(LengthSize);
-    const size_t length = field.size() == LengthSize ? field[0] << 8 | field[1] : 0;
+    const size_t length = field.size() == LengthSize ? BSE::GetNumber(field) : 0;
     segment.payload = Take(std::max(length, LengthSize) - LengthSize);
   }
   m_isDone = segment.marker == EOI || segment.marker == EndOfData;

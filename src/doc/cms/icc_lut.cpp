@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iterator>
 
+#include "bse/big_endian.h"
 #include "doc/cms/colorimetry.h"
 
 namespace DOC {
@@ -32,10 +33,7 @@ public:
     PutLines(inputs);
   }
 
-  void Put16(unsigned value) {
-    m_bytes += static_cast<char>(value >> 8);
-    m_bytes += static_cast<char>(value);
-  }
+  void Put16(unsigned value) { BSE::AppendNumber(m_bytes, value, 2); }
 
   std::string Finish() {
     PutLines(m_outputs);
@@ -44,10 +42,7 @@ public:
   }
 
 private:
-  void Put32(uint32_t value) {
-    Put16(value >> 16);
-    Put16(value & 0xFFFF);
-  }
+  void Put32(uint32_t value) { BSE::AppendNumber(m_bytes, value, 4); }
   void PutLines(int count) {
     for (int i = 0; i < count; ++i) {
       Put16(0);

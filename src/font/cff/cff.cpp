@@ -21,7 +21,7 @@ int CDictionary::FindGlyph(uint16_t sid) const {
 }
 
 int CDictionary::FindStandardGlyph(int code) const {
-  const uint16_t sid = code >= 0 && code < 256 ? GetPredefinedEncoding(0)[code] : 0;
+  const uint16_t sid = code >= 0 && code < 256 ? GetPredefinedEncoding(StandardEncodingID)[code] : 0;
   return sid ? FindGlyph(sid) : -1;
 }
 

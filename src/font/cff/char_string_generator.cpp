@@ -16,6 +16,12 @@ constexpr double Tolerance = 1e-7;
 constexpr size_t FirstCapacity = 1024;
 constexpr int MaxDivisor = 32000;  // Type 1 writes fractions as quotients of numbers up to this
 
+int ToNibble(char c) {
+  if (c == '.') return PointNibble;
+  if (c == '-') return MinusNibble;
+  return c >= '0' && c <= '9' ? c - '0' : EndNibble;
+}
+
 }  // namespace
 
 CCharStringGenerator::CCharStringGenerator(CData& output, EMode mode) : m_output(output), m_mode(mode) {
@@ -93,9 +99,9 @@ void CCharStringGenerator::PutText(double value) {
     }
   };
   while (*p == '0') ++p;
-  for (; *p; ++p) put(*p == '.' ? 0xA : *p == '-' ? 0xE : *p >= '0' && *p <= '9' ? *p - '0' : 0xF);
-  put(0xF);
-  if (high >= 0) put(0xF);
+  for (; *p; ++p) put(ToNibble(*p));
+  put(EndNibble);
+  if (high >= 0) put(EndNibble);
 }
 
 }  // namespace CFF

@@ -20,37 +20,6 @@ constexpr size_t MaxConvertedSize = 32 << 20;
 
 std::string_view View(const char* text) { return text ? text : ""; }
 
-// The values that both kinds of fonts have.
-void CopyValues(const auto& from, auto& to) {
-  std::ranges::copy(from.FontBBox, to.FontBBox);
-  std::ranges::copy(from.FontMatrix, to.FontMatrix);
-  to.ForceBold = from.ForceBold;
-  to.BlueScale = from.BlueScale;
-  to.ExpansionFactor = from.ExpansionFactor;
-  to.isFixedPitch = from.isFixedPitch;
-  to.ItalicAngle = from.ItalicAngle;
-  to.StdHW = from.StdHW;
-  to.StdVW = from.StdVW;
-  to.StemSnapH = from.StemSnapH;
-  to.StemSnapV = from.StemSnapV;
-  to.StrokeWidth = from.StrokeWidth;
-  to.UnderlinePosition = from.UnderlinePosition;
-  to.UnderlineThickness = from.UnderlineThickness;
-  to.BlueFuzz = from.BlueFuzz;
-  to.BlueShift = from.BlueShift;
-  to.BlueValues = from.BlueValues;
-  to.OtherBlues = from.OtherBlues;
-  to.FamilyBlues = from.FamilyBlues;
-  to.FamilyOtherBlues = from.FamilyOtherBlues;
-  to.FID = from.FID;
-  to.FontType = from.FontType;
-  to.LanguageGroup = from.LanguageGroup;
-  to.lenIV = from.lenIV;
-  to.PaintType = from.PaintType;
-  to.UIDBase = from.UIDBase;
-  to.UniqueID = from.UniqueID;
-}
-
 }  // namespace
 
 bool CCFF::CreateFromType1(const PFB::CPFB& font) {
@@ -60,7 +29,7 @@ bool CCFF::CreateFromType1(const PFB::CPFB& font) {
 
 bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   if (font.IsCIDKeyed()) return false;
-  CopyValues(font, *this);
+  static_cast<SDictionaryValues&>(*this) = font;
   hasFontMatrix = true;
 
   auto getSID = [&](const char* text) {
@@ -92,7 +61,7 @@ bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
 }
 
 void CDictionary::ExportToType1(PFB::CPFB& font) const {
-  CopyValues(*this, font);
+  static_cast<SDictionaryValues&>(font) = *this;
   auto getText = [&](uint16_t sid) { return font.InternName(owner->GetString(sid)); };
   font.version = getText(version);
   font.Notice = getText(Notice);

@@ -4,6 +4,7 @@
 
 #include "bse/trace.h"
 #include "font/cff/dictionary.h"
+#include "font/cff/failure.h"
 #include "font/cff/numbers.h"
 #include "font/cff/operators.h"
 
@@ -11,9 +12,49 @@ namespace CFF {
 
 namespace {
 
-struct COperand {
+struct SOperand {
   int32_t integer;
   double real;
+};
+
+// Decimal digits, a point, an exponent and a sign, each in half a byte.
+class CRealNumber {
+public:
+  // False for the nibble that ends the number.
+  bool Add(int nibble) {
+    if (nibble <= 9) AddDigit(nibble);
+    if (nibble == PointNibble) m_inFraction = true;
+    if (nibble == MinusNibble) m_isNegative = true;
+    if (nibble == ExponentNibble) m_exponentSign = 1;
+    if (nibble == NegativeExponentNibble) m_exponentSign = -1;
+    return nibble != EndNibble;
+  }
+
+  SOperand GetValue() const {
+    const int exponent = m_shift + m_exponentSign * m_exponent;
+    const int64_t mantissa = m_isNegative ? -m_mantissa : m_mantissa;
+    const double value = exponent < 0 ? mantissa / std::pow(10.0, -exponent) : mantissa * std::pow(10.0, exponent);
+    return {ToInt(exponent ? value + 0.5 : value), value};
+  }
+
+private:
+  void AddDigit(int digit) {
+    constexpr int LargeExponent = 1000;
+    if (m_exponentSign) {
+      if (m_exponent < LargeExponent) m_exponent = m_exponent * 10 + digit;
+    } else if (m_mantissa < INT64_MAX / 10) {
+      m_mantissa = m_mantissa * 10 + digit;
+      if (m_inFraction) --m_shift;
+    } else if (!m_inFraction) {
+      ++m_shift;
+    }
+  }
+
+  int64_t m_mantissa = 0;
+  int m_shift = 0;  // of the point against the mantissa's end
+  int m_exponent = 0;
+  int m_exponentSign = 0;  // 0 until the exponent begins
+  bool m_isNegative = false, m_inFraction = false;
 };
 
 class CDictParser {
@@ -35,15 +76,10 @@ private:
   static constexpr int MaxOperands = 48;
   static constexpr int Underflow = MaxOperands + 1;
 
-  static bool Fail(const char* message) {
-    BSE::Trace("E", "CFF", "%s", message);
-    return false;
-  }
-
   bool ReadOperator(int first) {
-    if (first == EscapeByte && m_next == m_end) return Fail("Parser error");
+    if (first == EscapeByte && m_next == m_end) return Reject("Parser error");
     const int used = first == EscapeByte ? EscapedOperator(Escape(*m_next++)) : Operator(first);
-    if (used > m_count) return Fail("Stack underflow");
+    if (used > m_count) return Reject("Stack underflow");
     m_repaired |= used < m_count;  // other readers take the first operands, not the last
     m_count = 0;
     return true;
@@ -54,61 +90,37 @@ private:
       BSE::Trace("I", "CFF", "Operand not supported: %8d", first);
       return false;
     }
-    COperand operand;
+    SOperand operand;
     if (!(first == DictRealByte ? ReadReal(operand) : ReadInteger(first, operand))) return false;
-    if (m_count == MaxOperands) return Fail("Stack overflow");
+    if (m_count == MaxOperands) return Reject("Stack overflow");
     m_stack[m_count++] = operand;
     return true;
   }
 
-  bool ReadInteger(int first, COperand& operand) {
+  bool ReadInteger(int first, SOperand& operand) {
     const int tail = GetOperandTail(first);
     if (m_end - m_next < tail) {
       m_next = m_end;
-      return Fail("Parser error");
+      return Reject("Parser error");
     }
     const int32_t value = DecodeOperand(first, m_next);
     m_next += tail;
-    operand = first == LongByte ? COperand{value >> 16, value / FixedOne} : COperand{value, double(value)};
+    operand = first == LongByte ? SOperand{value >> 16, value / FixedOne} : SOperand{value, double(value)};
     return true;
   }
 
-  // Decimal digits, a point, an exponent and a sign, two in a byte.
-  bool ReadReal(COperand& operand) {
-    int64_t mantissa = 0;
-    int adjustment = 0, exponent = 0;
-    bool negative = false, inFraction = false, inExponent = false, negativeExponent = false;
-    for (;;) {
-      if (m_next == m_end) return Fail("Parser error");
+  bool ReadReal(SOperand& operand) {
+    CRealNumber number;
+    while (m_next != m_end) {
       const int byte = *m_next++;
-      for (int nibble : {byte >> 4, byte & 15}) {
-        if (nibble == 0xF) {
-          exponent = adjustment + (negativeExponent ? -exponent : exponent);
-          if (negative) mantissa = -mantissa;
-          const double value =
-              exponent < 0 ? mantissa / std::pow(10.0, -exponent) : mantissa * std::pow(10.0, exponent);
-          operand = {ToInt(exponent ? value + 0.5 : value), value};
-          return true;
-        }
-        if (nibble == 0xA)
-          inFraction = true;
-        else if (nibble == 0xB || nibble == 0xC)
-          inExponent = true, negativeExponent = nibble == 0xC;
-        else if (nibble == 0xE)
-          negative = true;
-        else if (nibble > 9)
-          continue;
-        else if (inExponent)
-          exponent = exponent < 1000 ? exponent * 10 + nibble : exponent;
-        else if (mantissa > INT64_MAX / 10 - 1)
-          adjustment += !inFraction;
-        else
-          mantissa = mantissa * 10 + nibble, adjustment -= inFraction;
-      }
+      if (number.Add(byte >> 4) && number.Add(byte & 15)) continue;
+      operand = number.GetValue();
+      return true;
     }
+    return Reject("Parser error");
   }
 
-  const COperand& Top(int below = 0) const { return m_stack[m_count - 1 - below]; }
+  const SOperand& Top(int below = 0) const { return m_stack[m_count - 1 - below]; }
 
   // Operators with a fixed number of operands: take the topmost ones, in their order.
   template <class T>
@@ -157,137 +169,101 @@ private:
     BSE::Trace("I", "CFF", message, key);
   }
 
+  // These two are tables. They answer how many operands the operator takes.
+  // clang-format off
   int Operator(int op) {
     CDictionary& f = m_font;
     switch (op) {
-      case Key::Version:
-        return Set(f.version);
-      case Key::Notice:
-        return Set(f.Notice);
-      case Key::FullName:
-        return Set(f.FullName);
-      case Key::FamilyName:
-        return Set(f.FamilyName);
-      case Key::Weight:
-        return Set(f.Weight);
-      case Key::FontBBox:
-        return SetReals(f.FontBBox);
-      case Key::BlueValues:
-        return SetDeltas(f.BlueValues, "BlueValues", true);
-      case Key::OtherBlues:
-        return SetDeltas(f.OtherBlues, "OtherBlues", true);
-      case Key::FamilyBlues:
-        return SetDeltas(f.FamilyBlues, "FamilyBlues", true);
-      case Key::FamilyOtherBlues:
-        return SetDeltas(f.FamilyOtherBlues, "FamilyOtherBlues", true);
-      case Key::StdHW:
-        return Set(f.StdHW);
-      case Key::StdVW:
-        return Set(f.StdVW);
-      case Key::UniqueID:
-        return Set(f.UniqueID);
-      case Key::XUID:
-        return SetXUID();
-      case Key::Charset:
-        return Set(f.charsetOffset);
-      case Key::Encoding:
-        return Set(f.EncodingOffset);
-      case Key::CharStrings:
-        return Set(f.CharStringsOffset);
-      case Key::Private:
-        if (m_count < 2) return Underflow;
-        f.PrivateSize = Top(1).integer;
-        f.PrivateOffset = Top().integer;
-        return 2;
-      case Key::Subrs:
-        return Set(f.SubrsOffset);
-      case Key::DefaultWidthX:
-        return Set(f.defaultWidthX);
-      default:
-        return Set(f.nominalWidthX);
+      case Key::Version: return Set(f.version);
+      case Key::Notice: return Set(f.Notice);
+      case Key::FullName: return Set(f.FullName);
+      case Key::FamilyName: return Set(f.FamilyName);
+      case Key::Weight: return Set(f.Weight);
+      case Key::FontBBox: return SetReals(f.FontBBox);
+      case Key::BlueValues: return SetDeltas(f.BlueValues, "BlueValues", true);
+      case Key::OtherBlues: return SetDeltas(f.OtherBlues, "OtherBlues", true);
+      case Key::FamilyBlues: return SetDeltas(f.FamilyBlues, "FamilyBlues", true);
+      case Key::FamilyOtherBlues: return SetDeltas(f.FamilyOtherBlues, "FamilyOtherBlues", true);
+      case Key::StdHW: return Set(f.StdHW);
+      case Key::StdVW: return Set(f.StdVW);
+      case Key::UniqueID: return Set(f.UniqueID);
+      case Key::XUID: return SetXUID();
+      case Key::Charset: return Set(f.charsetOffset);
+      case Key::Encoding: return Set(f.EncodingOffset);
+      case Key::CharStrings: return Set(f.CharStringsOffset);
+      case Key::Private: return SetPrivate();
+      case Key::Subrs: return Set(f.SubrsOffset);
+      case Key::DefaultWidthX: return Set(f.defaultWidthX);
+      default: return Set(f.nominalWidthX);
     }
   }
 
   int EscapedOperator(int op) {
     CDictionary& f = m_font;
     switch (op) {
-      case Key::Copyright:
-        return Set(f.Copyright);
-      case Key::IsFixedPitch:
-        return Set(f.isFixedPitch);
-      case Key::ItalicAngle:
-        return Set(f.ItalicAngle);
-      case Key::UnderlinePosition:
-        return Set(f.UnderlinePosition);
-      case Key::UnderlineThickness:
-        return Set(f.UnderlineThickness);
-      case Key::PaintType:
-        return Set(f.PaintType);
-      case Key::CharstringType:
-        return Set(f.CharstringType);
-      case Key::FontMatrix:
-        f.hasFontMatrix |= m_count >= int(std::size(f.FontMatrix));
-        return SetReals(f.FontMatrix);
-      case Key::StrokeWidth:
-        return Set(f.StrokeWidth);
-      case Key::BlueScale:
-        return Set(f.BlueScale);
-      case Key::BlueShift:
-        return Set(f.BlueShift);
-      case Key::BlueFuzz:
-        return Set(f.BlueFuzz);
-      case Key::StemSnapH:
-        return SetDeltas(f.StemSnapH, "StemSnapH", false);
-      case Key::StemSnapV:
-        return SetDeltas(f.StemSnapV, "StemSnapV", false);
-      case Key::ForceBold:
-        return Set(f.ForceBold);
-      case Key::ForceBoldThreshold:
-        BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator ForceBoldThreshhold (12 15).");
-        return 1;
-      case Key::LenIV:
-        BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator lenIV (12 16).");
-        return 1;
-      case Key::LanguageGroup:
-        return Set(f.LanguageGroup);
-      case Key::ExpansionFactor:
-        return Set(f.ExpansionFactor);
-      case Key::InitialRandomSeed:
-        return Set(f.initialRandomSeed);
-      case Key::SyntheticBase:
-        return Set(f.SyntheticBase);
-      case Key::PostScript:
-        return Set(f.PostScript);
-      case Key::BaseFontName:
-        return Set(f.BaseFontName);
-      case Key::BaseFontBlend:
-        return SetDeltas(f.BaseFontBlend, "BaseFontBlend", false);
-      case Key::ROS:
-        if (m_count < 3) return Underflow;
-        f.Registry = uint16_t(Top(2).integer);
-        f.Ordering = uint16_t(Top(1).integer);
-        f.Supplement = Top().integer;
-        return 3;
-      case Key::CIDFontVersion:
-        return Set(f.CIDFontVersion);
-      case Key::CIDFontRevision:
-        return Set(f.CIDFontRevision);
-      case Key::CIDFontType:
-        return Set(f.CIDFontType);
-      case Key::CIDCount:
-        return Set(f.CIDCount);
-      case Key::UIDBase:
-        return Set(f.UIDBase);
-      case Key::FDArray:
-        return Set(f.FDArrayOffset);
-      case Key::FDSelect:
-        return Set(f.FDSelectOffset);
-      case Key::FontName:
-        return Set(f.FontName);
+      case Key::Copyright: return Set(f.Copyright);
+      case Key::IsFixedPitch: return Set(f.isFixedPitch);
+      case Key::ItalicAngle: return Set(f.ItalicAngle);
+      case Key::UnderlinePosition: return Set(f.UnderlinePosition);
+      case Key::UnderlineThickness: return Set(f.UnderlineThickness);
+      case Key::PaintType: return Set(f.PaintType);
+      case Key::CharstringType: return Set(f.CharstringType);
+      case Key::FontMatrix: return SetFontMatrix();
+      case Key::StrokeWidth: return Set(f.StrokeWidth);
+      case Key::BlueScale: return Set(f.BlueScale);
+      case Key::BlueShift: return Set(f.BlueShift);
+      case Key::BlueFuzz: return Set(f.BlueFuzz);
+      case Key::StemSnapH: return SetDeltas(f.StemSnapH, "StemSnapH", false);
+      case Key::StemSnapV: return SetDeltas(f.StemSnapV, "StemSnapV", false);
+      case Key::ForceBold: return Set(f.ForceBold);
+      case Key::ForceBoldThreshold: return Ignore("ForceBoldThreshhold (12 15)");
+      case Key::LenIV: return Ignore("lenIV (12 16)");
+      case Key::LanguageGroup: return Set(f.LanguageGroup);
+      case Key::ExpansionFactor: return Set(f.ExpansionFactor);
+      case Key::InitialRandomSeed: return Set(f.initialRandomSeed);
+      case Key::SyntheticBase: return Set(f.SyntheticBase);
+      case Key::PostScript: return Set(f.PostScript);
+      case Key::BaseFontName: return Set(f.BaseFontName);
+      case Key::BaseFontBlend: return SetDeltas(f.BaseFontBlend, "BaseFontBlend", false);
+      case Key::ROS: return SetCollection();
+      case Key::CIDFontVersion: return Set(f.CIDFontVersion);
+      case Key::CIDFontRevision: return Set(f.CIDFontRevision);
+      case Key::CIDFontType: return Set(f.CIDFontType);
+      case Key::CIDCount: return Set(f.CIDCount);
+      case Key::UIDBase: return Set(f.UIDBase);
+      case Key::FDArray: return Set(f.FDArrayOffset);
+      case Key::FDSelect: return Set(f.FDSelectOffset);
+      case Key::FontName: return Set(f.FontName);
       default:
         BSE::Trace("I", "CFF", "Dictionary operator not supported: 12 %8d", op & 0xFF);
         return m_count;
     }
+  }
+  // clang-format on
+
+  static int Ignore(const char* key) {
+    BSE::Trace("D", "CFF", "Ignore deprecated private DICT operator %s.", key);
+    return 1;
+  }
+
+  int SetPrivate() {
+    if (m_count < 2) return Underflow;
+    m_font.PrivateSize = Top(1).integer;
+    m_font.PrivateOffset = Top().integer;
+    return 2;
+  }
+
+  int SetFontMatrix() {
+    m_font.hasFontMatrix |= m_count >= std::ssize(m_font.FontMatrix);
+    return SetReals(m_font.FontMatrix);
+  }
+
+  int SetCollection() {
+    if (m_count < 3) return Underflow;
+    m_font.Registry = uint16_t(Top(2).integer);
+    m_font.Ordering = uint16_t(Top(1).integer);
+    m_font.Supplement = Top().integer;
+    return 3;
   }
 
   int SetXUID() {
@@ -302,7 +278,7 @@ private:
   bool& m_repaired;
   const unsigned char* m_next = nullptr;
   const unsigned char* m_end = nullptr;
-  COperand m_stack[MaxOperands];
+  SOperand m_stack[MaxOperands];
   int m_count = 0;
 };
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "font/cff/index.h"
+#include "font/dictionary_values.h"
 
 namespace PFB {
 class CPFB;
@@ -16,7 +17,7 @@ namespace CFF {
 class CCFF;
 class CData;
 
-class CDictionary {
+class CDictionary : public FONT::SDictionaryValues {
 public:
   // The set whose strings and global subroutines the font uses; it outlives the font. May be null.
   explicit CDictionary(CCFF* set) : owner(set) {}
@@ -56,42 +57,16 @@ public:
   // For each glyph its name's SID, or its CID in CID-keyed fonts.
   std::vector<uint16_t> charset;
 
-  uint32_t PaintType = 0;
-  uint32_t FontType = 1;
   uint32_t CharstringType = 2;
-  double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
-  bool hasFontMatrix = false;  // written only when set
-  double FontBBox[4] = {};
-  uint32_t UniqueID = 0;
-  double StrokeWidth = 0;
+  bool hasFontMatrix = false;  // FontMatrix is written only when set
   FONT::SNumbers<16, uint32_t> XUID;
-  uint32_t FID = 0;
 
   // Texts by SID, 0 when absent.
   uint16_t version = 0, Notice = 0, Copyright = 0, FullName = 0, FamilyName = 0, Weight = 0;
-  double ItalicAngle = 0;
-  bool isFixedPitch = false;
-  double UnderlinePosition = -100;
-  double UnderlineThickness = 50;
   uint16_t PostScript = 0;
 
-  // Private values; the arrays hold absolute values.
+  // Private values.
   uint32_t initialRandomSeed = 0;
-  FONT::SNumbers<14> BlueValues;
-  FONT::SNumbers<10> OtherBlues;
-  FONT::SNumbers<14> FamilyBlues;
-  FONT::SNumbers<10> FamilyOtherBlues;
-  double BlueScale = 0.039625;
-  uint32_t BlueShift = 7;
-  uint32_t BlueFuzz = 1;
-  double StdHW = 0;
-  double StdVW = 0;
-  FONT::SNumbers<12> StemSnapH;
-  FONT::SNumbers<12> StemSnapV;
-  bool ForceBold = false;
-  uint32_t LanguageGroup = 0;
-  uint32_t lenIV = 4;
-  double ExpansionFactor = 0.06;
   double defaultWidthX = 0;
   double nominalWidthX = 0;
 
@@ -101,7 +76,6 @@ public:
   uint32_t Supplement = 0;
   uint32_t CIDFontVersion = 0, CIDFontRevision = 0, CIDFontType = 0;
   uint32_t CIDCount = 8720;
-  uint32_t UIDBase = 0;
   std::vector<CDictionary> FDArray;
   std::vector<uint8_t> FDSelect;  // font DICT for each glyph
   uint16_t FontName = 0;

@@ -2,15 +2,16 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
+#include "bse/big_endian.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
 
 namespace CFF {
 
 namespace {
 
-using FONT::PutNumber;
+using BSE::PutNumber;
 
 constexpr int MaxCount = 65535;
 
@@ -64,7 +65,7 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool& repaire
   }
   const unsigned char* p = bytes.data() + offset;
   const unsigned char* const end = bytes.data() + bytes.size();
-  const size_t count = FONT::GetUInt16(p);
+  const size_t count = BSE::GetUInt16(p);
   p += 2;
   if (!count) return offset + 2;
   const int offsetSize = p < end ? *p++ : 255;
@@ -77,19 +78,23 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool& repaire
     return 0;
   }
 
-  // The offsets count from the byte before the data.
-  const unsigned char* const base = p + (count + 1) * offsetSize - 1;
-  auto getOffset = [&] {
-    uint32_t value = 0;
-    for (int i = 0; i < offsetSize; ++i) value = value << 8 | *p++;
-    return value;
-  };
   m_program = program;
+  const size_t next = ReadItems(p, count, offsetSize, repaired) - bytes.data();
+  for (int i = 0; texts && i < GetCount(); ++i) Set(i, (*this)[i]);
+  return next;
+}
+
+// Returns where the items end.
+const unsigned char* CIndex::ReadItems(const unsigned char* offsets, size_t count, size_t offsetSize, bool& repaired) {
+  const auto getOffset = [=](size_t i) -> size_t { return BSE::GetNumber({offsets + i * offsetSize, offsetSize}); };
+  // The offsets count from the byte before the data.
+  const unsigned char* const base = offsets + (count + 1) * offsetSize - 1;
+  const size_t limit = m_program.GetData() + m_program.GetSize() - base;
   m_items.resize(count);
-  const size_t limit = end - base;
-  size_t from = getOffset(), used = 0;  // no byte belongs to two items
-  for (size_t i = 0, to; i < count; ++i, from = to) {
-    to = getOffset();
+  size_t used = 0;  // no byte belongs to two items
+  size_t to = getOffset(0);
+  for (size_t i = 0; i < count; ++i) {
+    const size_t from = std::exchange(to, getOffset(i + 1));
     if (from < used || to < from || to > limit) {
       BSE::Trace("E", "CFF", "Invalid offset at index %d.", int(i) + 1);
       repaired = true;
@@ -98,11 +103,10 @@ size_t CIndex::Read(const FONT::CFontData& program, size_t offset, bool& repaire
       repaired = true;
     } else {
       m_items[i] = {base + from, uint32_t(to - from), 0};
-      if (texts) Set(int(i), (*this)[int(i)]);
       used = to;
     }
   }
-  return base + std::min(from, limit) - bytes.data();
+  return base + std::min(to, limit);
 }
 
 uint64_t CIndex::GetDataSize() const {

@@ -53,6 +53,7 @@ private:
     uint32_t size = 0;
     uint32_t room = 0;  // bytes at data that belong to this item and may be overwritten
   };
+  const unsigned char* ReadItems(const unsigned char* offsets, size_t count, size_t offsetSize, bool& repaired);
   uint64_t GetDataSize() const;
 
   std::vector<SItem> m_items;

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "font/big_endian.h"
+#include "bse/big_endian.h"
 
 namespace CFF {
 
@@ -12,6 +12,14 @@ namespace CFF {
 inline constexpr int ShortByte = 28, DictLongByte = 29, DictRealByte = 30, FirstOperandByte = 32, PositiveByte = 247,
                      NegativeByte = 251, LongByte = 255;
 inline constexpr int ZeroByte = 139, MaxOneByte = 107, MaxTwoBytes = 1131;
+// What the half bytes of a real number in DICT data mean, beside the ten digits.
+enum ENibble {
+  PointNibble = 0xA,
+  ExponentNibble = 0xB,
+  NegativeExponentNibble = 0xC,
+  MinusNibble = 0xE,
+  EndNibble = 0xF
+};
 inline constexpr double FixedOne = 0x10000;
 
 // How many bytes follow the first one of an operand.
@@ -22,8 +30,8 @@ inline int GetOperandTail(int first) {
 
 // The operand as an integer, from its first byte and those that follow.
 inline int32_t DecodeOperand(int first, const unsigned char* tail) {
-  if (first == ShortByte) return int16_t(FONT::GetUInt16(tail));
-  if (first == DictLongByte || first == LongByte) return int32_t(FONT::GetUInt32(tail));
+  if (first == ShortByte) return int16_t(BSE::GetUInt16(tail));
+  if (first == DictLongByte || first == LongByte) return int32_t(BSE::GetUInt32(tail));
   if (first < PositiveByte) return first - ZeroByte;
   if (first < NegativeByte) return (first - PositiveByte) * 256 + tail[0] + MaxOneByte + 1;
   return -((first - NegativeByte) * 256 + tail[0] + MaxOneByte + 1);

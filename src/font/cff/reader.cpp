@@ -4,6 +4,7 @@
 
 #include "bse/trace.h"
 #include "font/cff/cff.h"
+#include "font/cff/failure.h"
 #include "font/cff/standard_strings.h"
 #include "font/cff/type2_parser.h"
 
@@ -12,7 +13,7 @@ namespace CFF {
 namespace {
 
 constexpr int MaxFontDicts = 256;  // a glyph selects its font DICT with one byte
-constexpr size_t MaxSharing = 16;
+constexpr size_t MaxSharing = 16;  // how often the font DICTs may use each byte of the program for subroutines
 
 // Big-endian numbers from an offset on; bytes past the end have all bits set.
 class CBytesReader {
@@ -37,11 +38,6 @@ private:
   bool m_overrun = false;
 };
 
-bool Fail(const char* message) {
-  BSE::Trace("E", "CFF", "%s", message);
-  return false;
-}
-
 // One font of the set, from the offsets that its Top DICT has given.
 class CFontReader {
 public:
@@ -49,9 +45,9 @@ public:
       : m_program(program), m_font(font), m_repaired(font.owner->repaired) {}
 
   bool Read() {
-    if (m_font.CharStringsOffset <= 0) return Fail("No charstrings.");
+    if (m_font.CharStringsOffset <= 0) return Reject("No charstrings.");
     if (!m_font.CharStrings.Read(m_program, m_font.CharStringsOffset, m_repaired))
-      return Fail("Invalid CharStrings Index");
+      return Reject("Invalid CharStrings Index");
     if (!ReadCharset()) return false;
     if (m_font.IsCIDKeyed()) {
       if (!ReadFontDicts()) return false;
@@ -59,15 +55,12 @@ public:
       return true;
     }
     ReadEncoding();
-    if (!ReadPrivate(m_font)) Fail("Invalid Private DICT");
-    if (!ReadSubrs(m_font)) Fail("Invalid Subrs Index");
+    if (!ReadPrivate(m_font)) Reject("Invalid Private DICT");
+    if (!ReadSubrs(m_font)) Reject("Invalid Subrs Index");
     return true;
   }
 
 private:
-  static constexpr int PredefinedCharsetCount = 3, PredefinedEncodingCount = 2;
-  static constexpr int HasSupplements = 0x80;  // in the format of an encoding
-
   void UsePredefinedCharset() {
     std::vector<uint16_t>& charset = m_font.charset;
     if (m_font.IsCIDKeyed()) return std::iota(charset.begin(), charset.end(), uint16_t(0));  // those are lists of names
@@ -111,7 +104,7 @@ private:
     const int flags = in.GetByte(), format = flags & ~HasSupplements;
     if (format > 1) {
       BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format);
-      std::ranges::copy(GetPredefinedEncoding(0), m_font.encoding);
+      std::ranges::copy(GetPredefinedEncoding(StandardEncodingID), m_font.encoding);
       m_repaired = true;
       return;
     }
@@ -247,18 +240,18 @@ bool CCFF::Read(const FONT::CFontData& program, bool validate) {
   std::copy_n(program.GetData(), std::size(header), header);
 
   size_t position = names.Read(program, header[2], repaired, true);
-  if (!position) return Fail("Invalid Names Index");
-  if (!names.GetCount()) return Fail("Empty Names Index");
+  if (!position) return Reject("Invalid Names Index");
+  if (!names.GetCount()) return Reject("Empty Names Index");
   BSE::Trace("I", "CFF", "Reading CFF font \"%s\"...", names.GetText(0));
-  if (!(position = topDicts.Read(program, position, repaired))) return Fail("Invalid TopDict Index");
-  if (!(position = strings.Read(program, position, repaired, true))) return Fail("Invalid Strings Index");
-  if (!globalSubrs.Read(program, position, repaired)) return Fail("Invalid Global Subrs Index");
-  if (topDicts.GetCount() < names.GetCount()) return Fail("TopDict Count < NameIndex Count");
-  if (names.GetCount() > MaxFonts) return Fail("Too many fonts");
+  if (!(position = topDicts.Read(program, position, repaired))) return Reject("Invalid TopDict Index");
+  if (!(position = strings.Read(program, position, repaired, true))) return Reject("Invalid Strings Index");
+  if (!globalSubrs.Read(program, position, repaired)) return Reject("Invalid Global Subrs Index");
+  if (topDicts.GetCount() < names.GetCount()) return Reject("TopDict Count < NameIndex Count");
+  if (names.GetCount() > MaxFonts) return Reject("Too many fonts");
 
   for (int i = 0; i < names.GetCount(); ++i) {
     if (!*names.GetText(i) && names.GetCount() > 1) {  // a deleted font; an only one has just no name
-      Fail("Invalid Name INDEX entry.");
+      Reject("Invalid Name INDEX entry.");
       continue;
     }
     m_fonts[i] = std::make_unique<CDictionary>(this);
@@ -267,7 +260,7 @@ bool CCFF::Read(const FONT::CFontData& program, bool validate) {
     if (validate) RepairStrings(*this, *m_fonts[i]);
   }
   if (!validate) return true;
-  if (!m_fonts[0]) return Fail("Invalid FontSet");
+  if (!m_fonts[0]) return Reject("Invalid FontSet");
   return HasEnoughSoundGlyphs(*m_fonts[0], repaired);
 }
 

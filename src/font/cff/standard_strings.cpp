@@ -19,17 +19,19 @@ int FindStandardString(std::string_view text) {
   return found != end && GetStandardString(*found) == text ? *found : -1;
 }
 
-std::span<const uint16_t> GetPredefinedCharset(int number) {
-  switch (number) {
-    case 0:
+std::span<const uint16_t> GetPredefinedCharset(int id) {
+  switch (id) {
+    case ISOAdobeCharsetID:
       return ISOAdobeCharset;
-    case 1:
+    case ExpertCharsetID:
       return ExpertCharset;
     default:
       return ExpertSubsetCharset;
   }
 }
 
-std::span<const uint16_t, 256> GetPredefinedEncoding(int number) { return number ? ExpertEncoding : StandardEncoding; }
+std::span<const uint16_t, 256> GetPredefinedEncoding(int id) {
+  return id == StandardEncodingID ? StandardEncoding : ExpertEncoding;
+}
 
 }  // namespace CFF

@@ -103,7 +103,10 @@ void WriteGlyph(FT_Face face, uint32_t unicode, double width, CData& output) {
 uint16_t NameGlyph(CCFF& set, int glyph, uint32_t unicode) {
   if (const char* name = unicode ? PDF::GetGlyphNameForUnicode(uint16_t(unicode)) : nullptr) return set.GetSID(name);
   char name[16];
-  unicode ? snprintf(name, sizeof(name), "uni%04X", unicode) : snprintf(name, sizeof(name), "cid%05d", glyph);
+  if (unicode)
+    snprintf(name, sizeof(name), "uni%04X", unicode);
+  else
+    snprintf(name, sizeof(name), "cid%05d", glyph);
   return set.GetSID(name);
 }
 

@@ -5,6 +5,7 @@
 
 #include "bse/trace.h"
 #include "font/cff/cff.h"
+#include "font/cff/failure.h"
 #include "font/cff/operators.h"
 
 namespace CFF {
@@ -37,7 +38,7 @@ int CType2Parser::Run(FONT::CBytes program) {
 }
 
 void CType2Parser::Fail(int error, const char* message) {
-  BSE::Trace("E", "CFF", "%s", message);
+  Reject(message);
   Stop(error);
 }
 
@@ -220,38 +221,30 @@ void CType2Parser::Curves(int op) {
   }
 }
 
+// The three short forms leave out what keeps both ends of the curve on one line.
 void CType2Parser::Flexes(int op) {
   m_pathOpen = true;
   const double* s = m_stack;
-  double d[12] = {};
-  double depth = DefaultFlexDepth;
-  switch (op) {
-    case Op::HFlex:
-      if (m_count < 7) return;
-      d[0] = s[0], d[2] = s[1], d[3] = s[2], d[4] = s[3], d[6] = s[4], d[8] = s[5], d[9] = -s[2], d[10] = s[6];
-      break;
-    case Op::Flex:
-      if (m_count < 13) return;
-      std::copy(s, s + 12, d);
-      depth = s[12];
-      break;
-    case Op::HFlex1:
-      if (m_count < 9) return;
-      d[0] = s[0], d[1] = s[1], d[2] = s[2], d[3] = s[3], d[4] = s[4], d[6] = s[5], d[8] = s[6], d[9] = s[7],
-      d[10] = s[8];
-      d[11] = -(s[1] + s[3] + s[7]);
-      break;
-    default: {  // flex1
-      if (m_count < 11) return;
-      std::copy(s, s + 10, d);
-      const double dx = s[0] + s[2] + s[4] + s[6] + s[8], dy = s[1] + s[3] + s[5] + s[7] + s[9];
-      const bool horizontal = std::abs(dx) > std::abs(dy);
-      d[10] = horizontal ? s[10] : -dx;
-      d[11] = horizontal ? -dy : s[10];
-    }
+  if (op == Op::Flex && m_count >= 13) {
+    DrawFlex({s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], s[8], s[9], s[10], s[11]}, s[12]);
+  } else if (op == Op::HFlex && m_count >= 7) {
+    DrawFlex({s[0], 0, s[1], s[2], s[3], 0, s[4], 0, s[5], -s[2], s[6], 0});
+  } else if (op == Op::HFlex1 && m_count >= 9) {
+    DrawFlex({s[0], s[1], s[2], s[3], s[4], 0, s[5], 0, s[6], s[7], s[8], -(s[1] + s[3] + s[7])});
+  } else if (op == Op::Flex1 && m_count >= 11) {
+    const double dx = s[0] + s[2] + s[4] + s[6] + s[8], dy = s[1] + s[3] + s[5] + s[7] + s[9];
+    const bool horizontal = std::abs(dx) > std::abs(dy);
+    const double lastX = horizontal ? s[10] : -dx, lastY = horizontal ? -dy : s[10];
+    DrawFlex({s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], s[8], s[9], lastX, lastY});
   }
-  Flex(d, depth);
-  for (int i = 0; i < 12; i += 2) m_x += d[i], m_y += d[i + 1];
+}
+
+void CType2Parser::DrawFlex(const double (&deltas)[12], double depth) {
+  Flex(deltas, depth);
+  for (int i = 0; i < 12; i += 2) {
+    m_x += deltas[i];
+    m_y += deltas[i + 1];
+  }
 }
 
 void CType2Parser::Flex(const double (&d)[12], double depth) {

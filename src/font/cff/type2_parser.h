@@ -85,6 +85,7 @@ private:
   void Lines(int op);
   void Curves(int op);
   void Flexes(int op);
+  void DrawFlex(const double (&deltas)[12], double depth = DefaultFlexDepth);
   void End();
   void Call(int op);
   void TakeWidth() { Width(m_stack[m_first++]); }

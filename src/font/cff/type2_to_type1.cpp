@@ -33,8 +33,7 @@ void CType2ToType1Converter::AddFlexSubrs(PFB::CPFB& font) {
 
 // The six points follow a point of reference, half way between the ends.
 void CType2ToType1Converter::Flex(const double (&d)[12], double depth) {
-  double x = 0, y = 0;
-  for (int i = 0; i < 12; i += 2) x += d[i], y += d[i + 1];
+  const double x = d[0] + d[2] + d[4] + d[6] + d[8] + d[10], y = d[1] + d[3] + d[5] + d[7] + d[9] + d[11];
   auto putPoint = [&](double dx, double dy) {
     m_writer->Put(Op::RMoveTo, {dx, dy});
     m_writer->Put(Op::CallSubr, {FlexPoint});

@@ -2,9 +2,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
+#include "bse/big_endian.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
 #include "font/cff/cff.h"
 #include "font/cff/char_string_generator.h"
 #include "font/cff/data.h"
@@ -45,7 +46,7 @@ public:
   void PutDeltas(int op, const FONT::SNumbers<N>& values) {
     if (!values.count) return;
     double last = 0;
-    for (double value : values) m_generator.PutReal(value - last), last = value;
+    for (double value : values) m_generator.PutReal(value - std::exchange(last, value));
     m_generator.PutOperator(op);
   }
   void PutOpnd(int64_t value) { m_generator.PutOpnd(int(value)); }
@@ -111,7 +112,7 @@ std::vector<uint8_t> MakeEncoding(const CDictionary& font) {
   const SEncodingTable table(font);
   std::vector<uint8_t> bytes;
   bytes.reserve(table.GetSize());
-  bytes.push_back(table.supplements.empty() ? 0 : 0x80);
+  bytes.push_back(table.supplements.empty() ? 0 : HasSupplements);
   bytes.push_back(uint8_t(table.codes.size()));
   bytes.insert(bytes.end(), table.codes.begin(), table.codes.end());
   if (!table.supplements.empty()) bytes.push_back(uint8_t(table.supplements.size()));
@@ -156,7 +157,7 @@ private:
       for (CDictionary& dict : font.FDArray) parts.privates.push_back({&dict, {}, 0});
       parts.fontDicts.SetCount(int(font.FDArray.size()));
     } else {
-      for (int number : {0, 1})
+      for (int number : {StandardEncodingID, ExpertEncodingID})
         if (parts.predefinedEncoding < 0 && std::ranges::equal(font.encoding, GetPredefinedEncoding(number)))
           parts.predefinedEncoding = number;
       if (parts.predefinedEncoding < 0) parts.encoding = MakeEncoding(font);
@@ -173,6 +174,13 @@ private:
   void SetTopDict(int i, const CDictionary& font) {
     font.WriteTopDict(m_scratch);
     m_set.topDicts.Set(i, m_scratch.GetBytes());
+  }
+
+  void SetFontDicts(SFontParts& parts) {
+    for (int i = 0; i < parts.fontDicts.GetCount(); ++i) {
+      parts.font->FDArray[i].WriteTopDict(m_scratch);
+      parts.fontDicts.Set(i, m_scratch.GetBytes());
+    }
   }
 
   // Gives every part its offset and returns the size of the whole program.
@@ -195,10 +203,7 @@ private:
       font.CharStringsOffset = position;
       position += parts.charStringsSize;
       if (font.IsCIDKeyed()) {
-        for (size_t i = 0; i < font.FDArray.size(); ++i) {
-          font.FDArray[i].WriteTopDict(m_scratch);
-          parts.fontDicts.Set(int(i), m_scratch.GetBytes());
-        }
+        SetFontDicts(parts);
         font.FDArrayOffset = position;
         position += parts.fontDicts.GetSize();
       }
@@ -258,10 +263,7 @@ private:
     if (!FillUpTo(font.CharStringsOffset)) return false;
     Put(font.CharStrings);
     if (font.IsCIDKeyed()) {
-      for (size_t i = 0; i < font.FDArray.size(); ++i) {
-        font.FDArray[i].WriteTopDict(m_scratch);
-        parts.fontDicts.Set(int(i), m_scratch.GetBytes());
-      }
+      SetFontDicts(parts);
       if (!FillUpTo(font.FDArrayOffset)) return false;
       Put(parts.fontDicts);
     }
@@ -290,7 +292,7 @@ private:
     m_next += size;
   }
   void Put(const CIndex& index) { m_next = index.Write(m_next); }
-  void PutUInt16(int value) { m_next = FONT::PutNumber(m_next, value, 2); }
+  void PutUInt16(int value) { m_next = BSE::PutNumber(m_next, value, 2); }
 
   CCFF& m_set;
   std::vector<SFontParts> m_fonts;

@@ -56,11 +56,11 @@ int GetTextInRange(const BSE::WChar* text, uint32_t code, uint32_t distance, BSE
     BSE::Trace("E", "ToUnicode", "ToUnicode string overflow for CID %d.", code);
     return capacity;
   }
-  AdvanceText({units, size_t(length)}, distance);
+  CountTextUp({units, size_t(length)}, distance);
   return length;
 }
 
-bool AdvanceText(std::span<BSE::WChar> units, uint32_t distance) {
+bool CountTextUp(std::span<BSE::WChar> units, uint32_t distance) {
   for (auto unit = units.rbegin(); unit != units.rend() && distance; ++unit) {
     distance += *unit;
     *unit = static_cast<BSE::WChar>(distance);

@@ -48,6 +48,6 @@ public:
 // carries into those before it. Returns the number of units, at most `capacity` unless that is 0.
 int GetTextInRange(const BSE::WChar* text, uint32_t code, uint32_t distance, BSE::WChar* units, int capacity);
 // Adds to a text as to a number of 16-bit digits. False when that runs over.
-bool AdvanceText(std::span<BSE::WChar> units, uint32_t distance);
+bool CountTextUp(std::span<BSE::WChar> units, uint32_t distance);
 
 }  // namespace PDF

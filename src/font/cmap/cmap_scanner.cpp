@@ -1,5 +1,6 @@
 #include "font/cmap/cmap_scanner.h"
 
+#include "bse/big_endian.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -12,9 +13,7 @@ CCMapScanner::CCMapScanner(const CObject& stream)
 
 std::optional<SCharacterCode> CCMapScanner::NextCode() {
   if (!Next(PS::String)) return std::nullopt;
-  uint32_t value = 0;
-  for (unsigned char byte : GetString()) value = value << 8 | byte;
-  return SCharacterCode{value, m_scanner.stringLength};
+  return SCharacterCode{BSE::GetNumber(GetString()), m_scanner.stringLength};
 }
 
 }  // namespace PDF

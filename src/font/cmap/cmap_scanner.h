@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 #include "font/font_data.h"
 #include "font/ps/scanner.h"
@@ -27,7 +28,7 @@ public:
   explicit CCMapScanner(const CObject& stream);
 
   // Goes to the next token; false at the end.
-  bool Next() { return m_isKept ? (m_isKept = false, true) : m_scanner.GetToken(); }
+  bool Next() { return std::exchange(m_isKept, false) || m_scanner.GetToken(); }
   // Goes to the next token and tells whether it is of that kind.
   bool Next(PS::EToken kind) { return Next() && Is(kind); }
   // Lets the next step stay on this token.

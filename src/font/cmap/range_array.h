@@ -49,7 +49,7 @@ void OverlayRange(std::vector<Range>& ranges, const Range& range, From from = &R
   ranges.insert(ranges.erase(std::copy_n(pieces, reused, begin), end), pieces + reused, pieces + count);
 }
 
-// The first code that stands for a value; 0xFFFFFFFF for none.
+// The first code that stands for a value; NoCode for none.
 uint32_t FindCodeOfValue(CCodeRanges ranges, uint32_t value);
 
 class CRangeArray {
@@ -74,8 +74,11 @@ public:
   const SCodeRange& operator[](size_t index) const { return m_ranges[index]; }
   const SCodeRange* begin() const { return m_ranges.data(); }
   const SCodeRange* end() const { return m_ranges.data() + m_ranges.size(); }
-  // For whoever rewrites the ranges himself.
-  std::vector<SCodeRange>& Edit() { return m_isOrdered = false, m_ranges; }
+  // For callers that rewrite the ranges; the order is in doubt afterwards.
+  std::vector<SCodeRange>& Edit() {
+    m_isOrdered = false;
+    return m_ranges;
+  }
 
 private:
   bool Contradicts(const SCodeRange& range) const;

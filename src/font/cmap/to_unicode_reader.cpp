@@ -110,7 +110,7 @@ void CToUnicodeReader::StoreRange(SCharacterCode code, uint32_t last) {
   }
   for (; code.value <= last && m_scanner.AdmitEntry(); ++code.value) {
     Store(code);
-    if (!AdvanceText(m_text, 1) && code.value < last) BSE::Trace("E", "ToUnicode CMap", "Unicode overflow");
+    if (!CountTextUp(m_text, 1) && code.value < last) BSE::Trace("E", "ToUnicode CMap", "Unicode overflow");
   }
 }
 

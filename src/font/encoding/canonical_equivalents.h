@@ -1,3 +1,4 @@
+// Characters that Unicode has twice.
 #pragma once
 
 namespace PDF {

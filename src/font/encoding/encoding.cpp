@@ -1,13 +1,11 @@
 #include "font/encoding/encoding.h"
 
 #include "bse/convert.h"
+#include "font/encoding/unicode.h"
 
 namespace PDF {
 
 namespace {
-
-constexpr BSE::WChar NoBreakSpace = 0xA0, SoftHyphen = 0xAD;
-constexpr BSE::WChar SymbolArea = 0xF000;  // where symbolic fonts have their codes
 
 struct SUnicodeBlock {
   uint16_t first, last;
@@ -39,9 +37,9 @@ constexpr SUnicodeBlock UnicodeBlocks[] = {
 
 uint32_t CEncoding::FindCode(const CEncoding& encoding, BSE::WChar unicode) {
   uint32_t code = encoding.GetCode(unicode);
-  if (code == NoCode && unicode == NoBreakSpace) code = encoding.GetCode(' ');
-  if (code == NoCode && unicode == SoftHyphen) code = encoding.GetCode('-');
-  if (code == NoCode && unicode >= ' ' && unicode <= 0xFF) code = encoding.GetCode(SymbolArea + unicode);
+  if (code == NoCode && unicode == Unicode::NoBreakSpace) code = encoding.GetCode(' ');
+  if (code == NoCode && unicode == Unicode::SoftHyphen) code = encoding.GetCode('-');
+  if (code == NoCode && unicode >= ' ' && unicode <= 0xFF) code = encoding.GetCode(Unicode::SymbolArea + unicode);
   return code;
 }
 
@@ -55,12 +53,12 @@ uint32_t GetUnicodeCodePoint(const IToUnicode& map, uint32_t code) {
 }
 
 bool HasMeaningfulUnicode(const IToUnicode* map, uint32_t code) {
-  constexpr BSE::WChar FirstSurrogate = 0xD800, LastPrivate = 0xF8FF, ByteOrderMark = 0xFEFF, FirstSpecial = 0xFFF9;
+  constexpr BSE::WChar ByteOrderMark = 0xFEFF, FirstSpecial = 0xFFF9;
   BSE::WChar units[12];
   const int count = map ? map->GetUnicode(code, units, std::size(units)) : 0;
   if (count != 1) return count > 1;
   const BSE::WChar unit = units[0];
-  return unit >= ' ' && (unit < FirstSurrogate || unit > LastPrivate) && unit != ByteOrderMark && unit < FirstSpecial;
+  return Unicode::IsPublicCharacter(unit) && unit != ByteOrderMark && unit < FirstSpecial;
 }
 
 void SetUnicodeRangeBits(uint32_t first, uint32_t last, CUnicodeRangeBits& bits) {

@@ -14,6 +14,7 @@ class CFont;
 class CObject;
 
 inline constexpr uint32_t NoCode = 0xFFFFFFFF;
+inline constexpr uint32_t MaxCID = 0xFFFF;
 
 // 128 bits, one for each block of Unicode as the OS/2 table of fonts numbers them.
 using CUnicodeRangeBits = uint32_t[4];

@@ -13,6 +13,15 @@ namespace {
 
 static_assert(std::size(NameOffsets) == GlyphListSize && std::size(Unicodes) == GlyphListSize);
 
+// The value of a name that is the prefix and four hexadecimal digits; 0 for any other.
+uint16_t GetSpelledValue(std::string_view name, std::string_view prefix) {
+  constexpr size_t Digits = 4;
+  if (name.size() != prefix.size() + Digits || !name.starts_with(prefix)) return 0;
+  uint16_t value = 0;
+  const char* end = name.data() + name.size();
+  return std::from_chars(end - Digits, end, value, 16).ptr == end ? value : 0;
+}
+
 }  // namespace
 
 const char* GetGlyphListName(int index) { return Names + NameOffsets[index]; }
@@ -30,17 +39,17 @@ uint16_t GetGlyphNameUnicode(const char* name) {
   return index < 0 ? 0 : Unicodes[index];
 }
 
+uint16_t GetListedOrSpelledUnicode(const char* name) {
+  const uint16_t spelled = name ? GetSpelledValue(name, "uni") : 0;
+  return spelled ? spelled : GetGlyphNameUnicode(name);
+}
+
 uint16_t InterpretGlyphName(const char* name) {
   if (!name) return 0;
   if (const uint16_t listed = GetGlyphNameUnicode(name)) return listed;
   const std::string stem(name, strcspn(name, "."));
   if (const uint16_t listed = GetGlyphNameUnicode(stem.c_str())) return listed;
-  constexpr size_t Digits = 4;
-  const size_t prefix = stem.starts_with("uni") ? 3 : stem.starts_with("u") ? 1 : 0;
-  if (prefix == 0 || stem.size() != prefix + Digits) return 0;
-  uint16_t value = 0;
-  const char* end = stem.data() + stem.size();
-  return std::from_chars(end - Digits, end, value, 16).ptr == end ? value : 0;
+  return GetSpelledValue(stem, stem.starts_with("uni") ? "uni" : "u");
 }
 
 const char* GetGlyphNameForUnicode(uint16_t unicode) {

@@ -4,14 +4,13 @@
 #include <string_view>
 
 #include "font/encoding/glyph_list.h"
+#include "font/encoding/unicode.h"
 
 namespace PDF {
 
 namespace {
 
 #include "font/encoding/encodings_table.inc"
-
-constexpr BSE::WChar NoBreakSpace = 0xA0, SoftHyphen = 0xAD, Bullet = 0x2022;
 
 }  // namespace
 
@@ -111,16 +110,18 @@ CPDFDocEncoding::CPDFDocEncoding() : CSimpleEncoding(PDFDocCodes) {}
 CSymbolEncoding::CSymbolEncoding() : CSimpleEncoding(SymbolCodes) {}
 CZapfDingbatsEncoding::CZapfDingbatsEncoding() : CSimpleEncoding(ZapfDingbatsCodes) {}
 
-CMacRomanEncoding::CMacRomanEncoding() : CSimpleEncoding(MacRomanCodes) { SetAlternative(0xCA, "space", NoBreakSpace); }
+CMacRomanEncoding::CMacRomanEncoding() : CSimpleEncoding(MacRomanCodes) {
+  SetAlternative(0xCA, "space", Unicode::NoBreakSpace);
+}
 
 CWinAnsiEncoding::CWinAnsiEncoding() : CSimpleEncoding(WinAnsiCodes) {
   constexpr int BulletCode = 0x95;
   for (int code = ' '; code < CodeCount; ++code) {
-    if (code != BulletCode && (m_unicodes[code] == Bullet || m_unicodes[code] == 0))
-      SetAlternative(code, "bullet", Bullet);
+    if (code != BulletCode && (m_unicodes[code] == Unicode::Bullet || m_unicodes[code] == 0))
+      SetAlternative(code, "bullet", Unicode::Bullet);
   }
-  SetAlternative(0xA0, "space", NoBreakSpace);
-  SetAlternative(0xAD, "hyphen", SoftHyphen);
+  SetAlternative(0xA0, "space", Unicode::NoBreakSpace);
+  SetAlternative(0xAD, "hyphen", Unicode::SoftHyphen);
 }
 
 const CWinAnsiEncoding& GetWinAnsiEncoding() {

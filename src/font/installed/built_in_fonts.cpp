@@ -14,7 +14,9 @@
 #include "font/cff/static_font.h"
 #include "font/encoding/encoding.h"
 #include "font/encoding/glyph_list.h"
+#include "font/encoding/unicode.h"
 #include "font/font.h"
+#include "font/font_flags.h"
 
 VORLUX_BUILT_IN_DATA(BuiltInDingbats, "fonts/D050000L.ttf");
 VORLUX_BUILT_IN_DATA(BuiltInSymbol, "fonts/BuiltInSymbol.ttf");
@@ -72,7 +74,7 @@ double GetRelativeWidth(FT_Face face, std::span<const uint32_t> characters, std:
 
 // The place on the width axis at which text takes that room.
 double ChooseWidth(const STextFont& source, double weight, double relativeWidth) {
-  constexpr double Narrowest = 62.5, Widest = 100, RegularWeight = 400, GrowthPerWeight = 0.00023;
+  constexpr double Narrowest = 62.5, Widest = 100, GrowthPerWeight = 0.00023;
   const double atRegularWeight = relativeWidth - GrowthPerWeight * (weight - RegularWeight);
   const double part = (atRegularWeight - source.narrowest) / (1 - source.narrowest);
   return Narrowest + (Widest - Narrowest) * std::clamp(part, 0.0, 1.0);
@@ -86,9 +88,6 @@ uint32_t GetCharacter(const CFont& font, uint32_t code) {
   if (const uint32_t character = InterpretGlyphName(name)) return character;
   return GetUnicodeCodePoint(*font.GetToUnicode(), code);
 }
-
-// Controls draw nothing, and no other font has what the maker of this one put into the private area.
-bool IsNeeded(uint32_t character) { return character >= ' ' && (character < 0xD800 || character > 0xF8FF); }
 
 // A text font open in a FreeType library of its own, so that no thread shares anything with another.
 class CVariableFace {
@@ -136,7 +135,8 @@ CInstalledFontPtr MakeVariableSubstitute(const CFont& font, const CFontCharacter
   for (uint32_t code = 0; code < font.GetCodeCount(); ++code) {
     characters.push_back(GetCharacter(font, code));
     widths.push_back(font.GetWidth(code) / 1000);
-    if (mustBeComplete && widths[code] > 0 && IsNeeded(characters[code]) &&
+    // Controls draw nothing, and no other font has what the maker of this one put into the private area.
+    if (mustBeComplete && widths[code] > 0 && Unicode::IsPublicCharacter(characters[code]) &&
         !FT_Get_Char_Index(face.Get(), characters[code])) {
       BSE::Trace("D", Component, "Variable font does not cover all glyphs needed by font %s, falling back.",
                  font.GetName());

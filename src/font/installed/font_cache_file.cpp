@@ -10,16 +10,17 @@
 #include <cstdio>
 #include <string_view>
 
+#include "bse/digits.h"
 #include "bse/file/file_stream.h"
 #include "bse/hash.h"
 #include "bse/trace.h"
 #include "font/installed/font_folder.h"
+#include "font/text_bytes.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr char Component[] = "Font Collection";
 constexpr uint8_t Version = 7;
 constexpr uint32_t RecordSize = 72;
 static_assert(sizeof(CFontCharacteristics) == RecordSize && std::endian::native == std::endian::little);
@@ -51,7 +52,7 @@ struct SWriter {
 // Once the bytes have run out, everything reads as empty or 0.
 class CReader {
 public:
-  explicit CReader(FONT::CBytes bytes) : m_rest(reinterpret_cast<const char*>(bytes.data()), bytes.size()) {}
+  explicit CReader(FONT::CBytes bytes) : m_rest(FONT::ToText(bytes)) {}
 
   bool HasFailed() const { return m_hasFailed; }
   bool IsAtEnd() const { return m_rest.empty(); }
@@ -141,13 +142,13 @@ bool ReplaceFile(const std::string& folder, const std::string& path, const std::
   const auto file = BSE::MakeObject<BSE::CFileStream>(descriptor, BSE::CFileStream::ForWriting, true);
   const bool isWritten = file->WriteAll(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   if (file->Close() && isWritten && rename(temporary, path.c_str()) == 0) return true;
-  BSE::Trace("E", Component, "Error writing to font cache.");
+  BSE::Trace("E", FontCollectionTrace, "Error writing to font cache.");
   unlink(temporary);
   return false;
 }
 
 std::nullopt_t Refuse(const char* level, const char* reason) {
-  BSE::Trace(level, Component, reason);
+  BSE::Trace(level, FontCollectionTrace, reason);
   return std::nullopt;
 }
 
@@ -157,11 +158,7 @@ CFontCacheFile::CFontCacheFile(const CFontFolder& folder) : m_folder(folder) {
   SWriter name;
   name.Put(uint32_t(Version));
   name.Put(uint64_t(RecordSize));
-  for (unsigned char byte : GetSha1(name.bytes + folder.GetPath())) {
-    constexpr char Digits[] = "0123456789ABCDEF";
-    m_name += {Digits[byte / 16], Digits[byte % 16]};
-  }
-  m_name += ".dat";
+  m_name = BSE::ToHex(FONT::ToBytes(GetSha1(name.bytes + folder.GetPath()))) + ".dat";
   SWriter list;
   for (const std::string& path : folder.GetFiles()) {
     list.Put(uint32_t(path.size()));
@@ -184,7 +181,7 @@ std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read(const std::st
   const clock_t start = clock();
   struct stat status;
   if (stat(path.c_str(), &status) != 0) return std::nullopt;
-  BSE::Trace("D", Component, "Reading font cache from file %s ...", path.c_str());
+  BSE::Trace("D", FontCollectionTrace, "Reading font cache from file %s ...", path.c_str());
   const FONT::CFontData file = FONT::CFontData::Map(path.c_str());
   CReader reader(file.GetBytes());
   if (reader.Get<uint8_t>() != Version) return Refuse("E", "Font cache has incompatible version.");
@@ -204,7 +201,7 @@ std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read(const std::st
       return Refuse("E", "Error reading from font cache.");
   }
   if (reader.HasFailed() || faces.size() != count) return Refuse("E", "Invalid number of fonts in cache.");
-  BSE::Trace("D", Component, "Loaded %d fonts from cache: %f sec\n", int(count),
+  BSE::Trace("D", FontCollectionTrace, "Loaded %d fonts from cache: %f sec\n", int(count),
              double(clock() - start) / CLOCKS_PER_SEC);
   return faces;
 }
@@ -220,10 +217,10 @@ void CFontCacheFile::Write(const std::vector<CInstalledFontPtr>& faces) const {
 
   for (const std::string& root : GetRoots()) {
     const std::string folder = GetCacheFolder(root, true), path = (folder.empty() ? root : folder) + '/' + m_name;
-    BSE::Trace("D", Component, "Creating font cache %s ...", path.c_str());
+    BSE::Trace("D", FontCollectionTrace, "Creating font cache %s ...", path.c_str());
     if (!folder.empty() && ReplaceFile(folder, path, file.bytes))
-      return BSE::Trace("D", Component, "Successfully created font cache %s", path.c_str());
-    BSE::Trace("E", Component, "Error creating font cache %s.", path.c_str());
+      return BSE::Trace("D", FontCollectionTrace, "Successfully created font cache %s", path.c_str());
+    BSE::Trace("E", FontCollectionTrace, "Error creating font cache %s.", path.c_str());
   }
 }
 

@@ -12,8 +12,6 @@ namespace PDF {
 
 namespace {
 
-constexpr double RegularWeight = 400, BoldWeight = 700;
-
 // The name of a font in lower case, to be searched for words.
 class CLowerName {
 public:
@@ -65,13 +63,13 @@ void MeasureLetters(const CFont& font, CFontCharacteristics& result) {
 
 void ReadDescriptor(const CFontDescriptor& descriptor, CFontCharacteristics& result) {
   const uint32_t flags = descriptor.GetFlags();
-  result.IsFixedPitch = flags & CFontDescriptor::FixedPitch;
-  result.IsSerif = flags & CFontDescriptor::Serif;
-  result.IsScript = flags & CFontDescriptor::Script;
-  result.IsItalic = flags & CFontDescriptor::Italic;
+  result.IsFixedPitch = flags & FontFlag::FixedPitch;
+  result.IsSerif = flags & FontFlag::Serif;
+  result.IsScript = flags & FontFlag::Script;
+  result.IsItalic = flags & FontFlag::Italic;
   result.ItalicAngle = descriptor.GetItalicAngle();
   result.Weight = descriptor.GetFontWeight();
-  if (result.Weight == 0) result.Weight = flags & CFontDescriptor::ForceBold ? BoldWeight : RegularWeight;
+  if (result.Weight == 0) result.Weight = flags & FontFlag::ForceBold ? BoldWeight : RegularWeight;
   result.AvgWidth = descriptor.GetAvgWidth();
   result.Ascent = descriptor.GetAscent();
   result.Descent = descriptor.GetDescent();

@@ -16,8 +16,6 @@ namespace PDF {
 
 namespace {
 
-constexpr char Component[] = "Font Collection";
-
 bool IsFontFileName(std::string_view name) {
   constexpr const char* Endings[] = {"ttf", "ttc", "otf", "otc", "pfb", "pfa"};
   constexpr size_t Length = 3;
@@ -39,9 +37,11 @@ std::vector<CInstalledFontPtr> ReadFaces(const FONT::CFontData& file, const std:
   const CTrueTypeCollection collection(file);
   for (const CTrueTypeCollection::SEntry& entry : collection.GetEntries()) {
     if (!read(entry.offset))
-      BSE::Trace("E", Component, "Error reading font family '%S' from font file %s", entry.name.GetData(), source);
+      BSE::Trace("E", FontCollectionTrace, "Error reading font family '%S' from font file %s", entry.name.GetData(),
+                 source);
   }
-  if (collection.GetEntries().empty() && !read(0)) BSE::Trace("E", Component, "Error reading font file %s", source);
+  if (collection.GetEntries().empty() && !read(0))
+    BSE::Trace("E", FontCollectionTrace, "Error reading font file %s", source);
   return faces;
 }
 
@@ -77,15 +77,15 @@ std::vector<CInstalledFontPtr> CFontFolder::LoadFaces() const {
   if (m_files.empty()) return {};
   const CFontCacheFile cache(*this);
   if (auto cached = cache.Read()) return std::move(*cached);
-  BSE::Trace("D", Component, "Adding fonts from %s ...", m_path.c_str());
+  BSE::Trace("D", FontCollectionTrace, "Adding fonts from %s ...", m_path.c_str());
   std::vector<CInstalledFontPtr> faces;
   for (const std::string& path : m_files) {
     if (const FONT::CFontData file = FONT::CFontData::Map(path.c_str()))
       std::ranges::move(ReadFaces(file, path), std::back_inserter(faces));
     else
-      BSE::Trace("E", Component, "Font file could not be opened: %s", path.c_str());
+      BSE::Trace("E", FontCollectionTrace, "Font file could not be opened: %s", path.c_str());
   }
-  BSE::Trace("D", Component, "Successfully added %d font(s) from %s", int(faces.size()), m_path.c_str());
+  BSE::Trace("D", FontCollectionTrace, "Successfully added %d font(s) from %s", int(faces.size()), m_path.c_str());
   cache.Write(faces);
   return faces;
 }

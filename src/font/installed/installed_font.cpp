@@ -8,12 +8,11 @@
 #include "font/ps/scanner.h"
 #include "font/truetype/offset_table.h"
 #include "font/truetype/tables.h"
+#include "font/type1/pfb.h"
 
 namespace PDF {
 
 namespace {
-
-constexpr char Component[] = "Font Collection";
 
 template <class Table>
 void Parse(Table& table, const FONT::CFontData& bytes) {
@@ -24,9 +23,10 @@ void Parse(Table& table, const FONT::CFontData& bytes) {
 // The name that the clear text of a Type 1 font defines; empty when it is not done in the usual way. That spares the
 // decrypting of every such font on the machine.
 BSE::CWString FindType1Name(const FONT::CFontData& file) {
-  constexpr size_t SegmentHeaderSize = 6, ClearTextSize = 8192;
+  constexpr size_t ClearTextSize = 8192;
   if (!CFontProgram::IsType1Stream(file.GetBytes())) return {};
-  PS::CScanner scanner(file.GetPart(file.GetData()[0] == 0x80 ? SegmentHeaderSize : 0, ClearTextSize).GetBytes());
+  const size_t start = file.GetData()[0] == PFB::SegmentMarker ? PFB::SegmentHeaderSize : 0;
+  PS::CScanner scanner(file.GetPart(start, ClearTextSize).GetBytes());
   for (bool isAfterKey = false; scanner.GetToken();) {
     const std::string_view name(scanner.name, scanner.kind == PS::LiteralName ? scanner.nameLength : 0);
     if (isAfterKey && !name.empty()) return BSE::Utf8ToWide(name);
@@ -51,7 +51,7 @@ CInstalledFont::CInstalledFont(const FONT::CFontData& file, const std::string& p
     ReadTables(tables, source);
   } else {
     Name = ReadProgramName(file);
-    if (Name.IsEmpty()) BSE::Trace("E", Component, "Unable to extract font name of font %s.", source);
+    if (Name.IsEmpty()) BSE::Trace("E", FontCollectionTrace, "Unable to extract font name of font %s.", source);
   }
   if (Name.IsEmpty()) return;
   Path = path;
@@ -62,10 +62,10 @@ void CInstalledFont::ReadTables(const TTF::COffsetTable& tables, const char* sou
   const FONT::CFontData nameBytes = tables.Find(TTF::Tag("name")), os2Bytes = tables.Find(TTF::Tag("OS/2")),
                         headBytes = tables.Find(TTF::Tag("head")), postBytes = tables.Find(TTF::Tag("post"));
   if (!nameBytes || !os2Bytes || !headBytes || !postBytes)
-    return BSE::Trace("E", Component, "Font %s is missing required tables.", source);
+    return BSE::Trace("E", FontCollectionTrace, "Font %s is missing required tables.", source);
   TTF::CHead head;
   Parse(head, headBytes);
-  if (head.unitsPerEm == 0) return BSE::Trace("E", Component, "Font%s has invalid head table.", source);
+  if (head.unitsPerEm == 0) return BSE::Trace("E", FontCollectionTrace, "Font%s has invalid head table.", source);
 
   TTF::CName names;
   Parse(names, nameBytes);

@@ -20,6 +20,9 @@ class COffsetTable;
 
 namespace PDF {
 
+// The component that the traces about installed fonts name.
+inline constexpr char FontCollectionTrace[] = "Font Collection";
+
 class CInstalledFont : public BSE::CThreadSafeObject, public CFontCharacteristics {
 public:
   CInstalledFont() = default;

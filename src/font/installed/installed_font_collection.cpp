@@ -17,8 +17,6 @@ namespace PDF {
 
 namespace {
 
-constexpr char Component[] = "Font Collection";
-
 // By EStandardFont: the design itself as it is installed, then faces with the same widths.
 constexpr const char16_t* StandardFaces[CStandardFontTable::Count][4] = {
     {u"CourierNew", u"LiberationMono", u"NimbusMonL-Regu", u"NimbusMonoPS-Regular"},
@@ -77,7 +75,7 @@ void TraceAddition(const CInstalledFont& font) {
   BSE::CWString aliases;
   for (const BSE::CWString& alias : font.Aliases) (aliases += BSE::W(aliases.IsEmpty() ? u" (\"" : u"\", \"")) += alias;
   if (!aliases.IsEmpty()) aliases += BSE::W(u"\")");
-  BSE::Trace("D", Component, "Add font \"%S\"%S.", font.Name.GetData(), aliases.GetData());
+  BSE::Trace("D", FontCollectionTrace, "Add font \"%S\"%S.", font.Name.GetData(), aliases.GetData());
 }
 
 }  // namespace
@@ -95,7 +93,7 @@ void CInstalledFontCollection::EnsureLoaded() {
   if (m_loadedDirectories.empty()) LoadInternalFonts();
   for (const std::string& directory : m_pendingDirectories) LoadDirectory(directory);
   m_pendingDirectories.clear();
-  BSE::Trace("D", Component, "AddDefaultDirectories: %f sec\n", double(clock() - start) / CLOCKS_PER_SEC);
+  BSE::Trace("D", FontCollectionTrace, "AddDefaultDirectories: %f sec\n", double(clock() - start) / CLOCKS_PER_SEC);
   m_isLoaded.store(true, std::memory_order_release);
 }
 
@@ -114,12 +112,12 @@ void CInstalledFontCollection::LoadInternalFonts() {
   if (const CInstalledFontPtr dingbats = Find(BSE::W(u"D050000L")))
     Register(BSE::W(u"ZapfDingbats"), dingbats);
   else
-    BSE::Trace("E", Component, "Failed to load internal D050000L font.");
+    BSE::Trace("E", FontCollectionTrace, "Failed to load internal D050000L font.");
 }
 
 void CInstalledFontCollection::LoadDirectory(const std::string& path) {
   if (std::ranges::count(m_loadedDirectories, path))
-    return BSE::Trace("D", Component, "Font directory is already loaded, skipping %s", path.c_str());
+    return BSE::Trace("D", FontCollectionTrace, "Font directory is already loaded, skipping %s", path.c_str());
   const std::vector<CInstalledFontPtr> faces = CFontFolder(path.c_str()).LoadFaces();
   m_loadedDirectories.push_back(path);
   m_names.reserve(m_names.size() + 2 * faces.size());
@@ -145,7 +143,7 @@ void CInstalledFontCollection::ApplyReplacements() {
   for (const auto& entry : section->GetEntries()) {
     const BSE::CWString name = RemoveBlanks(entry.key), installedName = RemoveBlanks(entry.value);
     if (const CInstalledFontPtr font = Find(installedName)) {
-      BSE::Trace("D", Component, "Replace pdf font %S with installed font %S.", name.GetData(),
+      BSE::Trace("D", FontCollectionTrace, "Replace pdf font %S with installed font %S.", name.GetData(),
                  installedName.GetData());
       Register(name, font);
     }

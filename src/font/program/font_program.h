@@ -11,6 +11,7 @@
 
 #include "bse/cstring.h"
 #include "font/font_data.h"
+#include "font/font_flags.h"
 #include "font/program/outline.h"
 
 namespace PDF {
@@ -96,7 +97,7 @@ public:
   virtual bool GetFontBBox(double (&box)[4]) const = 0;  // left, bottom, right, top
   virtual const char* GetStretch() const { return "Normal"; }
   virtual int GetWeight() const = 0;
-  virtual uint32_t GetFlags() const = 0;  // as in font descriptors
+  virtual uint32_t GetFlags() const = 0;  // of FontFlag
   virtual double GetItalicAngle() const = 0;
   virtual double GetAscent() const = 0;
   virtual double GetDescent() const = 0;
@@ -124,10 +125,6 @@ public:
 
 protected:
   static constexpr double Em = 1000;
-  static constexpr int NormalWeight = 400, BoldWeight = 700;
-  // The flags of font descriptors that a program can tell.
-  static constexpr uint32_t FixedPitch = 0x01, Serif = 0x02, Symbolic = 0x04, Script = 0x08, Nonsymbolic = 0x20,
-                            Italic = 0x40, ForceBold = 0x40000;
 
   CFontProgram();
   virtual std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) = 0;

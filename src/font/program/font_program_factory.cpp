@@ -40,7 +40,7 @@ std::unique_ptr<CFontProgram> CreateEmpty(const FONT::CFontData& data, const BSE
 }  // namespace
 
 bool CFontProgram::IsType1Stream(FONT::CBytes start) {
-  if (start.size() >= 2 && start[0] == 0x80 && start[1] == 0x01) return true;  // header of a text segment
+  if (start.size() >= 2 && start[0] == PFB::SegmentMarker && start[1] == PFB::TextSegment) return true;
   const auto text = std::ranges::find_if(start, [](int c) { return c != ' ' && c != '\t' && c != '\r' && c != '\n'; });
   return start.end() - text >= 2 && text[0] == '%' && text[1] == '!';
 }

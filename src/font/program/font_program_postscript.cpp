@@ -5,6 +5,8 @@
 #include "font/encoding/simple_encoding.h"
 #include "font/program/glyph_names.h"
 
+#include <algorithm>
+
 namespace PDF {
 
 bool CFontProgramPostScript::IsEncoded(int code) {
@@ -22,6 +24,39 @@ int CFontProgramPostScript::GetLastChar() {
   int code = SimpleCodeCount - 1;
   while (code > 0 && !IsEncoded(code)) --code;
   return code;
+}
+
+bool CFontProgramPostScript::GetFontMatrix(double (&matrix)[6]) const {
+  std::ranges::copy(GetFont().FontMatrix, matrix);
+  return true;
+}
+
+bool CFontProgramPostScript::GetFontBBox(double (&box)[4]) const {
+  std::ranges::copy(GetFont().FontBBox, box);
+  return true;
+}
+
+uint32_t CFontProgramPostScript::GetFlags() const {
+  uint32_t flags = IsCIDKeyed() ? FontFlag::Symbolic : FontFlag::Nonsymbolic;
+  if (GetFont().isFixedPitch) flags |= FontFlag::FixedPitch;
+  if (GetFont().ItalicAngle != 0) flags |= FontFlag::Italic;
+  if (GetFont().ForceBold) flags |= FontFlag::ForceBold;
+  return flags;
+}
+
+// The first pair of BlueValues is the base line.
+double CFontProgramPostScript::GetAscent() const {
+  const auto& zones = GetFont().BlueValues;
+  double ascent = std::max(GetFont().FontBBox[3], 0.0);
+  for (int top = 3; top < zones.count; top += 2) ascent = std::max(ascent, zones[top]);
+  return ascent;
+}
+
+double CFontProgramPostScript::GetDescent() const {
+  const auto& zones = GetFont().OtherBlues;
+  double descent = std::min(GetFont().FontBBox[1], 0.0);
+  for (int bottom = 0; bottom < zones.count; bottom += 2) descent = std::min(descent, zones[bottom]);
+  return descent;
 }
 
 std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* const* names) {

@@ -77,19 +77,20 @@ const char* CFontProgramTrueType::GetStretch() const {
 }
 
 int CFontProgramTrueType::GetWeight() const {
-  return HasOS2() ? m_font.OS_2.usWeightClass : m_font.head.macStyle & BoldStyle ? BoldWeight : NormalWeight;
+  return HasOS2() ? m_font.OS_2.usWeightClass : m_font.head.macStyle & BoldStyle ? BoldWeight : RegularWeight;
 }
 
 uint32_t CFontProgramTrueType::GetFlags() const {
-  uint32_t flags = m_font.head.macStyle & ItalicStyle ? Italic : 0;
+  uint32_t flags = m_font.head.macStyle & ItalicStyle ? FontFlag::Italic : 0;
   if (HasOS2()) {
     const int familyClass = m_font.OS_2.sFamilyClass >> 8;
-    flags |= familyClass < SansSerifClass ? Serif : familyClass == ScriptClass ? Script : 0;
+    flags |= familyClass < SansSerifClass ? FontFlag::Serif : familyClass == ScriptClass ? FontFlag::Script : 0;
   }
-  if (HasPost()) flags |= (m_font.post.isFixedPitch ? FixedPitch : 0) | (m_font.post.italicAngle ? Italic : 0);
+  if (HasPost())
+    flags |= (m_font.post.isFixedPitch ? FontFlag::FixedPitch : 0) | (m_font.post.italicAngle ? FontFlag::Italic : 0);
   const bool symbolic = !FindSubtable(TTF::Windows, TTF::WindowsUnicode) &&
                         (FindSubtable(TTF::Windows, TTF::WindowsSymbol) || !FindCMapSubtable(false));
-  return flags | (symbolic ? Symbolic : Nonsymbolic);
+  return flags | (symbolic ? FontFlag::Symbolic : FontFlag::Nonsymbolic);
 }
 
 double CFontProgramTrueType::GetItalicAngle() const {

@@ -8,6 +8,7 @@
 #include "font/encoding/canonical_equivalents.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/encoding/unicode.h"
 #include "font/program/font_program_truetype.h"
 #include "font/program/glyph_names.h"
 
@@ -16,9 +17,6 @@ namespace PDF {
 namespace {
 
 using TTF::CCMapSubTable;
-
-constexpr uint16_t SymbolCodes = 0xF000;  // where symbol subtables have the codes of one byte
-constexpr uint16_t FirstPrivate = 0xE000, LastPrivate = 0xF8FF;
 
 // What the codes of a subtable are.
 enum class ECodes { Unicode, WinAnsi, MacRoman, Symbol };
@@ -57,15 +55,14 @@ uint16_t GetGlyphOfCharacter(const CCMapSubTable& map, uint32_t character) {
 
 // The glyph of a code of one byte, which fonts keep as it is or in one of three pages of the private area.
 uint16_t GetGlyphOfByte(const CCMapSubTable& map, int code) {
-  for (int page : {0, +SymbolCodes, SymbolCodes + 0x100, SymbolCodes + 0x200})
+  for (int page : {0, +Unicode::SymbolArea, Unicode::SymbolArea + 0x100, Unicode::SymbolArea + 0x200})
     if (const uint16_t glyph = map.GetGlyph(page + code)) return glyph;
   return 0;
 }
 
 const char* GetCharacterName(uint16_t character) {
-  constexpr uint16_t NoBreakSpace = 0xA0;
   if (!character) return nullptr;
-  const uint32_t code = GetWinAnsiEncoding().GetCode(character == NoBreakSpace ? ' ' : character);
+  const uint32_t code = GetWinAnsiEncoding().GetCode(character == Unicode::NoBreakSpace ? ' ' : character);
   return code != NoCode ? GetWinAnsiEncoding().GetGlyphName(code) : GetGlyphNameForUnicode(character);
 }
 
@@ -98,7 +95,7 @@ const CCMapSubTable* CFontProgramTrueType::FindCMapSubtable(bool symbolic) const
 
 const CCMapSubTable* CFontProgramTrueType::FindSubtable(int platform, int encoding) const {
   for (const CCMapSubTable& map : m_font.cmap.subTables)
-    if (map.Is(platform, encoding) && (map.format == 0 || map.format == 4 || map.format == 6)) return &map;
+    if (map.Is(platform, encoding) && map.HasCommonFormat()) return &map;
   return nullptr;
 }
 
@@ -148,7 +145,7 @@ const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
   });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
     uint16_t& value = m_unicodes[glyph];
-    if (value && !(codes == ECodes::Symbol && value >= FirstPrivate && value <= LastPrivate)) continue;
+    if (value && !(codes == ECodes::Symbol && Unicode::IsPrivate(value))) continue;
     if (const uint16_t named = GetGlyphNameUnicode(m_font.post.GetGlyphName(glyph))) value = named;
   }
   return m_unicodes;
@@ -161,7 +158,8 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
   };
   auto mapByName = [&](const CCMapSubTable* map) {
     if (!map || !names || GetCodes(*map) == ECodes::Symbol) return;
-    FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfCharacter(*map, GetUnicodeOfGlyphName(names[code]))); });
+    FillGaps(glyphs,
+             [&](int code) { return Checked(GetGlyphOfCharacter(*map, GetListedOrSpelledUnicode(names[code]))); });
   };
   const CCMapSubTable* chosen = FindCMapSubtable(symbolic);
   // One for a code page of East Asia, say, is the last resort: the codes of the font are most likely its codes.
@@ -225,7 +223,7 @@ bool CFontProgramTrueType::GetUnicodeRanges(CRangeArray& codes, CRangeArray& gly
   const CCMapSubTable* map = FindUnicodeSubtable();
   if (!map) return false;
   const ECodes kind = GetCodes(*map);
-  const uint16_t page = kind == ECodes::Symbol && map->format == 0 ? SymbolCodes : 0;
+  const uint16_t page = kind == ECodes::Symbol && map->format == 0 ? Unicode::SymbolArea : 0;
   std::vector<uint16_t> lowest(GetGlyphCount());  // character of each glyph
   map->ForEachCode([&](uint16_t code, uint16_t glyph) {
     const uint16_t character = uint16_t(page + GetCharacter(kind, code));

@@ -62,7 +62,7 @@ double GetOffsetScale(double along, double across, double other) {
 }
 
 std::unique_ptr<COutline> CreateCompound(const CGlyf& glyph) {
-  constexpr double One = 0x4000;
+  constexpr double One = CGlyf::One;
   auto compound = std::make_unique<COutlineCompound>();
   for (const CGlyf::SComponent& part : glyph.components) {
     const double a = part.a / One, b = part.b / One, c = part.c / One, d = part.d / One;

@@ -49,7 +49,7 @@ std::vector<uint16_t> CFontProgramType1::GetCodeToGlyphMap(int count, bool symbo
 }
 
 int CFontProgramType1::GetWeight() const {
-  return m_font.Weight && std::string_view(m_font.Weight) == "Bold" ? BoldWeight : NormalWeight;
+  return m_font.Weight && std::string_view(m_font.Weight) == "Bold" ? BoldWeight : RegularWeight;
 }
 
 bool CFontProgramType1::HasGlyphOutline(int glyph) {

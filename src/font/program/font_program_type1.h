@@ -6,10 +6,11 @@
 
 namespace PDF {
 
-class CFontProgramType1 : public CFontProgramWithDictionary<PFB::CPFB> {
+class CFontProgramType1 : public CFontProgramPostScript {
 public:
   int GetProgramType() const override { return Type1Program; }
   const char* GetFileNamePattern() const override { return "fnt%d.pfb"; }
+  bool IsCIDKeyed() const override { return GetFont().IsCIDKeyed(); }
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
   bool Write(BSE::IStream* stream) override;

@@ -1,7 +1,7 @@
 #include "font/program/font_program_type1c.h"
 
+#include "font/encoding/glyph_list.h"
 #include "font/program/charstring_outline.h"
-#include "font/program/glyph_names.h"
 
 namespace PDF {
 
@@ -63,7 +63,7 @@ const char* const* CFontProgramType1C::GetEncoding() {
 const std::vector<uint16_t>& CFontProgramType1C::GetUnicodes() {
   if (!m_unicodes.empty()) return m_unicodes;
   m_unicodes.resize(GetGlyphCount());
-  std::ranges::transform(GetGlyphNames(), m_unicodes.begin(), GetUnicodeOfGlyphName);
+  std::ranges::transform(GetGlyphNames(), m_unicodes.begin(), GetListedOrSpelledUnicode);
   return m_unicodes;
 }
 

@@ -9,12 +9,13 @@
 
 namespace PDF {
 
-class CFontProgramType1C : public CFontProgramWithDictionary<CFF::CDictionary> {
+class CFontProgramType1C : public CFontProgramPostScript {
 public:
   CFontProgramType1C();  // a font without glyphs
 
   int GetProgramType() const override { return CFFProgram; }
   const char* GetFileNamePattern() const override { return "fnt%d.cff"; }
+  bool IsCIDKeyed() const override { return GetFont().IsCIDKeyed(); }
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
   bool Write(BSE::IStream* stream) override { return m_set.Write(stream); }
@@ -32,7 +33,7 @@ public:
   std::vector<uint16_t> GetGlyphToCIDMap() override;
 
   const BSE::WChar* GetFontName() override { return ConvertFontName(m_set.names.GetText(0)); }
-  int GetWeight() const override { return NormalWeight; }
+  int GetWeight() const override { return RegularWeight; }
   bool IsSafeToDraw(int glyph) override;
   bool HasGlyphOutline(int glyph) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;

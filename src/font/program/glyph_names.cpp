@@ -56,16 +56,6 @@ void Match(std::span<const char* const> glyphNames, const char* const* codeNames
 
 }  // namespace
 
-uint16_t GetUnicodeOfGlyphName(const char* name) {
-  if (!name || !*name) return 0;
-  constexpr std::string_view Prefix = "uni";
-  if (const std::string_view text = name; text.size() == Prefix.size() + 4 && text.starts_with(Prefix)) {
-    uint16_t value = 0;
-    if (!*std::from_chars(name + Prefix.size(), name + text.size(), value, 16).ptr) return value;
-  }
-  return GetGlyphNameUnicode(name);
-}
-
 void MapNotDef(const char* const* codeNames, std::span<uint16_t> glyphs) {
   for (size_t code = 0; code < GetCodeCount(glyphs); ++code)
     if (glyphs[code] == NoGlyph && codeNames[code] && codeNames[code] == NotDef) glyphs[code] = 0;
@@ -78,7 +68,7 @@ void FindGlyphsByName(std::span<const char* const> glyphNames, const char* const
 
 void FindGlyphsByCharacter(std::span<const char* const> glyphNames, const char* const* codeNames,
                            std::span<uint16_t> glyphs) {
-  Match<uint16_t>(glyphNames, codeNames, glyphs, GetUnicodeOfGlyphName);
+  Match<uint16_t>(glyphNames, codeNames, glyphs, GetListedOrSpelledUnicode);
 }
 
 }  // namespace PDF

@@ -9,9 +9,6 @@
 
 namespace PDF {
 
-// The Unicode value of a name of the glyph list or of the form uniXXXX; 0 for any other.
-uint16_t GetUnicodeOfGlyphName(const char* name);
-
 // Gives the codes that are named ".notdef" glyph 0.
 void MapNotDef(const char* const* codeNames, std::span<uint16_t> glyphs);
 // Gives each other code the first glyph of its name.

@@ -6,6 +6,7 @@
 
 #include "bse/stream/stream.h"
 #include "font/ps/operators.h"
+#include "pdf/object/characters.h"
 
 namespace PS {
 
@@ -14,17 +15,10 @@ namespace {
 constexpr size_t BufferSize = 8192;
 constexpr int MaxString = 65535;
 
-enum EClass : unsigned char { Regular, White, Delimiter };
-
-constexpr auto Classes = [] {
-  std::array<unsigned char, 256> classes{};
-  for (int c : {0, 9, 10, 12, 13, 32}) classes[c] = White;
-  for (char c : std::string_view("()<>[]{}/%")) classes[(unsigned char)c] = Delimiter;
-  return classes;
-}();
-
-bool IsRegular(int c) { return c >= 0 && Classes[c] == Regular; }
-bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+using BSE::GetHexDigit;
+using BSE::IsDigit;
+using PDF::IsRegular;
+using PDF::IsWhiteSpace;
 
 constexpr size_t SlotCount = 2048;
 
@@ -118,12 +112,12 @@ bool CScanner::GetToken() {
       kind = EndOfInput;
       return false;
     }
-    if (Classes[c] == White) {
+    if (IsWhiteSpace(c)) {
       ++m_next;
     } else if (c == '%') {
       SkipComment();
     } else {
-      if (Classes[c] == Delimiter && c != ')')
+      if (!IsRegular(c) && c != ')')
         ReadDelimited(*m_next++);
       else if (IsDigit(c) || c == '+' || c == '-' || c == '.')
         ReadNumber();
@@ -330,7 +324,7 @@ void CScanner::ReadHexString() {
         PutString(high << 4 | digit);
         high = -1;
       }
-    } else if (c == 0 || Classes[c] != White) {
+    } else if (c == 0 || !IsWhiteSpace(c)) {
       // Filled up with "#" or "0" it still counts.
       while ((c = Get()) >= 0 && c != '>')
         if (c != '#' && c != '0') kind = Invalid;

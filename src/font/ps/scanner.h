@@ -28,13 +28,6 @@ enum EToken {
   FirstOperator = 14  // operators of the PostScript language follow, in the order of their names; see operators.h
 };
 
-// The value of a hexadecimal digit; -1 for any other byte.
-inline int GetHexDigit(int c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
-
 class CScanner {
 public:
   // Reads the stream from where it stands, in blocks; it keeps a reference. Null is an empty input.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "bse/big_endian.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
 #include "font/truetype/glyph_check.h"
 #include "font/truetype/ttf.h"
 
@@ -14,11 +14,6 @@ namespace {
 
 constexpr uint32_t MagicNumber = 0x5F0F3CF5;
 constexpr uint16_t InvalidFormat = 0xFFFF, LastFormat = 14;
-
-bool Reject(const char* message) {
-  BSE::Trace("E", "TTF", "%s", message);
-  return false;
-}
 
 // Has the writer make a table from its fields.
 void Rebuild(CTTF& font, uint32_t tag, CTable& table) {
@@ -77,7 +72,7 @@ void SupplyHorizontalMetrics(CTTF& font) {
     const uint64_t left = uint64_t(font.loca.GetOffset(glyph, font.head.indexToLocFormat)) + LeftOffset;
     const bool hasBox = left + 2 <= font.glyf.GetLength();
     font.hmtx.metrics[glyph] = {uint16_t(font.head.unitsPerEm / 2),
-                                int16_t(hasBox ? FONT::GetUInt16(font.glyf.GetData() + left) : 0)};
+                                int16_t(hasBox ? BSE::GetUInt16(font.glyf.GetData() + left) : 0)};
   }
   font.hhea.numberOfHMetrics = uint16_t(count);
   font.hhea.MarkChanged();
@@ -150,7 +145,7 @@ void CheckCharacterMaps(CTTF& font) {
     }
     if (map.platformID != UnicodePlatform && map.platformID != Windows && !map.Is(Macintosh, MacintoshRoman))
       BSE::Trace("I", "TTF", "Unknown cmap platform %d / encoding %d.", map.platformID, map.encodingID);
-    else if (map.format == 0 || map.format == 4 || map.format == 6)
+    else if (map.HasCommonFormat())
       anyKnown = true;
     else if (map.format != InvalidFormat)
       BSE::Trace("I", "TTF", "Unimplemented cmap format %d", map.format);

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <bit>
 
+#include "bse/big_endian.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
+#include "font/truetype/offset_table.h"
 
 namespace TTF {
 
@@ -12,19 +13,22 @@ namespace {
 
 // Records may share a subtable; what they decode to together is kept within this many times the table.
 constexpr size_t MaxGrowth = 16;
+constexpr int ByteCodeCount = 256;
+constexpr int HeaderSize = 6;                                     // of a subtable: format, length and language
+constexpr int SubHeadersOffset = HeaderSize + 2 * ByteCodeCount;  // in format 2
 
 uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
   const uint32_t at = format == 14 ? 2 : 4;
   if (format < 8 || format > 14 || uint64_t(offset) + at + 4 > table.GetLength()) return 0;
-  return std::min(FONT::GetUInt32(table.GetData() + offset + at), table.GetLength() - offset);
+  return std::min(BSE::GetUInt32(table.GetData() + offset + at), table.GetLength() - offset);
 }
 
 uint32_t GetSize(const CCMapSubTable& t) {
   switch (t.format) {
     case 0:
-      return 262;
+      return HeaderSize + ByteCodeCount;
     case 2:
-      return uint32_t(6 + 512 + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
+      return uint32_t(SubHeadersOffset + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
     case 4:
       return uint32_t(16 + 8 * t.segments.size() + 2 * t.glyphs.size());
     case 6:
@@ -79,7 +83,7 @@ bool CCMap::ParseSubTable(CSubTable& t) {
   t.language = ReadUInt16();
   switch (t.format) {
     case 0:
-      t.glyphs.resize(256);
+      t.glyphs.resize(ByteCodeCount);
       for (uint16_t& glyph : t.glyphs) glyph = GetByte();
       break;
     case 2:
@@ -97,10 +101,10 @@ bool CCMap::ParseSubTable(CSubTable& t) {
 }
 
 void CCMap::ParseFormat2(CSubTable& t) {
-  t.subHeaderKeys.resize(256);
+  t.subHeaderKeys.resize(ByteCodeCount);
   for (uint16_t& key : t.subHeaderKeys) key = ReadUInt16();
   const int count = *std::ranges::max_element(t.subHeaderKeys) / 8 + 1;
-  const int used = 6 + 512 + 8 * count;
+  const int used = SubHeadersOffset + 8 * count;
   if (used >= t.length) return;
   t.subHeaders.resize(count);
   int glyphCount = 0;
@@ -178,52 +182,57 @@ bool CCMap::Serialize(CTTF*) {
     WriteUInt16(t->encodingID);
     WriteUInt32(t->offset);
   }
-  for (const CSubTable* p : written) {
-    const CSubTable& t = *p;
-    position = t.offset;
-    if (t.bytes) {
-      std::ranges::copy(t.bytes.GetBytes(), GetWritableData() + position);
-      continue;
-    }
-    WriteUInt16(t.format);
-    WriteUInt16(t.length);
-    WriteUInt16(t.language);
-    switch (t.format) {
-      case 0:
-        for (size_t code = 0; code < 256; ++code) {
-          const int glyph = code < t.glyphs.size() ? t.glyphs[code] : 0;
-          if (glyph > 255) BSE::Trace("E", "TTF", "Byte overflow in format 0 cmap (CID %d, GID %d).", int(code), glyph);
-          PutByte(uint8_t(glyph));
-        }
-        continue;
-      case 2:
-        for (size_t i = 0; i < 256; ++i) WriteUInt16(i < t.subHeaderKeys.size() ? t.subHeaderKeys[i] : 0);
-        for (const auto& header : t.subHeaders)
-          for (int field :
-               {int(header.firstCode), int(header.entryCount), int(header.idDelta), int(header.idRangeOffset)})
-            WriteUInt16(uint16_t(field));
-        break;
-      case 4: {
-        const uint32_t count = uint32_t(t.segments.size());
-        const uint32_t power = std::bit_floor(count);
-        WriteUInt16(uint16_t(2 * count));
-        WriteUInt16(uint16_t(2 * power));
-        WriteUInt16(uint16_t(power ? std::bit_width(power) - 1 : 0));
-        WriteUInt16(uint16_t(2 * (count - power)));
-        for (const auto& segment : t.segments) WriteUInt16(segment.endCode);
-        WriteUInt16(t.reservedPad);
-        for (const auto& segment : t.segments) WriteUInt16(segment.startCode);
-        for (const auto& segment : t.segments) WriteUInt16(uint16_t(segment.idDelta));
-        for (const auto& segment : t.segments) WriteUInt16(segment.idRangeOffset);
-        break;
-      }
-      default:
-        WriteUInt16(t.firstCode);
-        WriteUInt16(uint16_t(t.glyphs.size()));
-    }
-    for (uint16_t glyph : t.glyphs) WriteUInt16(glyph);
-  }
+  for (const CSubTable* t : written) SerializeSubTable(*t);
   return true;
+}
+
+void CCMap::SerializeSubTable(const CSubTable& t) {
+  position = t.offset;
+  if (t.bytes) {
+    std::ranges::copy(t.bytes.GetBytes(), GetWritableData() + position);
+    return;
+  }
+  for (uint16_t field : {t.format, t.length, t.language}) WriteUInt16(field);
+  switch (t.format) {
+    case 0:
+      return SerializeFormat0(t);
+    case 2:
+      SerializeFormat2(t);
+      break;
+    case 4:
+      SerializeFormat4(t);
+      break;
+    default:
+      WriteUInt16(t.firstCode);
+      WriteUInt16(uint16_t(t.glyphs.size()));
+  }
+  for (uint16_t glyph : t.glyphs) WriteUInt16(glyph);
+}
+
+void CCMap::SerializeFormat0(const CSubTable& t) {
+  for (size_t code = 0; code < ByteCodeCount; ++code) {
+    const int glyph = code < t.glyphs.size() ? t.glyphs[code] : 0;
+    if (glyph > UINT8_MAX) BSE::Trace("E", "TTF", "Byte overflow in format 0 cmap (CID %d, GID %d).", int(code), glyph);
+    PutByte(uint8_t(glyph));
+  }
+}
+
+void CCMap::SerializeFormat2(const CSubTable& t) {
+  for (size_t i = 0; i < ByteCodeCount; ++i) WriteUInt16(i < t.subHeaderKeys.size() ? t.subHeaderKeys[i] : 0);
+  for (const auto& header : t.subHeaders)
+    for (uint16_t field : {header.firstCode, header.entryCount, uint16_t(header.idDelta), header.idRangeOffset})
+      WriteUInt16(field);
+}
+
+void CCMap::SerializeFormat4(const CSubTable& t) {
+  const SSearchValues search(t.segments.size(), sizeof(uint16_t));
+  for (uint16_t field : {uint16_t(2 * t.segments.size()), search.searchRange, search.entrySelector, search.rangeShift})
+    WriteUInt16(field);
+  for (const auto& segment : t.segments) WriteUInt16(segment.endCode);
+  WriteUInt16(t.reservedPad);
+  for (const auto& segment : t.segments) WriteUInt16(segment.startCode);
+  for (const auto& segment : t.segments) WriteUInt16(uint16_t(segment.idDelta));
+  for (const auto& segment : t.segments) WriteUInt16(segment.idRangeOffset);
 }
 
 }  // namespace TTF

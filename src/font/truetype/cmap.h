@@ -5,20 +5,18 @@
 #include <functional>
 #include <vector>
 
+#include "font/truetype/platforms.h"
 #include "font/truetype/table.h"
 
 namespace TTF {
-
-enum EPlatform { UnicodePlatform = 0, Macintosh = 1, Windows = 3 };
-// Encodings of these platforms.
-inline constexpr int MacintoshRoman = 0, WindowsSymbol = 0, WindowsUnicode = 1, WindowsFullUnicode = 10;
 
 // An encoding record with its subtable, decoded for the formats 0, 2, 4 and 6. Others keep their bytes and are written
 // back unchanged.
 class CCMapSubTable {
 public:
   bool Is(int platform, int encoding) const { return platformID == platform && encodingID == encoding; }
-  bool CanLookUp() const { return format == 0 || format == 2 || format == 4 || format == 6 || format == 12; }
+  bool HasCommonFormat() const { return format == 0 || format == 4 || format == 6; }
+  bool CanLookUp() const { return HasCommonFormat() || format == 2 || format == 12; }
   // The glyph of a character; 0 for none.
   uint16_t GetGlyph(uint32_t code) const;
   // Calls visit(code, glyph) for the characters up to 0xFFFF that have a glyph, in the order of the subtable.
@@ -76,6 +74,10 @@ private:
   bool ParseSubTable(CSubTable& subTable);
   void ParseFormat2(CSubTable& subTable);
   void ParseFormat4(CSubTable& subTable);
+  void SerializeSubTable(const CSubTable& subTable);
+  void SerializeFormat0(const CSubTable& subTable);
+  void SerializeFormat2(const CSubTable& subTable);
+  void SerializeFormat4(const CSubTable& subTable);
 };
 
 }  // namespace TTF

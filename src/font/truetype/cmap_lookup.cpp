@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "font/big_endian.h"
+#include "bse/big_endian.h"
 #include "font/truetype/cmap.h"
 
 namespace TTF {
@@ -83,7 +83,7 @@ uint16_t CCMapSubTable::GetFormat12Glyph(uint32_t code) const {
   constexpr size_t HeaderSize = 16, GroupSize = 12;
   if (bytes.GetSize() < HeaderSize) return 0;
   auto get = [&](size_t group, int field) {
-    return FONT::GetUInt32(bytes.GetData() + HeaderSize + group * GroupSize + 4 * field);
+    return BSE::GetUInt32(bytes.GetData() + HeaderSize + group * GroupSize + 4 * field);
   };
   const auto groups = std::views::iota(uint32_t(0), uint32_t((bytes.GetSize() - HeaderSize) / GroupSize));
   const auto found = std::ranges::partition_point(groups, [&](size_t group) { return get(group, 1) < code; });

@@ -27,7 +27,7 @@ void CGlyf::ClearGlyph() {
 bool CGlyf::Parse(CTTF* font) {
   ClearGlyph();
   if (position >= GetLength()) return true;
-  if (GetLength() - position < 10) return false;
+  if (GetLength() - position < HeaderSize) return false;
   numberOfContours = ReadInt16();
   for (int16_t* field : {&xMin, &yMin, &xMax, &yMax}) *field = ReadInt16();
   if (numberOfContours > 0 && numberOfContours > font->maxp.maxContours) {
@@ -141,7 +141,7 @@ void CGlyf::SerializeComponents() {
   for (int16_t field : {xMin, yMin, xMax, yMax}) WriteUInt16(uint16_t(field));
   for (const SComponent& c : components) {
     const bool last = &c == &components.back();
-    const bool scaled = c.a != 0x4000 || c.b || c.c || c.d != 0x4000;
+    const bool scaled = c.a != One || c.b || c.c || c.d != One;
     int f = (c.flags & (UseMyMetrics | OverlapCompound | ArgsAreXYValues)) | ArgsAreWords;
     if (!last)
       f |= MoreComponents;

@@ -23,10 +23,13 @@ public:
     UseMyMetrics = 0x0200,
     OverlapCompound = 0x0400
   };
+  static constexpr uint32_t HeaderSize = 10;  // of a glyph: the number of contours and the box
+  static constexpr int16_t One = 0x4000;      // in the matrix of a component
+
   struct SComponent {
     uint16_t flags = 0, glyphIndex = 0;
-    int16_t a = 0x4000, b = 0, c = 0, d = 0x4000;  // 2.14
-    int16_t dx = 0, dy = 0;                        // point numbers (unsigned) without ArgsAreXYValues
+    int16_t a = One, b = 0, c = 0, d = One;
+    int16_t dx = 0, dy = 0;  // point numbers (unsigned) without ArgsAreXYValues
   };
 
   // Decodes the glyph at the cursor. False when it is damaged; it then has no contours.
@@ -37,7 +40,6 @@ public:
   void Assign(CGlyf& other);
 
   bool IsComposite() const { return numberOfContours < 0; }
-  int GetPointCount() const { return int(x.size()); }
 
   int16_t numberOfContours = 0;  // -1 for composites
   int16_t xMin = 0, yMin = 0, xMax = 0, yMax = 0;

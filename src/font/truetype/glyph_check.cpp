@@ -11,20 +11,14 @@ namespace TTF {
 
 namespace {
 
-using FONT::GetUInt16;
+using BSE::GetUInt16;
 
-constexpr uint32_t GlyphHeaderSize = 10;
 constexpr uint32_t StubSize = 16;       // of the one empty glyph in a font without any outline
 constexpr uint32_t Backwards = 0xFFFF;  // length of a glyph that ends before it begins
 constexpr uint32_t ShortOffsetLimit = 0x20000;
 constexpr int MaxCoordinate = 32000;
 constexpr int MaxComponentDepth = 64;
 constexpr int MaxParts = 4096;  // glyphs that a composite loads, all levels together
-
-bool Reject(const char* message) {
-  BSE::Trace("E", "TTF", "%s", message);
-  return false;
-}
 
 // Bytes of a component's record.
 int GetComponentSize(int flags) {
@@ -37,14 +31,11 @@ int GetComponentSize(int flags) {
 
 // Bytes of a point's coordinates, by its flags.
 constexpr auto PointSizes = [] {
+  const auto getSize = [](bool isShort, bool isSame) { return isShort ? 1 : isSame ? 0 : 2; };
   std::array<uint8_t, 256> sizes{};
   for (int flag = 0; flag < 256; ++flag)
-    sizes[flag] = (flag & CGlyf::XShort  ? 1
-                   : flag & CGlyf::XSame ? 0
-                                         : 2) +
-                  (flag & CGlyf::YShort  ? 1
-                   : flag & CGlyf::YSame ? 0
-                                         : 2);
+    sizes[flag] =
+        getSize(flag & CGlyf::XShort, flag & CGlyf::XSame) + getSize(flag & CGlyf::YShort, flag & CGlyf::YSame);
   return sizes;
 }();
 
@@ -66,7 +57,7 @@ public:
 
   SGlyphInfo Read(int glyphCount) {
     SGlyphInfo info;
-    if (!Has(GlyphHeaderSize)) return info;
+    if (!Has(CGlyf::HeaderSize)) return info;
     info.contours = int16_t(Get16());
     for (int16_t& side : info.box) side = int16_t(Get16());
     if (info.contours < -1)
@@ -79,14 +70,18 @@ public:
 
 private:
   bool Has(int64_t count) const { return count <= m_end - m_next; }
-  int Get16() { return GetUInt16((m_next += 2) - 2); }
+  int Get16() {
+    m_next += 2;
+    return GetUInt16(m_next - 2);
+  }
 
   bool SkipInstructions(SGlyphInfo& info) {
     if (!Has(2)) return false;
     if (const int length = Get16(); Has(length))
-      m_next += info.instructionLength = length;
+      info.instructionLength = length;
     else
       BSE::Trace("I", "TTF", "Instruction length exceeds table length.");
+    m_next += info.instructionLength;
     return true;
   }
 
@@ -339,7 +334,7 @@ bool CGlyphCheck::Measure(int glyph, int depth) {
   totals.state = STotals::Measuring;
   int components = 0, points = 0, contours = 0, parts = 0, deepest = 0;
   bool sound = depth < MaxComponentDepth;
-  const unsigned char* p = m_font.glyf.GetData() + m_places[glyph].offset + GlyphHeaderSize;
+  const unsigned char* p = m_font.glyf.GetData() + m_places[glyph].offset + CGlyf::HeaderSize;
   for (int flags = CGlyf::MoreComponents; sound && flags & CGlyf::MoreComponents; p += GetComponentSize(flags)) {
     flags = GetUInt16(p);
     const int component = GetUInt16(p + 2);
@@ -402,7 +397,7 @@ void CGlyphCheck::Recover() {
   for (const SPlace& place : m_places) {
     std::copy_n(old.GetData() + place.offset, place.length, glyphs + position);
     position += uint32_t(Align(place.length));
-    entry = FONT::PutNumber(entry, head.indexToLocFormat ? position : position / 2, entrySize);
+    entry = BSE::PutNumber(entry, head.indexToLocFormat ? position : position / 2, entrySize);
   }
   m_font.repaired = true;
 }

@@ -12,12 +12,16 @@ namespace TTF {
 
 namespace {
 
-constexpr int FamilyID = 1, SubfamilyID = 2, FullNameID = 4, PostScriptNameID = 6;
-constexpr uint32_t RecordSize = 12;
+constexpr uint32_t HeaderSize = 6, RecordSize = 12;
 constexpr size_t MaxRecords = UINT16_MAX / RecordSize - 1;  // the strings could not follow more
 constexpr size_t MaxNameLength = 512;                       // in bytes; all records may point at the same 64 KB
 
 bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
+
+bool ShareText(const CName::CRecord& a, const CName::CRecord& b) {
+  return a.text.empty() && b.text.empty() && a.offset == b.offset && a.length == b.length &&
+         a.IsMacintosh() == b.IsMacintosh();
+}
 
 }  // namespace
 
@@ -56,68 +60,61 @@ std::vector<unsigned short> CName::GetUnits(const CRecord& record, size_t maxLen
   const FONT::CFontData bytes =
       m_strings.GetPart(size_t(m_stringOffset) + record.offset, std::min<size_t>(record.length, maxLength));
   std::vector<unsigned short> units;
-  if (record.platformID == 1) {
+  if (record.IsMacintosh()) {
     units.assign(bytes.GetData(), bytes.GetData() + bytes.GetSize());
   } else {
     units.reserve(bytes.GetSize() / 2);
-    for (size_t i = 0; i + 1 < bytes.GetSize(); i += 2)
-      units.push_back(uint16_t(bytes.GetData()[i] << 8 | bytes.GetData()[i + 1]));
+    for (size_t i = 0; i + 1 < bytes.GetSize(); i += 2) units.push_back(BSE::GetUInt16(bytes.GetData() + i));
   }
   return units;
 }
 
-bool CName::Serialize(CTTF*) {
-  // Records that share their text in the file go on sharing it, so that the table does not grow beyond its offsets.
-  struct CText {
-    uint16_t length, offset;
-    const CRecord* record;
-  };
-  std::vector<CText> texts;
-  std::vector<uint16_t> offsets;
-  uint32_t size = 0;
-  size_t count = 0;
-  for (const CRecord& record : records) {
-    const auto same = std::ranges::find_if(texts, [&](const CText& text) {
-      return record.text.empty() && text.record->text.empty() && text.record->offset == record.offset &&
-             text.length == record.length && (text.record->platformID == 1) == (record.platformID == 1);
-    });
-    if (same != texts.end()) {
-      offsets.push_back(same->offset);
-    } else {
-      if (size + record.length > 0xFFFF) break;
-      texts.push_back({record.length, uint16_t(size), &record});
-      offsets.push_back(uint16_t(size));
-      size += record.length;
-    }
-    ++count;
+void CName::WriteText(const CRecord& record) {
+  for (unsigned short unit : GetUnits(record)) {
+    if (record.IsMacintosh())
+      PutByte(uint8_t(unit));
+    else
+      WriteUInt16(unit);
   }
-  const uint32_t stringOffset = uint32_t(6 + RecordSize * count);
-  if (stringOffset > 0xFFFF) return false;
+}
+
+// Records that share their text in the file go on sharing it, so that the table does not grow beyond its offsets.
+bool CName::Serialize(CTTF*) {
+  std::vector<uint16_t> offsets;  // of the text of each record that there is room for
+  std::vector<size_t> owners;     // the records that are the first to have their text
+  uint32_t size = 0;
+  for (const CRecord& record : records) {
+    const auto owner = std::ranges::find_if(owners, [&](size_t i) { return ShareText(records[i], record); });
+    if (owner != owners.end()) {
+      offsets.push_back(offsets[*owner]);
+      continue;
+    }
+    if (size + record.length > UINT16_MAX) break;
+    owners.push_back(offsets.size());
+    offsets.push_back(uint16_t(size));
+    size += record.length;
+  }
+
+  const uint32_t stringOffset = uint32_t(HeaderSize + RecordSize * offsets.size());
+  if (stringOffset > UINT16_MAX) return false;
   SetLength(stringOffset + size);
   position = 0;
-  WriteUInt16(format);
-  WriteUInt16(uint16_t(count));
-  WriteUInt16(uint16_t(stringOffset));
-  for (size_t i = 0; i < count; ++i) {
+  for (uint16_t field : {format, uint16_t(offsets.size()), uint16_t(stringOffset)}) WriteUInt16(field);
+  for (size_t i = 0; i < offsets.size(); ++i) {
     const CRecord& r = records[i];
     for (uint16_t field : {r.platformID, r.encodingID, r.languageID, r.nameID, r.length, offsets[i]})
       WriteUInt16(field);
   }
-  for (const CText& text : texts) {
-    position = stringOffset + text.offset;
-    for (unsigned short unit : GetUnits(*text.record)) {
-      if (text.record->platformID == 1)
-        PutByte(uint8_t(unit));
-      else
-        WriteUInt16(unit);
-    }
+  for (size_t i : owners) {
+    position = stringOffset + offsets[i];
+    WriteText(records[i]);
   }
   return true;
 }
 
 BSE::CWString CName::FindName(int nameID, int platformID) const {
   for (const CRecord& record : records)
-    if (record.nameID == nameID && record.platformID == platformID && record.languageID == 1033) {
+    if (record.nameID == nameID && record.platformID == platformID && record.languageID == WindowsEnglish) {
       const auto units = GetUnits(record);
       return BSE::CWString(units.data(), units.size());
     }
@@ -125,8 +122,10 @@ BSE::CWString CName::FindName(int nameID, int platformID) const {
 }
 
 bool CName::GetRecordText(BSE::CWString& text, const CRecord& record) const {
-  const bool macRoman = record.platformID == 1 && record.encodingID == 0;
-  if (!macRoman && record.platformID != 0 && !(record.platformID == 3 && record.encodingID <= 1)) return false;
+  const bool macRoman = record.IsMacintosh() && record.encodingID == MacintoshRoman;
+  const bool isUnicode =
+      record.platformID == UnicodePlatform || (record.platformID == Windows && record.encodingID <= WindowsUnicode);
+  if (!macRoman && !isUnicode) return false;
   std::vector<unsigned short> units = GetUnits(record, MaxNameLength);
   if (macRoman) {
     const uint16_t* glyphs = PDF::GetEncodingTable(PDF::EEncodingTable::MacRoman);
@@ -143,13 +142,13 @@ void CName::AddName(int platformID, int nameID, const unsigned short* text) {
   record.platformID = uint16_t(platformID);
   record.nameID = uint16_t(nameID);
   record.text.assign(text, text + BSE::StrLen(text));
-  if (platformID == 1) {
+  if (record.IsMacintosh()) {
     for (unsigned short& unit : record.text)
       unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
   } else {
-    record.languageID = 1033;
+    record.languageID = WindowsEnglish;
   }
-  record.length = uint16_t(std::min<size_t>(record.text.size() * (platformID == 1 ? 1 : 2), 0xFFFE));
+  record.length = uint16_t(std::min<size_t>(record.text.size() * (record.IsMacintosh() ? 1 : 2), 0xFFFE));
   records.push_back(std::move(record));
 }
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <bit>
 
-#include "font/big_endian.h"
+#include "bse/big_endian.h"
 
 namespace TTF {
 
-using FONT::GetUInt16;
-using FONT::GetUInt32;
+using BSE::GetUInt16;
+using BSE::GetUInt32;
 
 uint32_t GetFileVersion(FONT::CBytes file) { return file.size() < 4 ? 0 : GetUInt32(file.data()); }
 
@@ -21,6 +21,11 @@ std::vector<uint32_t> GetMemberOffsets(FONT::CBytes file) {
   for (size_t i = 0; i < offsets.size(); ++i) offsets[i] = GetUInt32(file.data() + HeaderSize + 4 * i);
   return offsets;
 }
+
+SSearchValues::SSearchValues(unsigned count, unsigned recordSize)
+    : searchRange(recordSize * std::bit_floor(count)),
+      entrySelector(count ? std::bit_width(count) - 1 : 0),
+      rangeShift(recordSize * count - searchRange) {}
 
 COffsetTable::COffsetTable(const FONT::CFontData& file, size_t offset) : m_file(file) {
   if (offset > file.GetSize() || file.GetSize() - offset < HeaderSize) return;
@@ -36,10 +41,9 @@ COffsetTable::CRecord COffsetTable::operator[](int index) const {
 
 bool COffsetTable::HasValidSearchValues() const {
   if (!m_count) return true;
-  const unsigned count = GetUInt16(m_header + 4), power = std::bit_floor(count);
-  return GetUInt16(m_header + 6) == uint16_t(RecordSize * power) &&
-         GetUInt16(m_header + 8) == std::bit_width(power) - 1 &&
-         GetUInt16(m_header + 10) == uint16_t(RecordSize * (count - power));
+  const SSearchValues right(GetUInt16(m_header + 4), RecordSize);
+  return GetUInt16(m_header + 6) == right.searchRange && GetUInt16(m_header + 8) == right.entrySelector &&
+         GetUInt16(m_header + 10) == right.rangeShift;
 }
 
 FONT::CFontData COffsetTable::Find(uint32_t tag) const {

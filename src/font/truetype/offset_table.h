@@ -22,6 +22,12 @@ uint32_t GetFileVersion(FONT::CBytes file);
 // Where the fonts of a collection begin; none for any other file.
 std::vector<uint32_t> GetMemberOffsets(FONT::CBytes file);
 
+// The three numbers with which table directories and character maps help a binary search.
+struct SSearchValues {
+  SSearchValues(unsigned count, unsigned recordSize);
+  uint16_t searchRange, entrySelector, rangeShift;
+};
+
 // The table records of one font, read in place. A file that ends before them has version 0 and none.
 class COffsetTable {
 public:

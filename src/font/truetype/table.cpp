@@ -5,10 +5,15 @@
 #include <cstring>
 #include <new>
 
+#include "bse/big_endian.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
 
 namespace TTF {
+
+bool Reject(const char* message) {
+  BSE::Trace("E", "TTF", "%s", message);
+  return false;
+}
 
 void CTable::SFree::operator()(void* p) const { free(p); }
 
@@ -83,7 +88,7 @@ void CTable::PutByte(uint8_t byte) {
 uint32_t CTable::CalcChecksum() const {
   uint32_t sum = 0;
   const uint32_t whole = m_length & ~3u;
-  for (uint32_t i = 0; i < whole; i += 4) sum += FONT::GetUInt32(m_data + i);
+  for (uint32_t i = 0; i < whole; i += 4) sum += BSE::GetUInt32(m_data + i);
   uint32_t last = 0;
   for (uint32_t i = whole; i < m_length; ++i) last |= uint32_t(m_data[i]) << (24 - 8 * (i - whole));
   return sum + last;

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 
+#include "bse/big_endian.h"
 #include "font/font_data.h"
 
 namespace TTF {
@@ -15,6 +16,9 @@ class CTTF;
 
 // Tables and glyphs begin at multiples of 4.
 constexpr uint64_t Align(uint64_t length) { return (length + 3) & ~uint64_t(3); }
+
+// Traces what is wrong with a font as an error. Always false.
+bool Reject(const char* message);
 
 class CTable {
 public:
@@ -46,9 +50,8 @@ public:
   uint8_t GetByte() { return position < m_length ? m_data[position++] : ReadPastEnd(); }
   uint16_t ReadUInt16() {
     if (uint64_t(position) + 2 > m_length) return ReadUInt16Slowly();
-    const unsigned char* p = m_data + position;
     position += 2;
-    return uint16_t(p[0] << 8 | p[1]);
+    return BSE::GetUInt16(m_data + position - 2);
   }
   int16_t ReadInt16() { return int16_t(ReadUInt16()); }
   uint32_t ReadUInt32() {

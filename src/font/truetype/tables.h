@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "font/big_endian.h"
+#include "bse/big_endian.h"
+#include "font/truetype/platforms.h"
 #include "font/truetype/table.h"
 
 namespace BSE {
@@ -126,22 +127,27 @@ public:
 
 class CName : public CTable {
 public:
+  enum ENameID { FamilyID = 1, SubfamilyID = 2, FullNameID = 4, PostScriptNameID = 6 };
+
   struct CRecord {
     uint16_t platformID = 0, encodingID = 0, languageID = 0, nameID = 0;
     uint16_t length = 0, offset = 0;   // bytes in the table, from stringOffset on
     std::vector<unsigned short> text;  // of added records; others are decoded from the table when asked for
 
-    bool IsEnglish() const { return (platformID == 1 && languageID == 0) || (platformID == 3 && languageID == 1033); }
+    bool IsMacintosh() const { return platformID == Macintosh; }  // one byte for each character, not two
+    bool IsEnglish() const {
+      return IsMacintosh() ? languageID == MacintoshEnglish : platformID == Windows && languageID == WindowsEnglish;
+    }
   };
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
 
-  // The text of the first English (1033) record of a name and platform; empty without one.
+  // The text of the first WindowsEnglish record of a name and platform; empty without one.
   BSE::CWString FindName(int nameID, int platformID) const;
   // The record's text in Unicode. False when it is empty or its encoding is unknown.
   bool GetRecordText(BSE::CWString& text, const CRecord& record) const;
-  // A Macintosh (1) or Windows (3) record in English. A null text adds nothing. The caller marks the table.
+  // A Macintosh or Windows record in English. A null text adds nothing. The caller marks the table.
   void AddName(int platformID, int nameID, const unsigned short* text);
 
   // The names a font is known by: family and subfamily in English, the primary name, and every other name, sorted.
@@ -153,6 +159,7 @@ public:
   std::vector<CRecord> records;
 
 private:
+  void WriteText(const CRecord& record);
   std::vector<unsigned short> GetUnits(const CRecord& record, size_t maxLength = SIZE_MAX) const;
 
   FONT::CFontData m_strings;  // the table as it was parsed, kept for the records' texts
@@ -191,7 +198,7 @@ public:
     const uint32_t size = longOffsets ? 4 : 2, count = GetLength() / size;
     if (!count) return 0;
     const unsigned char* p = GetData() + size * (index < count ? index : count - 1);
-    return longOffsets ? FONT::GetUInt32(p) : 2 * FONT::GetUInt16(p);
+    return longOffsets ? BSE::GetUInt32(p) : 2 * BSE::GetUInt16(p);
   }
 
   std::vector<uint32_t> glyphLengths;  // bytes that each glyph's data really take, filled by the font's check

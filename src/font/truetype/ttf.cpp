@@ -4,16 +4,16 @@
 #include <bit>
 #include <cstring>
 
+#include "bse/big_endian.h"
 #include "bse/stream/stream.h"
 #include "bse/trace.h"
-#include "font/big_endian.h"
 #include "font/truetype/font_names.h"
 
 namespace TTF {
 
 namespace {
 
-using FONT::GetUInt32;
+using BSE::GetUInt32;
 
 constexpr uint32_t ChecksumMagic = 0xB1B0AFBA;
 constexpr size_t HeaderSize = COffsetTable::HeaderSize, RecordSize = COffsetTable::RecordSize;
@@ -27,7 +27,7 @@ constexpr uint32_t KnownTables[] = {
     Tag("trak"), Tag("vhea"), Tag("vmtx"), Tag("Zapf"), Tag("CFF "), Tag("VORG"), Tag("EBDT"), Tag("EBLC"), Tag("BASE"),
     Tag("GDEF"), Tag("GPOS"), Tag("GSUB"), Tag("JSTF"), Tag("DSIG"), Tag("LTSH"), Tag("PCLT"), Tag("VDMX")};
 
-void PutUInt32(unsigned char*& p, uint32_t value) { p = FONT::PutNumber(p, value, 4); }
+void PutUInt32(unsigned char*& p, uint32_t value) { p = BSE::PutNumber(p, value, 4); }
 
 // Where the font begins: in a collection the member of that name, or else the first one.
 size_t FindFont(const FONT::CFontData& file, const BSE::WChar* wanted) {
@@ -95,7 +95,7 @@ bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, b
     member->Parse(this);
   head.checkSumAdjustment = 0;
   if (BSE::CTracer::IsEnabled())
-    BSE::Trace("I", "TTF", "Reading TrueType font \"%S\"...", name.FindName(1, 3).GetData());
+    BSE::Trace("I", "TTF", "Reading TrueType font \"%S\"...", name.FindName(CName::FamilyID, Windows).GetData());
   return IsOpenTypeCFF() || Check(checkGlyphs);
 }
 
@@ -140,19 +140,26 @@ FONT::CFontData CTTF::Build() {
   sfntVersion = IsOpenTypeCFF() ? OpenTypeVersion : TrueTypeVersion;
   std::ranges::sort(directory, {}, &SEntry::tag);
 
-  std::shared_ptr<unsigned char[]> block(new unsigned char[size]);
-  unsigned char* p = block.get();
-  const uint32_t power = std::bit_floor(uint32_t(count));
-  PutUInt32(p, sfntVersion);
-  PutUInt32(p, uint32_t(count) << 16 | 16 * power);
-  PutUInt32(p, power ? uint32_t(std::bit_width(power) - 1) << 16 | 16 * (count - power) : 0);
+  fontSize = size;
+  const auto file = std::make_shared_for_overwrite<unsigned char[]>(size);
+  WriteFile(file.get(), count);
+  return {file, {file.get(), size}};
+}
 
-  uint32_t position = uint32_t(HeaderSize + RecordSize * count), sum = 0;
+// Notes in the directory where each table comes to lie.
+void CTTF::WriteFile(unsigned char* file, int tableCount) {
+  unsigned char* p = file;
+  PutUInt32(p, sfntVersion);
+  const SSearchValues search(tableCount, RecordSize);
+  for (uint16_t field : {uint16_t(tableCount), search.searchRange, search.entrySelector, search.rangeShift})
+    p = BSE::PutNumber(p, field, 2);
+
+  uint32_t position = uint32_t(HeaderSize + RecordSize * tableCount), sum = 0;
   unsigned char* adjustment = nullptr;
   for (SEntry& entry : directory) {
     if (!entry.table) continue;
     const uint32_t length = entry.table->GetLength();
-    unsigned char* target = block.get() + position;
+    unsigned char* target = file + position;
     if (length) memcpy(target, entry.table->GetData(), length);
     memset(target + length, 0, Align(length) - length);
     entry.checksum = entry.table->CalcChecksum();
@@ -166,12 +173,9 @@ FONT::CFontData CTTF::Build() {
     sum += entry.checksum;
     position += Align(length);
   }
-  for (const unsigned char* word = block.get(); word != p; word += 4) sum += GetUInt32(word);
+  for (const unsigned char* word = file; word != p; word += 4) sum += GetUInt32(word);
   head.checkSumAdjustment = ChecksumMagic - sum;
   if (adjustment) PutUInt32(adjustment, head.checkSumAdjustment);
-  fontSize = size;
-  const unsigned char* data = block.get();
-  return {std::move(block), {data, size}};
 }
 
 bool CTTF::Write(BSE::IStream* stream) {

@@ -76,6 +76,7 @@ protected:
 private:
   void ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& record);
   void SerializeChangedTables();
+  void WriteFile(unsigned char* file, int tableCount);
   bool Check(bool checkGlyphs);
 };
 

@@ -81,7 +81,7 @@ TEST(TrueType, TablesAreWrittenAsTheyWereRead) {
   const FONT::CFontData file = font.Build();
 
   uint32_t sum = 0;
-  for (size_t i = 0; i < file.GetSize(); i += 4) sum += FONT::GetUInt32(file.GetData() + i);
+  for (size_t i = 0; i < file.GetSize(); i += 4) sum += BSE::GetUInt32(file.GetData() + i);
   EXPECT_EQ(sum, 0xB1B0AFBA);
   ASSERT_TRUE(copy.Read(file, nullptr, true));
   EXPECT_FALSE(copy.FindTable(TTF::Tag("MATH")));

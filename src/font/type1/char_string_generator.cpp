@@ -21,17 +21,20 @@ void CType1CharStringGenerator::Sbw(double sbx, double sby, double wx, double wy
   sby == 0 && wy == 0 ? Put(Op::HSbw, {sbx, wx}) : Put(Op::Sbw, {sbx, sby, wx, wy});
 }
 
-void CType1CharStringGenerator::MoveTo(double x, double y) {
+void CType1CharStringGenerator::Step(double x, double y, int vertical, int horizontal, int both) {
   const double dx = x - m_x, dy = y - m_y;
-  dx == 0 ? Put(Op::VMoveTo, {dy}) : dy == 0 ? Put(Op::HMoveTo, {dx}) : Put(Op::RMoveTo, {dx, dy});
+  if (dx == 0)
+    Put(vertical, {dy});
+  else if (dy == 0)
+    Put(horizontal, {dx});
+  else
+    Put(both, {dx, dy});
   SetCurrentPoint(x, y);
 }
 
-void CType1CharStringGenerator::LineTo(double x, double y) {
-  const double dx = x - m_x, dy = y - m_y;
-  dx == 0 ? Put(Op::VLineTo, {dy}) : dy == 0 ? Put(Op::HLineTo, {dx}) : Put(Op::RLineTo, {dx, dy});
-  SetCurrentPoint(x, y);
-}
+void CType1CharStringGenerator::MoveTo(double x, double y) { Step(x, y, Op::VMoveTo, Op::HMoveTo, Op::RMoveTo); }
+
+void CType1CharStringGenerator::LineTo(double x, double y) { Step(x, y, Op::VLineTo, Op::HLineTo, Op::RLineTo); }
 
 void CType1CharStringGenerator::CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) {
   const double d[6] = {x1 - m_x, y1 - m_y, x2 - x1, y2 - y1, x3 - x2, y3 - y2};

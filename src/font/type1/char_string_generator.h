@@ -30,10 +30,16 @@ public:
     m_generator.Finish();
     return m_data.GetBytes();
   }
-  void SetCurrentPoint(double x, double y) { m_x = x, m_y = y; }
+  void SetCurrentPoint(double x, double y) {
+    m_x = x;
+    m_y = y;
+  }
   size_t GetLength() const { return m_generator.GetSize(); }
 
 private:
+  // Goes to a point with the shortest of three operators.
+  void Step(double x, double y, int vertical, int horizontal, int both);
+
   CFF::CData m_data;
   CFF::CCharStringGenerator m_generator;
   double m_x = 0, m_y = 0;

@@ -26,9 +26,8 @@ public:
   // Interprets a whole glyph: current point and stacks start anew. The result is that of Parse.
   int ParseCharString(FONT::CBytes program);
 
-  // As the last hsbw or sbw gave them.
+  // As the last hsbw or sbw gave it.
   double GetWidth() const { return m_wx; }
-  double GetSideBearing() const { return m_sbx; }
 
 protected:
   // Procedures of the font's OtherSubrs by number. The five from FirstBlend on blend 1, 2, 3, 4 and 6 values.

@@ -8,6 +8,7 @@
 #include "font/type1/pfb.h"
 #include "pdf/object/object.h"
 #include "pdf/object/string.h"
+#include "pdf/object/values.h"
 
 namespace PFB {
 
@@ -17,9 +18,6 @@ using PDF::CObjectPtr;
 
 // Of all glyphs and subroutines: a program can store one string any number of times.
 constexpr size_t MaxProgramsSize = 64 << 20;
-
-int GetInteger(const CObjectPtr& value, int missing) { return value ? int(value->GetIntegerValue()) : missing; }
-double GetReal(const CObjectPtr& value, double missing) { return value ? value->GetRealValue() : missing; }
 
 template <int N>
 void GetReals(const CObjectPtr& array, double (&values)[N]) {
@@ -46,54 +44,55 @@ void GetMasterReals(const CObjectPtr& array, int master, const FONT::SNumbers<N>
 
 }  // namespace
 
-void CPFB::Load(const PDF::CObject* pFont) {
+void CPFB::Load(const PDF::CObject* dictionary) {
   const bool wasPFB = readAsPFB, wasHex = eexecHex;
   Reset();
   readAsPFB = wasPFB;
   eexecHex = wasHex;
-  if (!pFont) return;
-  const PDF::CObject& font = *pFont;
+  if (!dictionary) return;
+  const PDF::CObject& font = *dictionary;
 
   FontName = InternName(font["FontName"]->GetName());
   const CObjectPtr encoding = font["Encoding"];
   if (encoding->IsArray())
     for (int code = 0; code < std::min(encoding->GetSize(), 256); ++code)
       if (const char* name = encoding[code]->GetName()) Encoding[code] = InternName(name);
-  PaintType = GetInteger(font["PaintType"], 0);
-  FontType = GetInteger(font["FontType"], 1);
+  PaintType = GetInteger(font["PaintType"], PaintType);
+  FontType = GetInteger(font["FontType"], FontType);
   GetReals(font["FontMatrix"], FontMatrix);
   GetReals(font["FontBBox"], FontBBox);
-  UniqueID = GetInteger(font["UniqueID"], 0);
-  StrokeWidth = GetReal(font["StrokeWidth"], 0);
-  FID = GetInteger(font["FID"], 0);
+  UniqueID = GetInteger(font["UniqueID"], UniqueID);
+  StrokeWidth = GetReal(font["StrokeWidth"], StrokeWidth);
+  FID = GetInteger(font["FID"], FID);
 
   const CObjectPtr info = font["FontInfo"];
-  if (info->IsDictionary()) {
-    auto getText = [&](const char* key) { return InternString(info[key]->GetStringValue().GetView()); };
-    version = getText("version");
-    Notice = getText("Notice");
-    Copyright = getText("Copyright");
-    FullName = getText("FullName");
-    FamilyName = getText("FamilyName");
-    Weight = getText("Weight");
-    ItalicAngle = info["ItalicAngle"]->GetRealValue();
-    isFixedPitch = info["isFixedPitch"]->GetBooleanValue();
-    UnderlinePosition = info["UnderlinePosition"]->GetRealValue();
-    UnderlineThickness = info["UnderlineThickness"]->GetRealValue();
-  }
+  if (info->IsDictionary()) LoadInfo(*info);
 
   const CObjectPtr privateDict = font["Private"], charStrings = font["CharStrings"], blend = font["Blend"];
-  if (privateDict->IsDictionary()) LoadPrivate(privateDict.Get());
-  if (charStrings->IsDictionary()) LoadCharStrings(charStrings.Get());
+  if (privateDict->IsDictionary()) LoadPrivate(*privateDict);
+  if (charStrings->IsDictionary()) LoadCharStrings(*charStrings);
   // An instance of a multiple-master font may have lost everything about its masters but their weights.
   if (const CObjectPtr weights = font["WeightVector"]; weights->IsArray() && weights->GetSize() <= MaxMasters)
     for (int i = 0; i < weights->GetSize(); ++i) WeightVector.push_back(weights[i]->GetRealValue());
-  if (blend->IsDictionary()) LoadBlend(pFont, privateDict.Get(), blend.Get());
+  if (blend->IsDictionary()) LoadBlend(font);
 }
 
-void CPFB::LoadPrivate(const PDF::CObject* pPrivate) {
-  const PDF::CObject& dict = *pPrivate;
-  lenIV = GetInteger(dict["lenIV"], 4);
+void CPFB::LoadInfo(const PDF::CObject& info) {
+  auto getText = [&](const char* key) { return InternString(info[key]->GetStringValue().GetView()); };
+  version = getText("version");
+  Notice = getText("Notice");
+  Copyright = getText("Copyright");
+  FullName = getText("FullName");
+  FamilyName = getText("FamilyName");
+  Weight = getText("Weight");
+  ItalicAngle = info["ItalicAngle"]->GetRealValue();
+  isFixedPitch = info["isFixedPitch"]->GetBooleanValue();
+  UnderlinePosition = info["UnderlinePosition"]->GetRealValue();
+  UnderlineThickness = info["UnderlineThickness"]->GetRealValue();
+}
+
+void CPFB::LoadPrivate(const PDF::CObject& dict) {
+  lenIV = GetInteger(dict["lenIV"], lenIV);
   const CObjectPtr subrs = dict["Subrs"];
   if (subrs->IsArray()) {
     Subrs.resize(subrs->GetSize());
@@ -107,20 +106,19 @@ void CPFB::LoadPrivate(const PDF::CObject* pPrivate) {
   GetReals(dict["OtherBlues"], OtherBlues);
   GetReals(dict["FamilyBlues"], FamilyBlues);
   GetReals(dict["FamilyOtherBlues"], FamilyOtherBlues);
-  BlueScale = GetReal(dict["BlueScale"], 0.039625);
-  BlueShift = GetInteger(dict["BlueShift"], 7);
-  BlueFuzz = GetInteger(dict["BlueFuzz"], 1);
+  BlueScale = GetReal(dict["BlueScale"], BlueScale);
+  BlueShift = GetInteger(dict["BlueShift"], BlueShift);
+  BlueFuzz = GetInteger(dict["BlueFuzz"], BlueFuzz);
   StdHW = dict["StdHW"][0]->GetRealValue();
   StdVW = dict["StdVW"][0]->GetRealValue();
   GetReals(dict["StemSnapH"], StemSnapH);
   GetReals(dict["StemSnapV"], StemSnapV);
   ForceBold = dict["ForceBold"]->GetBooleanValue();
-  LanguageGroup = GetInteger(dict["LanguageGroup"], 0);
-  ExpansionFactor = GetReal(dict["ExpansionFactor"], 0.06);
+  LanguageGroup = GetInteger(dict["LanguageGroup"], LanguageGroup);
+  ExpansionFactor = GetReal(dict["ExpansionFactor"], ExpansionFactor);
 }
 
-void CPFB::LoadCharStrings(const PDF::CObject* pCharStrings) {
-  const PDF::CObject& dict = *pCharStrings;
+void CPFB::LoadCharStrings(const PDF::CObject& dict) {
   glyphs.reserve(dict.GetSize() + 1);
   glyphs.push_back({NotDefName, {}});
   bool hasNotDef = false;
@@ -155,19 +153,14 @@ FONT::CBytes CPFB::Decrypt(FONT::CBytes stored) {
   return {program, size};
 }
 
-void CPFB::LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, const PDF::CObject* pBlend) {
-  const PDF::CObject& font = *pFont;
-  const PDF::CObject& blend = *pBlend;
+void CPFB::LoadBlend(const PDF::CObject& font) {
   const CObjectPtr info = font["FontInfo"], design = font["DesignVector"];
-  const CObjectPtr axes = info["BlendAxisTypes"], positions = info["BlendDesignPositions"],
-                   map = info["BlendDesignMap"];
-  if (pPrivate) ForceBoldThreshold = (*pPrivate)["ForceBoldThreshold"]->GetRealValue();
-
+  const CObjectPtr axes = info["BlendAxisTypes"], positions = info["BlendDesignPositions"];
+  const CObjectPtr map = info["BlendDesignMap"];
+  ForceBoldThreshold = font["Private"]["ForceBoldThreshold"]->GetRealValue();
   const int masterCount = positions->GetSize();
-  if (masterCount > MaxMasters) {
-    BSE::Trace("E", "PFB", "Too many masters");
-    return;
-  }
+  if (masterCount > MaxMasters) return BSE::Trace("E", "PFB", "Too many masters");
+
   axisCount = std::min(axes->GetSize(), MaxAxes);
   for (int i = 0; i < axisCount; ++i) {
     BlendAxisTypes.push_back(InternName(axes[i]->GetName()));
@@ -175,33 +168,38 @@ void CPFB::LoadBlend(const PDF::CObject* pFont, const PDF::CObject* pPrivate, co
     for (int pair : {0, 1})
       for (int side : {0, 1}) BlendDesignMap.push_back(map[i][pair][side]->GetRealValue());
   }
-
-  const CObjectPtr boxes = blend["FontBBox"], masterInfo = blend["FontInfo"], masterPrivate = blend["Private"];
   masters = std::vector<CPFB>(masterCount);
-  for (int j = 0; j < masterCount; ++j) {
-    for (int i = 0; i < axisCount; ++i) BlendDesignPositions.push_back(positions[j][i]->GetRealValue());
-
-    CPFB& master = masters[j];
-    for (int i = 0; i < 4; ++i) master.FontBBox[i] = boxes->IsArray() ? boxes[i][j]->GetRealValue() : FontBBox[i];
-    const bool hasInfo = masterInfo->IsDictionary();
-    master.ItalicAngle = hasInfo ? masterInfo["ItalicAngle"][j]->GetRealValue() : ItalicAngle;
-    master.UnderlinePosition = hasInfo ? masterInfo["UnderlinePosition"][j]->GetRealValue() : UnderlinePosition;
-    master.UnderlineThickness = hasInfo ? masterInfo["UnderlineThickness"][j]->GetRealValue() : UnderlineThickness;
-    if (!masterPrivate->IsDictionary()) continue;
-    GetMasterReals(masterPrivate["BlueValues"], j, BlueValues, master.BlueValues);
-    GetMasterReals(masterPrivate["OtherBlues"], j, OtherBlues, master.OtherBlues);
-    GetMasterReals(masterPrivate["FamilyBlues"], j, FamilyBlues, master.FamilyBlues);
-    GetMasterReals(masterPrivate["FamilyOtherBlues"], j, FamilyOtherBlues, master.FamilyOtherBlues);
-    GetMasterReals(masterPrivate["StemSnapH"], j, StemSnapH, master.StemSnapH);
-    GetMasterReals(masterPrivate["StemSnapV"], j, StemSnapV, master.StemSnapV);
-    master.BlueScale = GetReal(masterPrivate["BlueScale"][j], BlueScale);
-    master.BlueShift = GetInteger(masterPrivate["BlueShift"][j], BlueShift);
-    master.BlueFuzz = GetInteger(masterPrivate["BlueFuzz"][j], BlueFuzz);
-    const CObjectPtr forceBold = masterPrivate["ForceBold"][j];
-    master.ForceBold = forceBold ? forceBold->GetBooleanValue() : ForceBold;
-    master.StdHW = GetReal(masterPrivate["StdHW"][0][j], StdHW);
-    master.StdVW = GetReal(masterPrivate["StdVW"][0][j], StdVW);
+  for (int number = 0; number < masterCount; ++number) {
+    for (int i = 0; i < axisCount; ++i) BlendDesignPositions.push_back(positions[number][i]->GetRealValue());
+    LoadMaster(*font["Blend"], number);
   }
+}
+
+// Each value of the Blend dictionary is an array with an element for each master.
+void CPFB::LoadMaster(const PDF::CObject& blend, int number) {
+  CPFB& master = masters[number];
+  const CObjectPtr boxes = blend["FontBBox"], info = blend["FontInfo"], hints = blend["Private"];
+  for (int i = 0; i < 4; ++i) master.FontBBox[i] = boxes->IsArray() ? boxes[i][number]->GetRealValue() : FontBBox[i];
+  auto getInfo = [&](const char* key, double own) {
+    return info->IsDictionary() ? info[key][number]->GetRealValue() : own;
+  };
+  master.ItalicAngle = getInfo("ItalicAngle", ItalicAngle);
+  master.UnderlinePosition = getInfo("UnderlinePosition", UnderlinePosition);
+  master.UnderlineThickness = getInfo("UnderlineThickness", UnderlineThickness);
+  if (!hints->IsDictionary()) return;
+
+  GetMasterReals(hints["BlueValues"], number, BlueValues, master.BlueValues);
+  GetMasterReals(hints["OtherBlues"], number, OtherBlues, master.OtherBlues);
+  GetMasterReals(hints["FamilyBlues"], number, FamilyBlues, master.FamilyBlues);
+  GetMasterReals(hints["FamilyOtherBlues"], number, FamilyOtherBlues, master.FamilyOtherBlues);
+  GetMasterReals(hints["StemSnapH"], number, StemSnapH, master.StemSnapH);
+  GetMasterReals(hints["StemSnapV"], number, StemSnapV, master.StemSnapV);
+  master.BlueScale = GetReal(hints["BlueScale"][number], BlueScale);
+  master.BlueShift = GetInteger(hints["BlueShift"][number], BlueShift);
+  master.BlueFuzz = GetInteger(hints["BlueFuzz"][number], BlueFuzz);
+  master.ForceBold = PDF::GetBoolean(hints["ForceBold"][number], ForceBold);
+  master.StdHW = GetReal(hints["StdHW"][0][number], StdHW);
+  master.StdVW = GetReal(hints["StdVW"][0][number], StdVW);
 }
 
 }  // namespace PFB

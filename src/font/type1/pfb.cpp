@@ -44,7 +44,9 @@ int CPFB::FindGlyph(std::string_view name) const {
 }
 
 int CPFB::FindStandardGlyph(int code) const {
-  return code >= 0 && code < 256 ? FindGlyph(CFF::GetStandardString(CFF::GetPredefinedEncoding(0)[code])) : -1;
+  return code >= 0 && code < 256
+             ? FindGlyph(CFF::GetStandardString(CFF::GetPredefinedEncoding(CFF::StandardEncodingID)[code]))
+             : -1;
 }
 
 double CPFB::Blend(const double* values) const {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "font/arena.h"
+#include "font/dictionary_values.h"
 #include "font/font_data.h"
 
 namespace PDF {
@@ -20,7 +21,12 @@ namespace PFB {
 // The one text of this name that all fonts share.
 inline constexpr const char* NotDefName = ".notdef";
 
-class CPFB {
+// A PFB file is made of segments, each behind a header: this marker, the kind, and four bytes of length.
+inline constexpr int SegmentMarker = 0x80;
+enum ESegment { NoSegment = 0, TextSegment = 1, BinarySegment = 2 };
+inline constexpr size_t SegmentHeaderSize = 6;
+
+class CPFB : public FONT::SDictionaryValues {
 public:
   struct SGlyph {
     const char* name = nullptr;
@@ -50,10 +56,6 @@ public:
   // Renames the font: either may be null.
   void SetFontName(const char* familyName, const char* fontName);
 
-  // Adds a glyph with copies of its name and program.
-  void AddGlyph(const char* name, FONT::CBytes program) {
-    glyphs.push_back({InternName(name), InternProgram(program)});
-  }
   // The first glyph of a name, or -1.
   int FindGlyph(std::string_view name) const;
   // The glyph that a code of StandardEncoding names, as accented characters refer to their parts; -1 for none.
@@ -68,14 +70,7 @@ public:
   bool eexecHex = false;
 
   const char* FontName = nullptr;
-  const char* Encoding[256];  // never null; "" and ".notdef" are codes without a glyph
-  int32_t PaintType = 0;
-  int32_t FontType = 1;
-  double FontMatrix[6] = {0.001, 0, 0, 0.001, 0, 0};
-  double FontBBox[4] = {};
-  int32_t UniqueID = 0;
-  double StrokeWidth = 0;
-  int32_t FID = 0;
+  const char* Encoding[256];   // never null; "" and ".notdef" are codes without a glyph
   std::vector<SGlyph> glyphs;  // the first one is ".notdef"
 
   const char* version = nullptr;
@@ -84,27 +79,8 @@ public:
   const char* FullName = nullptr;
   const char* FamilyName = nullptr;
   const char* Weight = nullptr;
-  double ItalicAngle = 0;
-  bool isFixedPitch = false;
-  double UnderlinePosition = -100;
-  double UnderlineThickness = 50;
 
   std::vector<FONT::CBytes> Subrs;
-  FONT::SNumbers<14> BlueValues;
-  FONT::SNumbers<10> OtherBlues;
-  FONT::SNumbers<14> FamilyBlues;
-  FONT::SNumbers<10> FamilyOtherBlues;
-  double BlueScale = 0.039625;
-  int32_t BlueShift = 7;
-  int32_t BlueFuzz = 1;
-  double StdHW = 0;  // 0 means absent
-  double StdVW = 0;
-  FONT::SNumbers<12> StemSnapH;
-  FONT::SNumbers<12> StemSnapV;
-  bool ForceBold = false;
-  int32_t LanguageGroup = 0;
-  int32_t lenIV = 4;  // random bytes before each stored program; below 0 programs are stored in clear
-  double ExpansionFactor = 0.06;
 
   // CID-keyed form: a Registry makes the font one.
   const char* CIDFontName = nullptr;
@@ -112,7 +88,6 @@ public:
   const char* Ordering = nullptr;
   uint32_t Supplement = 0, CIDFontVersion = 0, CIDFontRevision = 0, CIDFontType = 0;
   uint32_t CIDCount = 8720;
-  uint32_t UIDBase = 0;
   std::vector<CPFB> FDArray;
   std::vector<uint8_t> FDSelect;
 
@@ -132,9 +107,11 @@ public:
   int64_t clearTextLength = 0, encryptedLength = 0, trailerLength = 0;
 
 private:
-  void LoadPrivate(const PDF::CObject* pPrivate);
-  void LoadCharStrings(const PDF::CObject* pCharStrings);
-  void LoadBlend(const PDF::CObject* font, const PDF::CObject* pPrivate, const PDF::CObject* pBlend);
+  void LoadInfo(const PDF::CObject& info);
+  void LoadPrivate(const PDF::CObject& dict);
+  void LoadCharStrings(const PDF::CObject& dict);
+  void LoadBlend(const PDF::CObject& font);
+  void LoadMaster(const PDF::CObject& blend, int number);
   FONT::CBytes Decrypt(FONT::CBytes stored);
   void EmptyDamagedGlyphs();
   bool Run(FONT::CBytes program);

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "bse/digits.h"
 #include "bse/trace.h"
 #include "font/ps/operators.h"
 #include "font/ps/parser.h"
@@ -26,8 +27,6 @@ constexpr size_t EexecSkip = 4;  // random bytes before the private part
 
 bool IsWhite(int c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-using PS::GetHexDigit;
-
 // What the PostScript interpreter needs to know of Type 1 fonts.
 class CParser : public PS::CParser {
 public:
@@ -42,6 +41,7 @@ protected:
 private:
   enum EAccess { Unknown, ReadData, NoAccessPut, NoAccessDef };
   EAccess GetAccess(std::string_view name) const;
+  bool ExecuteProcedure(std::string_view name);
   bool ReadBytes();
 
   CObjectPtr m_font;  // given to definefont
@@ -76,7 +76,6 @@ bool CParser::ReadBytes() {
 }
 
 bool CParser::ExecuteOperator(int code, const char* name) {
-  const std::string_view text = name;
   if (code == PS::Op("definefont")) {
     m_font = Pop();
     Pop();
@@ -98,9 +97,12 @@ bool CParser::ExecuteOperator(int code, const char* name) {
     Push(encoding);
     return Spend(encoding->GetSize());
   }
-  if (code != PS::ExecutableName) return false;
-  if (text == "eexec") return true;
-  switch (GetAccess(text)) {
+  return code == PS::ExecutableName && ExecuteProcedure(name);
+}
+
+bool CParser::ExecuteProcedure(std::string_view name) {
+  if (name == "eexec") return true;
+  switch (GetAccess(name)) {
     case ReadData:
       return ReadBytes();
     case NoAccessPut: {
@@ -137,16 +139,12 @@ struct SParts {
   }
 };
 
-constexpr size_t SegmentHeaderSize = 6;
-constexpr int SegmentMarker = 0x80;
-enum ESegment { NoSegment = 0, Text = 1, Binary = 2 };
-
 // The segment at a position, without its header. One that claims more than there is ends with the file.
 ESegment GetSegment(FONT::CBytes file, size_t position, FONT::CBytes& data) {
   if (position > file.size() || file.size() - position < SegmentHeaderSize || file[position] != SegmentMarker)
     return NoSegment;
   const unsigned char* p = file.data() + position;
-  if (p[1] != Text && p[1] != Binary) return NoSegment;
+  if (p[1] != TextSegment && p[1] != BinarySegment) return NoSegment;
   const uint32_t length = p[2] | p[3] << 8 | p[4] << 16 | uint32_t(p[5]) << 24;
   data =
       file.subspan(position + SegmentHeaderSize, std::min<size_t>(length, file.size() - position - SegmentHeaderSize));
@@ -165,18 +163,18 @@ FONT::CBytes CutTrailer(FONT::CBytes bytes) {
 bool IsHex(FONT::CBytes bytes) {
   constexpr size_t Enough = 32;
   return std::ranges::all_of(bytes.first(std::min(bytes.size(), Enough)),
-                             [](int c) { return IsWhite(c) || GetHexDigit(c) >= 0; });
+                             [](int c) { return IsWhite(c) || BSE::GetHexDigit(c) >= 0; });
 }
 
 bool SplitSegments(FONT::CBytes file, SParts& parts) {
   FONT::CBytes data;
-  if (GetSegment(file, 0, parts.clearText) != Text) return false;
+  if (GetSegment(file, 0, parts.clearText) != TextSegment) return false;
   size_t position = SegmentHeaderSize + parts.clearText.size();
-  while (GetSegment(file, position, data) == Binary) {
+  while (GetSegment(file, position, data) == BinarySegment) {
     parts.encrypted.push_back(data);
     position += SegmentHeaderSize + data.size();
   }
-  if (GetSegment(file, position, data) == Text) parts.trailerLength = data.size();
+  if (GetSegment(file, position, data) == TextSegment) parts.trailerLength = data.size();
   return !parts.encrypted.empty();
 }
 
@@ -203,7 +201,7 @@ bool SplitText(FONT::CBytes file, SParts& parts) {
 void AppendHex(FONT::CBytes digits, std::vector<unsigned char>& bytes) {
   int high = -1;
   for (int c : digits) {
-    const int digit = GetHexDigit(c);
+    const int digit = BSE::GetHexDigit(c);
     if (digit < 0) continue;
     if (high >= 0) bytes.push_back(static_cast<unsigned char>(high << 4 | digit));
     high = high < 0 ? digit : -1;
@@ -234,7 +232,7 @@ bool CPFB::Read(BSE::IStream* stream, bool validate) { return Read(FONT::CFontDa
 
 bool CPFB::Read(const FONT::CFontData& file, bool validate) {
   SParts parts;
-  readAsPFB = GetSegment(file.GetBytes(), 0, parts.clearText) == Text;
+  readAsPFB = GetSegment(file.GetBytes(), 0, parts.clearText) == TextSegment;
   if (!SplitSegments(file.GetBytes(), parts) && !SplitText(file.GetBytes(), parts)) return false;
   eexecHex = IsHex(parts.encrypted[0]);
 

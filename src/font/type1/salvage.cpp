@@ -90,7 +90,7 @@ void FindPrograms(std::string_view program, auto&& store) {
 
 CObjectPtr CreateStandardEncoding() {
   CObjectPtr encoding = new PDF::CArrayObject;
-  for (uint16_t sid : CFF::GetPredefinedEncoding(0))
+  for (uint16_t sid : CFF::GetPredefinedEncoding(CFF::StandardEncodingID))
     encoding->Add(new PDF::CNameObject(sid ? CFF::GetStandardString(sid) : ""));
   return encoding;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "bse/big_endian.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
 #include "image/jpeg_segments.h"
@@ -14,8 +15,6 @@ namespace {
 using Bytes = std::vector<unsigned char>;
 
 constexpr size_t MostComponents = 4;
-
-void AddUInt16(Bytes& bytes, unsigned value) { bytes.insert(bytes.end(), {uint8_t(value >> 8), uint8_t(value)}); }
 
 unsigned GetFinding(const DCT::SSegment& segment) {
   const bool isEmpty = segment.payload.empty();
@@ -134,7 +133,7 @@ bool CJPEGExtractor::WriteHeader(COutput& output) const {
   // Behind the header of a scan there is no place for it.
   if (const uint32_t interval = GetRestartInterval(); interval != 0 && !(found & (HasRestartInterval | HasScan))) {
     Bytes payload;
-    AddUInt16(payload, interval);
+    BSE::AppendNumber(payload, interval, 2);
     DCT::WriteSegment(output, DCT::DRI, payload);
   }
   if (found & HasHuffmanTables) return true;
@@ -147,8 +146,8 @@ bool CJPEGExtractor::WriteHeader(COutput& output) const {
 
 void CJPEGExtractor::WriteFrame(COutput& output, const STables& quantization) const {
   Bytes frame{uint8_t(m_image.GetBitsPerSample())};
-  AddUInt16(frame, m_image.GetHeight());
-  AddUInt16(frame, m_image.GetWidth());
+  BSE::AppendNumber(frame, m_image.GetHeight(), 2);
+  BSE::AppendNumber(frame, m_image.GetWidth(), 2);
   frame.push_back(m_image.GetSamplesPerPixel());
   for (uint8_t i = 0; i < m_image.GetSamplesPerPixel(); ++i) {
     const SSubsampling sampling = i == 0 ? GetSubsampling() : SSubsampling{};
