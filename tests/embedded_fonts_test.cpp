@@ -88,7 +88,7 @@ TEST(EmbeddedFonts, HintsThatThrowAGlyphAwayAreNotFollowed) {
 
 TEST(EmbeddedFonts, WhatACutProgramHasLostComesFromASubstitute) {
   const std::string square = "0 600 hsbw 0 hmoveto 400 hlineto 400 vlineto -400 hlineto endchar";
-  const std::string filler = "0 600 hsbw 0 hmoveto " + Repeat("1 hlineto ", 200) + "endchar";
+  const std::string filler = "0 600 hsbw 0 hmoveto " + Repeated("1 hlineto ", 200) + "endchar";
   const std::string whole = MakeType1({{"A", square}, {"B", filler}}, {.form = EType1Form::NoTrailer});
   const std::string cut = whole.substr(0, whole.size() - 400);
   EXPECT_EQ(Show("A", cut).CountPainted(0, 0, 100, 80), 40 * 40);
@@ -99,7 +99,7 @@ TEST(EmbeddedFonts, WhatACutProgramHasLostComesFromASubstitute) {
 // Subroutines of which each calls the next one a hundred times.
 std::vector<std::string> MakeFanOut(int first, const std::string& last) {
   std::vector<std::string> subrs;
-  for (int i = 1; i < 9; ++i) subrs.push_back(Repeat(std::to_string(first + i) + " callsubr ", 100) + "return");
+  for (int i = 1; i < 9; ++i) subrs.push_back(Repeated(std::to_string(first + i) + " callsubr ", 100) + "return");
   subrs.push_back(last + " return");
   return subrs;
 }
@@ -132,9 +132,9 @@ TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
       MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = MakeFanOut(4, "1 hlineto")}),
       MakeType1(MakeAlphabet("0 0 hsbw 0 0 0 65 65 seac")),
       MakeType1({}, {.entries = std::string(1'000'000, '{')}),
-      MakeType1({}, {.entries = Repeat("2000000000 array exch 1 index exch 0 exch put ", 10'000)}),
-      MakeType1({}, {.entries = "1 array " + Repeat("1 array exch 1 index exch 0 exch put ", 100'000) + "pop"}),
-      MakeType1({}, {.entries = "/all [" + Repeat("1 ", 5'000'000) + "] def"}),
+      MakeType1({}, {.entries = Repeated("2000000000 array exch 1 index exch 0 exch put ", 10'000)}),
+      MakeType1({}, {.entries = "1 array " + Repeated("1 array exch 1 index exch 0 exch put ", 100'000) + "pop"}),
+      MakeType1({}, {.entries = "/all [" + Repeated("1 ", 5'000'000) + "] def"}),
       MakeType1({}, {.entries = "/self currentdict def 1 array dup dup 0 exch put pop"}),
       WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), {"-107 callsubr"})),
       WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), MakeFanOut(-107, ""))),

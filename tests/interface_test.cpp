@@ -76,7 +76,10 @@ TEST(Interface, EverySourceGivesTheSameImage) {
   for (bool seekable : {true, false}) {
     SSource source{Square};
     VorluxStreamCallbacks callbacks = source.GetCallbacks();
-    if (!seekable) callbacks.getLength = callbacks.tell = nullptr, callbacks.seek = nullptr;
+    if (!seekable) {
+      callbacks.getLength = callbacks.tell = nullptr;
+      callbacks.seek = nullptr;
+    }
     ASSERT_TRUE(VorluxOpenStreamA(converter, &callbacks, nullptr)) << seekable;
     EXPECT_TRUE(converter.Encode(".png") == expected);
     EXPECT_TRUE(VorluxClose(converter));

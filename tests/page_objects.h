@@ -21,12 +21,6 @@ inline std::string MakeTiling(const std::string& content, const std::string& ent
   return MakeStream(content, "/PatternType 1/TilingType 1/PaintType " + std::to_string(paintType) + entries);
 }
 
-inline std::string Repeat(const std::string& text, int count) {
-  std::string all;
-  for (int i = 0; i < count; ++i) all += text;
-  return all;
-}
-
 // A page of 100 x 100 points (see RenderContent), and colours that it must show.
 struct SPaintCase {
   struct SProbe {

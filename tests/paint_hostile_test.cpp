@@ -79,7 +79,7 @@ TEST(HostilePage, SizesOutOfProportion) {
       image("negative image", -5, -2147483647),
       Trap("dash phase", "[1 1] -" + Huge + " d 0 0 m 50 50 l S"),
       Trap("long dashed line", "[1 1] 0 d -2000000000 5 m 2000000000 5 l S"),
-      Trap("many saves", Repeat("q ", 5000) + "0 0 5 5 re f " + Repeat("Q ", 5000)),
+      Trap("many saves", Repeated("q ", 5000) + "0 0 5 5 re f " + Repeated("Q ", 5000)),
   });
 }
 
@@ -93,7 +93,7 @@ TEST(HostilePage, GroupsInEightColorants) {
           group + ">>",
       MakeStream("/G gs /F Do"),
       MakeForm("1 0 0 rg 0 0 100 100 re f", group),
-      MakeStream("{pop pop pop pop pop pop pop}", "/FunctionType 4/Range[0 1]/Domain[" + Repeat("0 1 ", 8) + "]"),
+      MakeStream("{pop pop pop pop pop pop pop}", "/FunctionType 4/Range[0 1]/Domain[" + Repeated("0 1 ", 8) + "]"),
   }));
   EXPECT_THAT(page.At(50, 50), IsColor({255, 127, 127}));
 }

@@ -105,7 +105,8 @@ TEST(PaintImage, EachPartOfAHugeImageIsThereWhenItIsShown) {
 }
 
 TEST(PaintImage, ReductionAveragesByArea) {
-  const std::string stripes = MakeImage(400, 400, "/ColorSpace/DeviceGray/BitsPerComponent 1", Repeat("EE", 50 * 400));
+  const std::string stripes =
+      MakeImage(400, 400, "/ColorSpace/DeviceGray/BitsPerComponent 1", Repeated("EE", 50 * 400));
   ExpectPainted({
       {"by four, and again in another size",
        "q 100 0 0 100 0 0 cm /I Do Q 10 0 0 10 0 0 cm /I Do",
@@ -115,7 +116,7 @@ TEST(PaintImage, ReductionAveragesByArea) {
       {"three samples to two pixels",
        "2 0 0 2 0 0 cm /I Do",
        Image,
-       {MakeImage(3, 3, RGB, Repeat("00", 12) + "FF0000" + Repeat("00", 12))},
+       {MakeImage(3, 3, RGB, Repeated("00", 12) + "FF0000" + Repeated("00", 12))},
        {{0, 0, {28, 0, 0}, 0}, {1, 1, {28, 0, 0}, 0}}},
   });
 }

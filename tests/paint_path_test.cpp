@@ -68,8 +68,8 @@ TEST(PagePlacement, APageTooLargeForARasterShrinksWithItsResolution) {
 TEST(GraphicsState, TooManySavesAreKeptAndNoted) {
   constexpr int TooManySaves = 0x10;
   for (const int saves : {90, 120}) {
-    const std::string content = "q 1 0 0 1 50 0 cm " + Repeat("q ", saves) + "q 1 0 0 1 0 50 cm Q 0 20 5 5 re f " +
-                                Repeat("Q ", saves) + "1 0 0 rg 0 0 10 10 re f Q 0 0 1 rg 0 0 10 10 re f";
+    const std::string content = "q 1 0 0 1 50 0 cm " + Repeated("q ", saves) + "q 1 0 0 1 0 50 cm Q 0 20 5 5 re f " +
+                                Repeated("Q ", saves) + "1 0 0 rg 0 0 10 10 re f Q 0 0 1 rg 0 0 10 10 re f";
     CTestConverter converter;
     ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content)));
     const CPicture page = converter.Render();

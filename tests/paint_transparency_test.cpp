@@ -104,7 +104,7 @@ TEST(SoftMask, StaysWhereItWasSetUnderEveryClip) {
   ExpectPainted({
       under("small clip, then a wide one", small + "0 20 100 80 re f", left),
       under("the same after cm", small + "2 0 0 2 30 0 cm -50 10 100 80 re f", left),
-      under("many small fills", Repeat("0 0 100 10 re f 1 0 0 1 0 10 cm ", 10), left),
+      under("many small fills", Repeated("0 0 100 10 re f 1 0 0 1 0 10 cm ", 10), left),
       under("in a form", "/F Do", left),
       under("switched off", "/None gs 0 0 100 100 re f", {{80, 5, Red}}),
       under("an image with a colour key", "100 0 0 100 0 0 cm /Keyed Do", left),

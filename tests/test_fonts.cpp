@@ -13,44 +13,30 @@ namespace {
 
 using CFF::CCharStringGenerator;
 
+namespace Op = CFF::Op;
+
+// clang-format off
+const std::map<std::string, int> Operators = {
+  {"hstem", Op::HStem},                 {"vstem", Op::VStem},                 {"vmoveto", Op::VMoveTo},
+  {"rlineto", Op::RLineTo},             {"hlineto", Op::HLineTo},             {"vlineto", Op::VLineTo},
+  {"rrcurveto", Op::RRCurveTo},         {"callsubr", Op::CallSubr},           {"return", Op::Return},
+  {"endchar", Op::EndChar},             {"rmoveto", Op::RMoveTo},             {"hmoveto", Op::HMoveTo},
+  {"vhcurveto", Op::VHCurveTo},         {"hvcurveto", Op::HVCurveTo},         {"div", Op::Div},
+  {"closepath", Op::ClosePath},         {"hsbw", Op::HSbw},                   {"seac", Op::Seac},
+  {"callothersubr", Op::CallOtherSubr}, {"pop", Op::Pop},                     {"setcurrentpoint", Op::SetCurrentPoint},
+  {"hintmask", Op::HintMask},           {"rcurveline", Op::RCurveLine},       {"rlinecurve", Op::RLineCurve},
+  {"vvcurveto", Op::VVCurveTo},         {"hhcurveto", Op::HHCurveTo},         {"hflex", Op::HFlex},
+  {"flex", Op::Flex},                   {"hflex1", Op::HFlex1},               {"flex1", Op::Flex1},
+  {"unknown", 2},
+};
+// clang-format on
+
 std::string Assemble(const std::string& program, CCharStringGenerator::EMode mode) {
-  namespace Op = CFF::Op;
-  static const std::map<std::string, int> operators = {{"hstem", Op::HStem},
-                                                       {"vstem", Op::VStem},
-                                                       {"vmoveto", Op::VMoveTo},
-                                                       {"rlineto", Op::RLineTo},
-                                                       {"hlineto", Op::HLineTo},
-                                                       {"vlineto", Op::VLineTo},
-                                                       {"rrcurveto", Op::RRCurveTo},
-                                                       {"callsubr", Op::CallSubr},
-                                                       {"return", Op::Return},
-                                                       {"endchar", Op::EndChar},
-                                                       {"rmoveto", Op::RMoveTo},
-                                                       {"hmoveto", Op::HMoveTo},
-                                                       {"vhcurveto", Op::VHCurveTo},
-                                                       {"hvcurveto", Op::HVCurveTo},
-                                                       {"div", Op::Div},
-                                                       {"closepath", Op::ClosePath},
-                                                       {"hsbw", Op::HSbw},
-                                                       {"seac", Op::Seac},
-                                                       {"callothersubr", Op::CallOtherSubr},
-                                                       {"pop", Op::Pop},
-                                                       {"setcurrentpoint", Op::SetCurrentPoint},
-                                                       {"hintmask", Op::HintMask},
-                                                       {"rcurveline", Op::RCurveLine},
-                                                       {"rlinecurve", Op::RLineCurve},
-                                                       {"vvcurveto", Op::VVCurveTo},
-                                                       {"hhcurveto", Op::HHCurveTo},
-                                                       {"hflex", Op::HFlex},
-                                                       {"flex", Op::Flex},
-                                                       {"hflex1", Op::HFlex1},
-                                                       {"flex1", Op::Flex1},
-                                                       {"unknown", 2}};
   CFF::CData bytes;
   CCharStringGenerator generator(bytes, mode);
   std::istringstream words(program);
   for (std::string word; words >> word;) {
-    if (const auto found = operators.find(word); found != operators.end())
+    if (const auto found = Operators.find(word); found != Operators.end())
       generator.PutOperator(found->second);
     else
       generator.PutReal(std::stod(word));
@@ -128,12 +114,6 @@ std::string DrawGlyph(const std::string& file, int glyph) {
   return text;
 }
 
-std::string Repeat(const std::string& text, int count) {
-  std::string result;
-  while (count--) result += text;
-  return result;
-}
-
 std::string AssembleType1(const std::string& program) { return Assemble(program, CCharStringGenerator::Type1); }
 std::string AssembleType2(const std::string& program) { return Assemble(program, CCharStringGenerator::Type2); }
 
@@ -144,7 +124,7 @@ std::string MakeType1(const std::vector<STestGlyph>& glyphs, const SType1Options
       "/Encoding StandardEncoding def " +
       options.entries + "\ncurrentdict end currentfile eexec\n";
   const std::string secret = Encrypt(MakePrivatePart(glyphs, options), PFB::CCipher::EexecKey, 4);
-  const std::string trailer = "\n" + Repeat(std::string(64, '0') + "\n", 8) + "cleartomark\n";
+  const std::string trailer = "\n" + Repeated(std::string(64, '0') + "\n", 8) + "cleartomark\n";
   switch (options.form) {
     case EType1Form::PFB:
       return Segment(1, text) + Segment(2, secret) + Segment(1, trailer) + "\x80\x03";
@@ -201,7 +181,7 @@ CSfntTables MakeTrueTypeTables(const std::vector<std::string>& glyphs) {
                                         0, 0, 0, 0, 0, 0, 999,    999,    0, 8,    2, 1, 0})},
                         {"hhea", Words({1, 0, 800, -200, 0, 600, 0, 0, 999, 1, 0, 0, 0, 0, 0, 0, 0, count})},
                         {"maxp", Words({1, 0, count, 4, 1, 8, 2, 2, 0, 0, 0, 0, 0, 0, 2, 1})},
-                        {"hmtx", Repeat(Words({600, 10}), count)},
+                        {"hmtx", Repeated(Words({600, 10}), count)},
                         {"loca", Long(0)}};
   for (const std::string& glyph : glyphs) tables["loca"] += Long((tables["glyf"] += glyph).size());
   return tables;
@@ -218,7 +198,10 @@ std::string MakeCharacterMap(const std::vector<STestSubtable>& subtables) {
 
 std::string MakeFormat4(const std::map<int, int>& glyphsByCode) {
   std::string codes, deltas;
-  for (auto [code, glyph] : glyphsByCode) codes += Words({code}), deltas += Words({glyph - code});
+  for (auto [code, glyph] : glyphsByCode) {
+    codes += Words({code});
+    deltas += Words({glyph - code});
+  }
   codes += Words({0xFFFF});
   const int size = int(codes.size());
   return Words({4, 16 + 4 * size, 0, size, 0, 0, 0}) + codes + Words({0}) + codes + deltas + Words({1}) +

@@ -11,6 +11,7 @@
 
 #include "font/cff/cff.h"
 #include "font/program/font_program.h"
+#include "sample_pdf.h"
 
 FONT::CFontData ToFontData(const std::string& bytes);
 std::string ToString(FONT::CBytes bytes);
@@ -19,7 +20,6 @@ std::unique_ptr<PDF::CFontProgram> OpenFontProgram(const std::string& file);
 // Advance and points of a glyph in font units, after the program has been read and handed to FreeType. "refused",
 // "no face" or "no glyph" tell where that failed.
 std::string DrawGlyph(const std::string& file, int glyph);
-std::string Repeat(const std::string& text, int count);
 
 struct STestGlyph {
   std::string name, program;  // numbers and the names of operators

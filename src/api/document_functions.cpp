@@ -131,5 +131,8 @@ int VorluxOcgGetVisible(VorluxOcgHandle layer) {
 }
 
 void VorluxOcgSetVisible(VorluxOcgHandle layer, int visible) {
-  AskLayer(layer, 0, [&](PDF::COCG& group) { return group.SetVisible(visible), 0; });
+  AskLayer(layer, 0, [&](PDF::COCG& group) {
+    group.SetVisible(visible);
+    return 0;
+  });
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "api/stream_adapter.h"
+#include "bse/error_catalog.h"
 #include "bse/error_context.h"
 
 #include <cerrno>
@@ -31,8 +32,7 @@ public:
 private:
   // Seeks fail for wrong offsets in a document too.
   static bool IsReadFailure(unsigned code) {
-    bool isErrno = code < 0x8000;
-    return code == BSE::CCAPIStreamAdapter::CannotRead || (isErrno && code != EINVAL && code != ESPIPE);
+    return code == BSE::CCAPIStreamAdapter::CannotRead || (BSE::IsErrno(code) && code != EINVAL && code != ESPIPE);
   }
 
   std::unique_ptr<BSE::IError> m_failure;

@@ -25,6 +25,13 @@ void ThrowException(JNIEnv* env, const char* message) {
   if (type) env->ThrowNew(type, message);
 }
 
+// -1 for a number that is missing.
+std::pair<int, int> GetMajorAndMinor(const char* version) {
+  std::pair numbers(-1, -1);
+  sscanf(version, "%d.%d", &numbers.first, &numbers.second);
+  return numbers;
+}
+
 jfieldID FindLayerField(JNIEnv* env, jobject self) {
   jclass type = env->GetObjectClass(self);
   jfieldID field = env->GetFieldID(type, "_ocg", "Ljava/lang/Object;");
@@ -45,17 +52,13 @@ Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
 // ------------------------------------------------------------------ library
 
 NATIVE(Vorlux, void, initialize)(JNIEnv* env, jclass, jstring version) {
-  API::Shield(0, [&] {
-    BSE::CString wanted = BSE::ToNarrow(CJavaText(env, version));
-    int own[4] = {}, given[4] = {-1, -1, -1, -1};
-    sscanf(VORLUX_VERSION_TEXT, "%d.%d.%d.%d", &own[0], &own[1], &own[2], &own[3]);
-    sscanf(wanted, "%d.%d.%d.%d", &given[0], &given[1], &given[2], &given[3]);
-    VorluxInitialize();
-    if (own[0] == given[0] && own[1] == given[1]) return 0;
-    std::string message = std::string("The library version ") + VORLUX_VERSION_TEXT +
-                          " doesn't match with the java interface version " + wanted.GetData() + ".";
+  VorluxInitialize();
+  API::Shield([&] {
+    const BSE::CString wanted = BSE::ToNarrow(CJavaText(env, version));
+    if (GetMajorAndMinor(wanted) == GetMajorAndMinor(VORLUX_VERSION_TEXT)) return;
+    const std::string message = std::string("The library version ") + VORLUX_VERSION_TEXT +
+                                " doesn't match with the java interface version " + wanted.GetData() + ".";
     ThrowException(env, message.c_str());
-    return 0;
   });
 }
 
@@ -150,7 +153,7 @@ NATIVE(Vorlux, jboolean, createImageInMemory)(JNIEnv* env, jobject self, jstring
 
 NATIVE(Vorlux, jbyteArray, getImage)(JNIEnv* env, jobject self) {
   const VorluxByteArray* image = VorluxGetImage(GetConverter(env, self));
-  if (!image || image->size > 0x7FFFFFFF) return nullptr;
+  if (!image || image->size > INT32_MAX) return nullptr;
   jbyteArray bytes = env->NewByteArray(static_cast<jsize>(image->size));
   if (API::ClearException(env) || !bytes) return nullptr;
   env->SetByteArrayRegion(bytes, 0, static_cast<jsize>(image->size), reinterpret_cast<const jbyte*>(image->data));

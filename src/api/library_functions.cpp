@@ -18,26 +18,32 @@ SVersion& GetVersion() {
   return *version;
 }
 
+template <class Setter>
+int SetForProcess(Setter setter, const char* value) {
+  return API::Shield(0, [&] {
+    (PDF::CLibrary::Get().*setter)(value);
+    return 1;
+  });
+}
+
 }  // namespace
 
 void VorluxInitialize() {
-  API::Shield(0, [] {
+  API::Shield([] {
     SVersion& version = GetVersion();
     BSE::CMonitor monitor(&version.lock);
     if (version.count++ == 0 && !*version.text.GetNarrow()) {
       BSE::CLibrary::SetProductName(BSE::W(u"Oakhollow\u2122 Vorlux"));
       version.text.Set(VORLUX_VERSION_TEXT);
     }
-    return 0;
   });
 }
 
 void VorluxUnInitialize() {
-  API::Shield(0, [] {
+  API::Shield([] {
     SVersion& version = GetVersion();
     BSE::CMonitor monitor(&version.lock);
     if (version.count > 0) --version.count;
-    return 0;
   });
 }
 
@@ -49,25 +55,19 @@ const VorluxChar* VorluxGetProductVersionW() {
   return API::Shield(BSE::W(u""), [] { return GetVersion().text.GetWide(); });
 }
 
-int VorluxSetsRGBProfileA(const char* path) {
-  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetRGBProfile(path), 1; });
-}
+int VorluxSetsRGBProfileA(const char* path) { return SetForProcess(&PDF::CLibrary::SetRGBProfile, path); }
 
 int VorluxSetsRGBProfileW(const VorluxChar* path) {
   return API::Shield(0, [&] { return VorluxSetsRGBProfileA(API::CFileName(path)); });
 }
 
-int VorluxSetCMYKProfileA(const char* path) {
-  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetCMYKProfile(path), 1; });
-}
+int VorluxSetCMYKProfileA(const char* path) { return SetForProcess(&PDF::CLibrary::SetCMYKProfile, path); }
 
 int VorluxSetCMYKProfileW(const VorluxChar* path) {
   return API::Shield(0, [&] { return VorluxSetCMYKProfileA(API::CFileName(path)); });
 }
 
-int VorluxSetCMSEngineA(const char* name) {
-  return API::Shield(0, [&] { return PDF::CLibrary::Get().SetCMSEngine(name), 1; });
-}
+int VorluxSetCMSEngineA(const char* name) { return SetForProcess(&PDF::CLibrary::SetCMSEngine, name); }
 
 int VorluxSetCMSEngineW(const VorluxChar* name) {
   return API::Shield(0, [&] { return VorluxSetCMSEngineA(API::CFileName(name)); });
@@ -82,7 +82,7 @@ void VorluxDestroyObject(VorluxHandle converter) {
 }
 
 unsigned int VorluxGetErrorCode(VorluxHandle converter) {
-  if (!converter) return API::UnknownError;
+  if (!converter) return BSE::UnknownError;
   return BSE::IsNull(converter) ? 0 : converter->errors.GetLastCode();
 }
 

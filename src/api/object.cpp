@@ -6,8 +6,8 @@
 #include <cstdlib>
 
 VorluxObject::~VorluxObject() {
-  API::Shield(false, [&] { return CloseImage(); });
-  API::Shield(false, [&] { return Close(); });
+  API::Shield([&] { CloseImage(); });
+  API::Shield([&] { Close(); });
   free(image.data);
 }
 

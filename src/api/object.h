@@ -3,6 +3,7 @@
 
 #include "api/converter.h"
 #include "api/string_pair.h"
+#include "bse/error_catalog.h"
 #include "bse/error_handler.h"
 #include "vorlux.h"
 
@@ -35,8 +36,6 @@ struct VorluxObject {
 
 namespace API {
 
-inline constexpr unsigned UnknownError = 0x8030FFFF;
-
 // Runs the work and turns everything it throws into the object's last error. Without an object nothing happens.
 template <class Result, class Work>
 Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
@@ -50,11 +49,11 @@ Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
       BSE::ReportError(&object->errors, const_cast<BSE::CContextError*>(error));
   } catch (const BSE::IError* error) {
     BSE::DeleteError(error);
-    object->errors.SetFailure(UnknownError);
+    object->errors.SetFailure(BSE::UnknownError);
   } catch (const std::bad_alloc&) {
     object->errors.SetFailure(BSE::GetOutOfMemoryError()->GetCode());
   } catch (...) {
-    object->errors.SetFailure(UnknownError);
+    object->errors.SetFailure(BSE::UnknownError);
   }
   return failure;
 }
@@ -79,6 +78,14 @@ Result Shield(Result failure, Work work) noexcept {
   return failure;
 }
 
+template <class Work>
+void Shield(Work work) noexcept {
+  Shield(false, [&] {
+    work();
+    return true;
+  });
+}
+
 // Does the work, then the clean-up, also when the work throws. True when both answer true.
 template <class Work, class CleanUp>
 bool RunThen(Work work, CleanUp cleanUp) {
@@ -86,7 +93,7 @@ bool RunThen(Work work, CleanUp cleanUp) {
   try {
     isDone = work();
   } catch (...) {
-    Shield(false, cleanUp);
+    Shield(cleanUp);
     throw;
   }
   return cleanUp() && isDone;

@@ -1,14 +1,22 @@
 // Settings of the renderer. Getters that tell results read what was used for the last page.
 #include "api/object.h"
+#include "image/codec/codec.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
+constexpr int FaxWidth = 1728;                                                    // pixels
+constexpr double FaxResolution = 204, StandardFaxLines = 98, FineFaxLines = 196;  // for each inch
+constexpr int HighBitFirst = 1, LowBitFirst = 2;                                  // fill orders
+
 template <class Set>
 void Change(VorluxObject* object, Set set) {
-  API::Guard(object, 0, [&] { return set(object->converter), 0; });
+  API::Guard(object, 0, [&] {
+    set(object->converter);
+    return 0;
+  });
 }
 
 template <class Result, class Get>
@@ -19,10 +27,10 @@ Result Ask(VorluxObject* object, Result failure, Get get) {
 int SetFax(VorluxObject* object, double verticalResolution) {
   return Ask(object, 0, [&](PDF::CVorlux& settings) {
     settings.m_rotateMode = PDF::CImageRendererParams::ePortrait;
-    settings.SetCompression(4);
-    settings.m_bitmapWidth = 1728;
+    settings.SetCompression(PDF::CCodec::Group3);
+    settings.m_bitmapWidth = FaxWidth;
     settings.m_bitmapHeight = 0;
-    settings.m_xDPI = 204;
+    settings.m_xDPI = FaxResolution;
     settings.m_yDPI = verticalResolution;
     return 1;
   });
@@ -64,7 +72,7 @@ PLAIN_SETTING(FitPage, m_fitPage, int, int)
 PLAIN_SETTING(PreserveAspectratio, m_preserveAspectRatio, int, int)
 
 RULED_SETTING(Compression, m_compression, int, 0)
-RULED_SETTING(ColorSpace, m_colorSpace, int, 11)
+RULED_SETTING(ColorSpace, m_colorSpace, int, PDF::CCodec::UnknownColor)
 RULED_SETTING(BitsPerPixel, m_bitsPerPixel, int, 0)
 RULED_SETTING(Options, m_options, int64_t, 0)
 RULED_SETTING(Options2, m_options2, int64_t, 0)
@@ -96,15 +104,24 @@ float VorluxGetDPI(VorluxHandle converter) {
 }
 
 void VorluxSetPageOffs(VorluxHandle converter, float x, float y) {
-  Change(converter, [&](PDF::CVorlux& settings) { settings.m_pageXOffset = x, settings.m_pageYOffset = y; });
+  Change(converter, [&](PDF::CVorlux& settings) {
+    settings.m_pageXOffset = x;
+    settings.m_pageYOffset = y;
+  });
 }
 
 void VorluxSetPageSize(VorluxHandle converter, float width, float height) {
-  Change(converter, [&](PDF::CVorlux& settings) { settings.m_pageWidth = width, settings.m_pageHeight = height; });
+  Change(converter, [&](PDF::CVorlux& settings) {
+    settings.m_pageWidth = width;
+    settings.m_pageHeight = height;
+  });
 }
 
 void VorluxSetBitmapDimensions(VorluxHandle converter, int width, int height) {
-  Change(converter, [&](PDF::CVorlux& settings) { settings.m_bitmapWidth = width, settings.m_bitmapHeight = height; });
+  Change(converter, [&](PDF::CVorlux& settings) {
+    settings.m_bitmapWidth = width;
+    settings.m_bitmapHeight = height;
+  });
 }
 
 void VorluxSetPageBoxType(VorluxHandle converter, int box) {
@@ -112,7 +129,7 @@ void VorluxSetPageBoxType(VorluxHandle converter, int box) {
 }
 
 int VorluxGetPageBoxType(VorluxHandle converter) {
-  return Ask(converter, 2, [](PDF::CVorlux& settings) { return settings.m_pageBox; });
+  return Ask<int>(converter, PDF::CVorlux::eCropBox, [](PDF::CVorlux& settings) { return settings.m_pageBox; });
 }
 
 void VorluxSetBilevelThreshold(VorluxHandle converter, int threshold) {
@@ -124,15 +141,15 @@ int VorluxGetBilevelThreshold(VorluxHandle converter) {
 }
 
 void VorluxSetFillOrder(VorluxHandle converter, int order) {
-  Change(converter, [&](PDF::CVorlux& settings) { settings.m_fillOrder2 = order == 2; });
+  Change(converter, [&](PDF::CVorlux& settings) { settings.m_fillOrder2 = order == LowBitFirst; });
 }
 
 int VorluxGetFillOrder(VorluxHandle converter) {
-  return Ask(converter, 0, [](PDF::CVorlux& settings) { return settings.m_fillOrder2 ? 2 : 1; });
+  return Ask(converter, 0, [](PDF::CVorlux& settings) { return settings.m_fillOrder2 ? LowBitFirst : HighBitFirst; });
 }
 
-int VorluxFaxSSetting(VorluxHandle converter) { return SetFax(converter, 98); }
-int VorluxFaxHSetting(VorluxHandle converter) { return SetFax(converter, 196); }
+int VorluxFaxSSetting(VorluxHandle converter) { return SetFax(converter, StandardFaxLines); }
+int VorluxFaxHSetting(VorluxHandle converter) { return SetFax(converter, FineFaxLines); }
 
 int VorluxSetRenderingPropertyW(VorluxHandle converter, int property, const VorluxChar* value) {
   return API::Run(converter, 0, [&] {

@@ -4,13 +4,13 @@ namespace DOC {
 
 void CColor::SetRGB(uint32_t rgb) {
   m_count = 0;
-  if (rgb == 0xFFFFFFFF) return;
+  if (rgb == NoRGB) return;
   for (int shift = 0; shift < 24; shift += 8) Add((rgb >> shift & 0xFF) / 255.0);
 }
 
 void CColor::SetGrayFromRGB(uint32_t rgb) {
   m_count = 0;
-  if (rgb == 0xFFFFFFFF) return;
+  if (rgb == NoRGB) return;
   Add((0.299 * (rgb & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb >> 16 & 0xFF)) / 255.0);
 }
 

@@ -45,7 +45,8 @@ public:
     return m_count == other.m_count && std::equal(m_components, m_components + m_count, other.m_components);
   }
 
-  // Packed RGB is 0x00BBGGRR; 0xFFFFFFFF means that there is no colour.
+  // Packed RGB is 0x00BBGGRR.
+  static constexpr uint32_t NoRGB = 0xFFFFFFFF;
   void SetRGB(uint32_t rgb);
   void SetGrayFromRGB(uint32_t rgb);
   // Packed CMYK is 0xCCMMYYKK.

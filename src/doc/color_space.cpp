@@ -4,20 +4,16 @@
 #include <cstring>
 
 #include "bse/error.h"
+#include "bse/error_catalog.h"
 
 namespace DOC {
-namespace {
-
-constexpr unsigned NotSupported = 0x8030FFFF;
-
-}  // namespace
 
 CColorSpace::~CColorSpace() = default;
 
-void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(NotSupported); }
-void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(NotSupported); }
-void CColorSpace::GetGamma(CColor&) const { BSE::Throw(NotSupported); }
-void CColorSpace::GetMatrix(double*) const { BSE::Throw(NotSupported); }
+void CColorSpace::GetWhitePoint(CColor&) const { BSE::Throw(BSE::UnknownError); }
+void CColorSpace::GetBlackPoint(CColor&) const { BSE::Throw(BSE::UnknownError); }
+void CColorSpace::GetGamma(CColor&) const { BSE::Throw(BSE::UnknownError); }
+void CColorSpace::GetMatrix(double*) const { BSE::Throw(BSE::UnknownError); }
 
 std::span<const double> CColorSpace::GetRanges() const {
   if (m_ranges.empty()) {
@@ -85,12 +81,15 @@ bool CColorSpace::TransformLab(const CColorTransform& transform, const unsigned 
         m_labBytes.push_back(ToByte((i == 0 ? value / 100 : (value + 128) / 255) + 0.5 / 255));
       }
   }
-  constexpr int piece = 512;
-  unsigned char bytes[3 * piece];
-  for (const unsigned char* table = m_labBytes.data(); count > 0; count -= piece) {
-    const int pixels = std::min(count, piece);
-    for (unsigned char* pixel = bytes; pixel < bytes + 3 * pixels; pixel += 3, source += 3)
-      pixel[0] = table[source[0]], pixel[1] = table[256 + source[1]], pixel[2] = table[512 + source[2]];
+  constexpr int Piece = 512;
+  unsigned char bytes[3 * Piece];
+  for (const unsigned char* table = m_labBytes.data(); count > 0; count -= Piece) {
+    const int pixels = std::min(count, Piece);
+    for (unsigned char* pixel = bytes; pixel < bytes + 3 * pixels; pixel += 3, source += 3) {
+      pixel[0] = table[source[0]];
+      pixel[1] = table[256 + source[1]];
+      pixel[2] = table[512 + source[2]];
+    }
     if (!transform.Transform(bytes, target, pixels)) return false;
     target += pixels * GetPixelSize(format);
   }

@@ -1,6 +1,7 @@
 #include "font/standard_fonts.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "font/encoding/glyph_list.h"

@@ -8,28 +8,22 @@
 #include "bse/filters/jpx_filter.h"
 #include "bse/limits.h"
 #include "image/channel_filter.h"
+#include "pdf/color/color_array.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
-
-namespace {
-
-int ToInt(const CObjectPtr& number) {
-  return static_cast<int>(std::clamp<int64_t>(number->GetIntegerValue(), INT_MIN, INT_MAX));
-}
-
-}  // namespace
 
 CObjectPtr CImage::GetEntry(const char* key, const char* abbreviation) const {
   CObjectPtr entry = Get(key);
   return entry ? entry : Get(abbreviation);
 }
 
-int CImage::GetWidth() const { return m_decodedWidth ? m_decodedWidth : ToInt(GetEntry("Width", "W")); }
-int CImage::GetHeight() const { return m_decodedHeight ? m_decodedHeight : ToInt(GetEntry("Height", "H")); }
+int CImage::GetWidth() const { return m_decodedWidth ? m_decodedWidth : GetInteger(GetEntry("Width", "W")); }
+int CImage::GetHeight() const { return m_decodedHeight ? m_decodedHeight : GetInteger(GetEntry("Height", "H")); }
 bool CImage::GetImageMask() const { return GetEntry("ImageMask", "IM")->GetBooleanValue(); }
 bool CImage::GetInterpolate() const { return Get("Interpolate")->GetBooleanValue(); }
 CObjectPtr CImage::GetDecode() const { return GetEntry("Decode", "D"); }
@@ -40,15 +34,13 @@ CObjectPtr CImage::GetAlternates() const { return Get("Alternates"); }
 int CImage::GetBitsPerComponent() const {
   constexpr int BitsOfJPEG = 8;
   if (HasLastFilter("DCTDecode") && !GetImageMask()) return BitsOfJPEG;
-  const CObjectPtr bits = GetEntry("BitsPerComponent", "BPC");
-  return bits ? ToInt(bits) : 1;
+  return GetInteger(GetEntry("BitsPerComponent", "BPC"), 1);
 }
 
 bool CImage::GetMatte(DOC::CColor& matte) const {
   const CObjectPtr values = Get("Matte");
   if (!values->IsArray()) return false;
-  matte.SetCount(values->GetSize());
-  for (int i = 0; i < matte.GetCount(); ++i) matte.Set(i, values[i]->GetRealValue());
+  matte = GetColorFromArray(values);
   return true;
 }
 

@@ -36,7 +36,7 @@ int CCharProcTypeParser::ProcessOperator(int op) {
       const int count = PDF::GetMetricsCount(op);
       if (!GetNumbers(values, count)) {
         Report(PDF::WrongOperandCount);
-        return -1;
+        return StopReading;
       }
       m_hasMetrics = true;
       m_isColored = op == PDF::Op_d0;

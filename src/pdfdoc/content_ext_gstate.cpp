@@ -3,6 +3,7 @@
 #include "font/font.h"
 #include "pdf/document/document.h"
 #include "pdf/document/resources.h"
+#include "pdf/object/values.h"
 #include "pdfdoc/content_stream_parser.h"
 #include "pdfdoc/graphics_operators.h"
 
@@ -33,7 +34,7 @@ int CContentStreamParser::SetExtGState(const char* name) {
 void CContentStreamParser::SetParameter(PDF::EStateKey key, const PDF::CObjectPtr& value) {
   using enum PDF::EStateKey;
   const double number = value->GetRealValue();
-  const int integer = static_cast<int>(std::clamp<int64_t>(value->GetIntegerValue(), INT32_MIN, INT32_MAX));
+  const int integer = PDF::GetInteger(value);
   const bool flag = value->GetBooleanValue();
   // clang-format off
   switch (key) {

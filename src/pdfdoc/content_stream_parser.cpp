@@ -93,17 +93,17 @@ int CContentStreamParser::ReadOperands() {
 
 int CContentStreamParser::Fail(PDF::EContentError code) {
   Report(code);
-  return -1;
+  return StopReading;
 }
 
 int CContentStreamParser::FailWithName(PDF::EContentError code, const char* name) {
   Report(code, "name", name);
-  return -1;
+  return StopReading;
 }
 
 int CContentStreamParser::FailWithValue(double value) {
   Report(PDF::ValueOutOfRange, "value", value);
-  return -1;
+  return StopReading;
 }
 
 const char* CContentStreamParser::GetNameOperand() const {

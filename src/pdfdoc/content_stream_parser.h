@@ -56,7 +56,7 @@ protected:
 
 private:
   int SetGeneralState(int op);
-  // Report a fault that ends the content; all answer -1.
+  // Report a fault that ends the content; all answer StopReading.
   int Fail(PDF::EContentError code);
   int FailWithName(PDF::EContentError code, const char* name);
   int FailWithValue(double value);

@@ -38,7 +38,8 @@ public:
     calls << "path(";
     for (const BSE::CVertex& vertex : path.GetVertices()) calls << vertex.x << ',' << vertex.y << ';';
     calls << ") ";
-    Write(evenOdd ? "fill*" : "fill", fill), Write("stroke", stroke);
+    Write(evenOdd ? "fill*" : "fill", fill);
+    Write("stroke", stroke);
     if (clip) calls << (evenOddClip ? "clip* " : "clip ");
   }
   void PaintImage(CResources&, CImage& image, bool, const CRenderingParameters&, bool, double) override {
@@ -132,10 +133,10 @@ TEST_F(Interpreter, ClosesWhatTheContentLeavesOpen) {
   Check({{"q q BT", "q q BT ET Q Q end", {MissingEndText}},
          {"Q ET EMC f", "path() fill:0 end", {StateStackUnderflow}},
          {"/F 10 Tf (a) Tj f (b) Tj ET", "BT text(0,0)f ET path() fill:0 BT text(6,0)f ET end"},
-         {Repeat("q ", 150) + "1 g Q f",
-          Repeat("q ", 150) + "Q path() fill:0 " + Repeat("Q ", 149) + "end",
+         {Repeated("q ", 150) + "1 g Q f",
+          Repeated("q ", 150) + "Q path() fill:0 " + Repeated("Q ", 149) + "end",
           {StateStackOverflow}},
-         {Repeat("7 1 w ", 30000) + "f", "path() fill:0 end", {WrongOperandCount}}});
+         {Repeated("7 1 w ", 30000) + "f", "path() fill:0 end", {WrongOperandCount}}});
 }
 
 TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
@@ -146,7 +147,7 @@ TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
       {"/Font gs", UnknownFont},       {"/T 1 BDC", DictionaryExpected}, {"rl", InvalidOperator},
       {"BI /W 1 f", WrongOperandCount}};
   for (const auto& [content, error] : cases) Check({{"q "s + content + " f", "q ", {error}}});
-  Check({{"q BX nonsense f", "q Q end", {InvalidOperator}}, {Repeat("1 ", 20480) + "w", "end", {OperandStackFault}}});
+  Check({{"q BX nonsense f", "q Q end", {InvalidOperator}}, {Repeated("1 ", 20480) + "w", "end", {OperandStackFault}}});
 }
 
 TEST_F(Interpreter, MovesTheTextPosition) {
@@ -159,7 +160,7 @@ TEST_F(Interpreter, MovesTheTextPosition) {
 }
 
 TEST_F(Interpreter, HidesLayersAtAnyDepth) {
-  const std::string hidden = "/OC /Off BDC " + Repeat("/A <</B [1]>> BDC ", 60) + Repeat("EMC ", 60) +
+  const std::string hidden = "/OC /Off BDC " + Repeated("/A <</B [1]>> BDC ", 60) + Repeated("EMC ", 60) +
                              "W f /Form Do /S sh BI /W 2/H 1/BPC 8/CS/G ID (( EI EMC ";
   Check({{hidden + "/Form Do /Group Do /Hidden Do", "path() clip form group end"},
          {"BT /F 10 Tf /OC /Off BDC (a) Tj EMC (b) Tj ET", "BT text(6,0)f ET end"}});
@@ -204,7 +205,7 @@ TEST_F(Interpreter, FindsTheEndOfInlineImages) {
          {image("/AHx", "61>"), "image(a\0\0\0\0\0) shading end"s, {ShortImageData}},
          {head + " ID ab EI /S sh", "image(ab\0\0\0\0) shading end"s, {ShortImageData}},
          {head + " ID abcdef /S sh", "image(abcdef) ", {WrongOperandCount}}});
-  EXPECT_EQ(Run(Repeat(image("/Fl", flate) + "\n", 3000)), Repeat("image(a EI b) shading ", 3000) + "end");
+  EXPECT_EQ(Run(Repeated(image("/Fl", flate) + "\n", 3000)), Repeated("image(a EI b) shading ", 3000) + "end");
 }
 
 TEST_F(Interpreter, NotesWhatTheContentInherits) {

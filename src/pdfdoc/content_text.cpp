@@ -13,7 +13,6 @@ namespace {
 
 // Of a text rendering mode: the lower two bits say what is painted, the third whether the text clips.
 constexpr int FillMode = 0, StrokeMode = 1, FillAndStrokeMode = 2, InvisibleMode = 3, PaintingBits = 3, ClipBit = 4;
-constexpr int Version2 = 0x2000;
 
 }  // namespace
 
@@ -133,7 +132,7 @@ void CContentStreamParser::PaintText(const PDF::COperand* elements, int count) {
   bool clip = mode & ClipBit;
   if (type3) {
     // Glyph procedures paint as they like; only invisible text stays away.
-    fill = painting != InvisibleMode || (clip && m_document->GetVersion().GetCode() < Version2);
+    fill = painting != InvisibleMode || (clip && m_document->GetVersion().GetCode() < PDF::CConformance::Pdf20);
     stroke = clip = false;
   }
   const CGraphicsState* state = &m_state;

@@ -125,44 +125,44 @@ public:
   void Reset(PDF::CDocument* document, uint32_t groups);
 
   // Reading. Each getter notes the groups it stands for as used unless the content has set them.
-  double GetFlatness() const { return Use(Flatness), m_flatness; }
-  double GetSmoothness() const { return Use(Smoothness), m_smoothness; }  // -1: not set
+  double GetFlatness() const { return Use(Flatness, m_flatness); }
+  double GetSmoothness() const { return Use(Smoothness, m_smoothness); }  // -1: not set
   const CRenderingParameters& GetRendering() const {
-    return Use(Intent | BlendMode | OverprintMode | AlphaIsShape | SoftMask | Transfer), m_rendering;
+    return Use(Intent | BlendMode | OverprintMode | AlphaIsShape | SoftMask | Transfer, m_rendering);
   }
   const CPaintParameters& GetFill() const {
-    return Use(FillColorSpace | FillColor | FillAlpha | FillOverprint), m_fill;
+    return Use(FillColorSpace | FillColor | FillAlpha | FillOverprint, m_fill);
   }
   const CPaintParameters& GetStroke() const {
-    return Use(StrokeColorSpace | StrokeColor | StrokeAlpha | StrokeOverprint), m_stroke;
+    return Use(StrokeColorSpace | StrokeColor | StrokeAlpha | StrokeOverprint, m_stroke);
   }
-  double GetFillAlpha() const { return Use(FillAlpha), m_fill.alpha; }
-  bool GetFillOverprint() const { return Use(FillOverprint), m_fill.overprint; }
+  double GetFillAlpha() const { return Use(FillAlpha, m_fill.alpha); }
+  bool GetFillOverprint() const { return Use(FillOverprint, m_fill.overprint); }
   const CLineParameters& GetLine() const {
-    return Use(LineWidth | LineCap | LineJoin | MiterLimit | Dash | StrokeAdjustment), m_line;
+    return Use(LineWidth | LineCap | LineJoin | MiterLimit | Dash | StrokeAdjustment, m_line);
   }
   // A font is set and its size is not 0.
-  bool HasUsableFont() const { return Use(Font | FontSize), m_text.font && m_text.fontSize != 0.0; }
+  bool HasUsableFont() const { return Use(Font | FontSize, m_text).font && m_text.fontSize != 0.0; }
   const CTextParameters& GetText() const {
-    return Use(CharSpacing | WordSpacing | HorizontalScaling | Font | FontSize | TextRise), m_text;
+    return Use(CharSpacing | WordSpacing | HorizontalScaling | Font | FontSize | TextRise, m_text);
   }
-  bool GetTextKnockout() const { return Use(TextKnockout), m_textKnockout; }
-  double GetLeading() const { return Use(Leading), m_leading; }
-  int GetRenderMode() const { return Use(RenderMode), m_renderMode; }
-  const CGraphicsState& MarkAllUsed() const { return Use(All), *this; }
+  bool GetTextKnockout() const { return Use(TextKnockout, m_textKnockout); }
+  double GetLeading() const { return Use(Leading, m_leading); }
+  int GetRenderMode() const { return Use(RenderMode, m_renderMode); }
+  const CGraphicsState& MarkAllUsed() const { return Use(All, *this); }
 
   // Writing.
-  void SetFlatness(double flatness) { Set(Flatness), m_flatness = flatness; }
-  void SetSmoothness(double smoothness) { Set(Smoothness), m_smoothness = smoothness; }
+  void SetFlatness(double flatness) { Set(Flatness, m_flatness, flatness); }
+  void SetSmoothness(double smoothness) { Set(Smoothness, m_smoothness, smoothness); }
   // By PDF name. An unknown intent leaves RelativeColorimetric; an unknown blend mode leaves Normal and answers false.
   void SetRenderingIntent(const char* name);
   bool SetBlendMode(const char* name);
   // A name, or an array of names of which the first known one holds.
   void SetBlendMode(const PDF::CObjectPtr& object);
-  void SetBlendMode(EBlendMode mode) { Set(BlendMode), m_rendering.blendMode = mode; }
+  void SetBlendMode(EBlendMode mode) { Set(BlendMode, m_rendering.blendMode, mode); }
   // 0 or 1; anything else keeps the present mode.
   void SetOverprintMode(int mode);
-  void SetAlphaIsShape(bool on) { Set(AlphaIsShape), m_rendering.alphaIsShape = on; }
+  void SetAlphaIsShape(bool on) { Set(AlphaIsShape, m_rendering.alphaIsShape, on); }
   // Also makes the soft-mask matrix the identity.
   void SetSoftMask(PDF::CObjectPtr softMask);
   void ConcatSoftMaskMatrix(const BSE::CMatrix& matrix);
@@ -177,27 +177,30 @@ public:
   DOC::CColor* SetStrokePattern(PDF::CObjectPtr pattern);
   // Colour space and colour in one step, without a pattern.
   void SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count);
-  void SetFillAlpha(double alpha) { Set(FillAlpha), m_fill.alpha = alpha; }
-  void SetStrokeAlpha(double alpha) { Set(StrokeAlpha), m_stroke.alpha = alpha; }
-  void SetFillOverprint(bool on) { Set(FillOverprint), m_fill.overprint = on; }
-  void SetStrokeOverprint(bool on) { Set(StrokeOverprint), m_stroke.overprint = on; }
+  void SetFillAlpha(double alpha) { Set(FillAlpha, m_fill.alpha, alpha); }
+  void SetStrokeAlpha(double alpha) { Set(StrokeAlpha, m_stroke.alpha, alpha); }
+  void SetFillOverprint(bool on) { Set(FillOverprint, m_fill.overprint, on); }
+  void SetStrokeOverprint(bool on) { Set(StrokeOverprint, m_stroke.overprint, on); }
 
-  void SetLineWidth(double width) { Set(LineWidth), m_line.width = width; }
-  void SetLineCap(int cap) { Set(LineCap), m_line.cap = cap; }
-  void SetLineJoin(int join) { Set(LineJoin), m_line.join = join; }
-  void SetMiterLimit(double limit) { Set(MiterLimit), m_line.miterLimit = limit; }
+  void SetLineWidth(double width) { Set(LineWidth, m_line.width, width); }
+  void SetLineCap(int cap) { Set(LineCap, m_line.cap, cap); }
+  void SetLineJoin(int join) { Set(LineJoin, m_line.join, join); }
+  void SetMiterLimit(double limit) { Set(MiterLimit, m_line.miterLimit, limit); }
   // Gives room for count values to fill in. A count of -1 changes the phase only and gives null.
   double* SetDash(int count, double phase);
-  void SetStrokeAdjustment(bool on) { Set(StrokeAdjustment), m_line.strokeAdjustment = on; }
+  void SetStrokeAdjustment(bool on) { Set(StrokeAdjustment, m_line.strokeAdjustment, on); }
 
-  void SetCharSpacing(double spacing) { Set(CharSpacing), m_text.charSpacing = spacing; }
-  void SetWordSpacing(double spacing) { Set(WordSpacing), m_text.wordSpacing = spacing; }
-  void SetHorizontalScaling(double fraction) { Set(HorizontalScaling), m_text.horizontalScaling = fraction; }
-  void SetLeading(double leading) { Set(Leading), m_leading = leading; }
-  void SetFont(PDF::CFont* font, double size) { Set(Font | FontSize), m_text.font = font, m_text.fontSize = size; }
-  void SetRenderMode(int mode) { Set(RenderMode), m_renderMode = mode; }
-  void SetTextRise(double rise) { Set(TextRise), m_text.rise = rise; }
-  void SetTextKnockout(bool on) { Set(TextKnockout), m_textKnockout = on; }
+  void SetCharSpacing(double spacing) { Set(CharSpacing, m_text.charSpacing, spacing); }
+  void SetWordSpacing(double spacing) { Set(WordSpacing, m_text.wordSpacing, spacing); }
+  void SetHorizontalScaling(double fraction) { Set(HorizontalScaling, m_text.horizontalScaling, fraction); }
+  void SetLeading(double leading) { Set(Leading, m_leading, leading); }
+  void SetFont(PDF::CFont* font, double size) {
+    Set(Font, m_text.font, font);
+    Set(FontSize, m_text.fontSize, size);
+  }
+  void SetRenderMode(int mode) { Set(RenderMode, m_renderMode, mode); }
+  void SetTextRise(double rise) { Set(TextRise, m_text.rise, rise); }
+  void SetTextKnockout(bool on) { Set(TextKnockout, m_textKnockout, on); }
 
   uint32_t GetSetMask() const { return m_set; }
   uint32_t GetUsedMask() const { return m_used; }
@@ -214,7 +217,16 @@ public:
 
 private:
   void Set(uint32_t groups) { m_set |= groups; }
-  void Use(uint32_t groups) const { m_used |= groups & ~m_set; }
+  template <class T>
+  void Set(uint32_t groups, T& parameter, T value) {
+    Set(groups);
+    parameter = value;
+  }
+  template <class T>
+  const T& Use(uint32_t groups, const T& parameter) const {
+    m_used |= groups & ~m_set;
+    return parameter;
+  }
 
   uint32_t m_set = 0;
   mutable uint32_t m_used = 0;

@@ -136,7 +136,8 @@ std::pair<double, int> CompareWithExact(Clcms& cms, const CColorProfile* from, E
   int sum = 0, largest = 0;
   for (size_t i = 0; i < results[0].size(); ++i) {
     const int difference = std::abs(results[0][i] - results[1][i]);
-    sum += difference, largest = std::max(largest, difference);
+    sum += difference;
+    largest = std::max(largest, difference);
   }
   return {double(sum) / results[0].size(), largest};
 }

@@ -71,20 +71,18 @@ SPlainRGB ReadPlain(const unsigned char* bytes, ESampleFormat format) {
 }
 
 void WritePlain(SPlainRGB color, ESampleFormat format, unsigned char* bytes) {
+  const auto put = [&bytes](auto... samples) { ((*bytes++ = static_cast<unsigned char>(samples)), ...); };
   switch (format) {
     case FormatGray:
-      bytes[0] = (306 * color.r + 601 * color.g + 116 * color.b + 512) >> 10;
-      break;
+      return put((306 * color.r + 601 * color.g + 116 * color.b + 512) >> 10);
     case FormatRGB:
-      bytes[0] = color.r, bytes[1] = color.g, bytes[2] = color.b;
-      break;
+      return put(color.r, color.g, color.b);
     case FormatBGRA:
-      bytes[0] = color.b, bytes[1] = color.g, bytes[2] = color.r, bytes[3] = 255;
-      break;
+      return put(color.b, color.g, color.r, 255);
     default:
       const int white = std::max({color.r, color.g, color.b});
       auto ink = [white](int light) { return white == 0 ? 255 : (white - light) * 255 / white; };
-      bytes[0] = ink(color.r), bytes[1] = ink(color.g), bytes[2] = ink(color.b), bytes[3] = 255 - white;
+      return put(ink(color.r), ink(color.g), ink(color.b), 255 - white);
   }
 }
 

@@ -24,9 +24,14 @@ inline void Order(uint32_t& larger, uint32_t& smaller) {
 template <int Count>
 inline void SortDescending(uint32_t (&keys)[Count]) {
   if constexpr (Count == 3) {
-    Order(keys[0], keys[1]), Order(keys[1], keys[2]), Order(keys[0], keys[1]);
+    Order(keys[0], keys[1]);
+    Order(keys[1], keys[2]);
+    Order(keys[0], keys[1]);
   } else if constexpr (Count == 4) {
-    Order(keys[0], keys[1]), Order(keys[2], keys[3]), Order(keys[0], keys[2]), Order(keys[1], keys[3]);
+    Order(keys[0], keys[1]);
+    Order(keys[2], keys[3]);
+    Order(keys[0], keys[2]);
+    Order(keys[1], keys[3]);
     Order(keys[1], keys[2]);
   }
 }

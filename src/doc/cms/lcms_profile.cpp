@@ -9,6 +9,7 @@
 #include <span>
 
 #include "bse/file/file_stream.h"
+#include "bse/stream/read_at_most.h"
 #include "bse/trace.h"
 #include "doc/cms/icc_lut.h"
 #include "doc/cms/matrix_transform.h"
@@ -131,7 +132,9 @@ std::optional<SMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
     auto colorant = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, ColorantTags[i]));
     auto curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, CurveTags[i]));
     if (!colorant || !curve) return std::nullopt;
-    result.toXYZ[i] = colorant->X, result.toXYZ[3 + i] = colorant->Y, result.toXYZ[6 + i] = colorant->Z;
+    result.toXYZ[i] = colorant->X;
+    result.toXYZ[3 + i] = colorant->Y;
+    result.toXYZ[6 + i] = colorant->Z;
     auto& values = result.curves[i];
     for (size_t step = 0; step < values.size(); ++step) {
       values[step] = cmsEvalToneCurveFloat(curve, float(step) / SMatrixProfile::Steps);
@@ -227,12 +230,8 @@ ClcmsProfile ClcmsProfile::CreateNeugebauer(const SNeugebauerTable& table) {
 
 std::string ClcmsProfile::ReadBytes(BSE::IStream* stream) {
   if (!BSE::IsValidStream(stream) || !stream->Rewind()) return {};
-  std::string bytes;
-  unsigned char block[16384];
-  while (const size_t read = stream->Read(block, sizeof block)) {
-    if (bytes.size() + read > MaxProfileSize) return {};
-    bytes.append(reinterpret_cast<char*>(block), read);
-  }
+  std::string bytes = BSE::ReadAtMost(*stream, MaxProfileSize + 1);
+  if (bytes.size() > MaxProfileSize) return {};
   return bytes;
 }
 

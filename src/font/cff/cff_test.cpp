@@ -111,9 +111,9 @@ TEST(CFF, ErrorsOfGlyphPrograms) {
   const std::pair<std::string, int> cases[] = {
       {"-106 callsubr", CFF::CType2Parser::BadSubr},
       {"callsubr", CFF::CType2Parser::StackUnderflow},
-      {Repeat("1 ", 49), CFF::CType2Parser::StackOverflow},
+      {Repeated("1 ", 49), CFF::CType2Parser::StackOverflow},
       {"0 9 hstem hintmask", CFF::CType2Parser::EndOfData},
-      {Repeat("0 9 hstem ", 257) + "hintmask " + Repeat("0 ", 33), CFF::CType2Parser::TooComplex},
+      {Repeated("0 9 hstem ", 257) + "hintmask " + Repeated("0 ", 33), CFF::CType2Parser::TooComplex},
       {"-107 callsubr", CFF::CType2Parser::TooComplex},
       {"1 2 3 unknown endchar", CFF::CType2Parser::None},
   };

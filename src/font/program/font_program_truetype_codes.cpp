@@ -67,7 +67,7 @@ const char* GetCharacterName(uint16_t character) {
 }
 
 bool IsMeaningful(const char* name) {
-  return name && (GetUnicodeOfGlyphName(name) || std::string_view(name) == ".notdef");
+  return name && (GetListedOrSpelledUnicode(name) || std::string_view(name) == ".notdef");
 }
 
 // Gives each code that has no glyph yet the one that find(code) answers.
@@ -183,7 +183,7 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
     const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
     if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
     if (symbols != chosen) mapByCode(symbols);
-    if (chosen) FillGaps(glyphs, [&](int code) { return Checked(chosen->GetGlyph(SymbolCodes + code)); });
+    if (chosen) FillGaps(glyphs, [&](int code) { return Checked(chosen->GetGlyph(Unicode::SymbolArea + code)); });
   }
   if (names) MapNotDef(names, glyphs);
   if (!chosen && count == SimpleCodeCount) MapByPostNames(glyphs, GetWinAnsiEncoding().GetGlyphNames());

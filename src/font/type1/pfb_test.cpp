@@ -27,7 +27,7 @@ TEST(Type1, DictionaryValues) {
   const std::string file = MakeType1(
       {Triangle}, {.entries = "/FontInfo 3 dict dup begin /Weight (Bold) readonly def /ItalicAngle -12 def end def "
                               "/Encoding 256 array 0 1 255 {1 index exch /.notdef put} for dup 7 /A put readonly def",
-                   .privateEntries = "/StdVW [80] def /StemSnapH [" + Repeat("9 ", 40) + "] def"});
+                   .privateEntries = "/StdVW [80] def /StemSnapH [" + Repeated("9 ", 40) + "] def"});
   PFB::CPFB font;
   ASSERT_TRUE(font.Read(ToFontData(file), true));
   EXPECT_STREQ(font.FontName, "Sample");
@@ -56,7 +56,7 @@ TEST(Type1, GlyphProgramsKeepTheirShapeInCFF) {
       // Damage costs the glyph its outline.
       {"0 400 hsbw 0 hmoveto 9 hlineto 9 vlineto 77 callsubr endchar", "400:"},
       {"0 400 hsbw 0 hmoveto 9 hlineto 9 vlineto rrcurveto endchar", "400:"},
-      {"0 400 hsbw " + Repeat("1 ", 121) + "endchar", "400:"},
+      {"0 400 hsbw " + Repeated("1 ", 121) + "endchar", "400:"},
   };
   for (const auto& [program, points] : cases) {
     const std::string file = MakeType1({Triangle, {"B", program}}, options);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/digits.h"
 #include "bse/stream/buffered_stream.h"
 #include "image/codec/maker.h"
 
@@ -33,14 +34,13 @@ bool CCodecEPS::OnBeginPage() {
 
 bool CCodecEPS::OnWriteLine(int, const unsigned char* bytes) {
   constexpr size_t BytesPerLine = 40;
-  constexpr char Digits[] = "0123456789ABCDEF";
   for (const unsigned char* const end = bytes + m_bytesPerRow; bytes < end;) {
     unsigned char line[2 * BytesPerLine + 1];
     unsigned char* out = line;
     const size_t count = std::min<size_t>(end - bytes, BytesPerLine - m_bytesInLine);
     for (const unsigned char* const last = bytes + count; bytes < last; ++bytes) {
-      *out++ = Digits[*bytes >> 4];
-      *out++ = Digits[*bytes & 0xF];
+      *out++ = BSE::HexDigits[*bytes >> 4];
+      *out++ = BSE::HexDigits[*bytes & 0xF];
     }
     m_bytesInLine = (m_bytesInLine + count) % BytesPerLine;
     if (m_bytesInLine == 0) *out++ = '\n';

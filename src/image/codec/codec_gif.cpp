@@ -59,7 +59,8 @@ bool CCodecGIF::OnBeginPage() {
   m_gif.height = m_height;
   m_gif.transparentIndex = m_transparentIndex;
   m_gif.globalTable = m_palette;
-  for (int gray = 0; m_palette.empty() && gray < Entries; ++gray) m_gif.globalTable.resize(3 * (gray + 1), gray);
+  if (m_palette.empty())
+    for (int gray = 0; gray < Entries; ++gray) m_gif.globalTable.insert(m_gif.globalTable.end(), 3, gray);
   m_gif.globalTable.resize(3 * Entries);
   return GifWriteHeader(m_gif) == GifSuccess && WriteExtension(GifGraphicControl) &&
          GifWriteSeparator(m_gif, GifImage) == GifSuccess && GifBeginImage(m_gif) == GifSuccess;

@@ -127,16 +127,25 @@ bool CCodecJPEG::OnBeginPage() {
   return true;
 }
 
+// Each step reads what the one before has left in the row.
 bool CCodecJPEG::OnWriteLine(int, const unsigned char* bytes) {
   const size_t samples = size_t(m_width) * m_components;
   unsigned char* const converted = m_row.data();
   if (m_colorSpace == Palette) {
-    ExpandPalette(std::exchange(bytes, converted), converted);
+    ExpandPalette(bytes, converted);
+    bytes = converted;
   } else if (m_bitsPerComponent != 8) {
-    SamplesToBytes(std::exchange(bytes, converted), samples, m_bitsPerComponent, converted);
+    SamplesToBytes(bytes, samples, m_bitsPerComponent, converted);
+    bytes = converted;
   }
-  if (IsInk()) BSE::InvertBytes(std::exchange(bytes, converted), converted, samples);
-  if (HasAlpha()) LayOnWhite(std::exchange(bytes, converted), m_width, GetColorCount(), converted);
+  if (IsInk()) {
+    BSE::InvertBytes(bytes, converted, samples);
+    bytes = converted;
+  }
+  if (HasAlpha()) {
+    LayOnWhite(bytes, m_width, GetColorCount(), converted);
+    bytes = converted;
+  }
   return m_coder->WriteAll(bytes, size_t(m_width) * GetColorCount());
 }
 

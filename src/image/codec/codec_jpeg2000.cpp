@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "bse/big_endian.h"
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/trace.h"
@@ -30,8 +31,7 @@ CCodec::EColorSpace GetProfileColorSpace(const CDescription& image) {
   }
   if (has(SpaceOffset, "GRAY")) return GetGray(image);
   if (has(SpaceOffset, "RGB ")) return GetRGB(image);
-  BSE::Trace("E", Component, "Unexpected ICC profile color space %d",
-             JPX::CFieldReader(std::span(image.profile).subspan(SpaceOffset)).Take32());
+  BSE::Trace("E", Component, "Unexpected ICC profile color space %d", BSE::GetUInt32(&image.profile[SpaceOffset]));
   return CCodec::UnknownColor;
 }
 
@@ -113,12 +113,6 @@ bool CCodecJPEG2000::OnReadPage(int page) {
   return isRead;
 }
 
-bool CCodecJPEG2000::OnReadLine(int row, unsigned char* buffer) {
-  if (m_pixels.empty()) return false;
-  std::copy_n(m_pixels.begin() + row * m_bytesPerRow, m_bytesPerRow, buffer);
-  return true;
-}
-
 BSE::CObjectPtr<BSE::IStream> CCodecJPEG2000::OnGetEncodedStream() {
   if (!m_decode && m_fitsPDF && m_input->Rewind()) return m_input;
   m_compression = None;
@@ -126,7 +120,6 @@ BSE::CObjectPtr<BSE::IStream> CCodecJPEG2000::OnGetEncodedStream() {
 }
 
 CDescription CCodecJPEG2000::MakeDescription() const {
-  const bool hasOpacity = m_colorSpace == GrayAlpha || m_colorSpace == RGBAlpha || m_colorSpace == CMYKAlpha;
   CDescription image;
   image.width = m_width;
   image.height = m_height;
@@ -136,9 +129,9 @@ CDescription CCodecJPEG2000::MakeDescription() const {
   image.resolutionY = m_resolutionY;
   image.quality = m_quality;
   image.isExtended = m_isExtended;
-  image.opacityChannel = hasOpacity ? m_components - 1 : -1;
+  image.opacityChannel = HasAlpha() ? m_components - 1 : -1;
   image.premultiplied = m_isPremultiplied;
-  image.colorSpace = CDescription::GuessColorSpace(m_components - hasOpacity);
+  image.colorSpace = CDescription::GuessColorSpace(m_components - HasAlpha());
   image.colorSpaceKnown = m_colorSpace <= CMYK || m_colorSpace == Palette;
   if (m_colorSpace == Palette) {
     image.colorSpace = CDescription::RGB;

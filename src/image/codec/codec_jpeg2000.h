@@ -23,7 +23,7 @@ private:
   bool OnOpen(BSE::IStream* stream) override;
   bool OnClose() override;
   bool OnReadPage(int page) override;
-  bool OnReadLine(int row, unsigned char* buffer) override;
+  bool OnReadLine(int row, unsigned char* buffer) override { return CopyRow(m_pixels, row, buffer); }
   bool OnBeginPage() override;
   bool OnWriteLine(int row, const unsigned char* bytes) override;
   bool OnEndPage() override;

@@ -122,7 +122,8 @@ bool CCodec::CopyFrom(CCodec* source, const CCodecCopyParameters& parameters) {
   const bool asRGB = m_colorSpace != source->m_colorSpace;
   auto read = [&](int y, Row& row) { source->ReadConvertedRow(y, parameters.colorConverter, asRGB, row); };
   CRowScaler scaler(*source, *this);
-  for (int y = 0; y < m_height && WriteLine(y, scaler.MakeRow(y, read).data());) ++y;
+  for (int y = 0; y < m_height; ++y)
+    if (!WriteLine(y, scaler.MakeRow(y, read).data())) break;
   return EndPage();
 }
 

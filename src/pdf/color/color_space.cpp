@@ -31,7 +31,8 @@ BSE::CObjectPtr<CColorSpace> CreateOfFamily(CDocument* document, const CObjectPt
   if (family == "Pattern") return new CPatternColorSpace(document, array);
   if (family == "Separation") return new CSeparationColorSpace(document, array);
   if (family != "DeviceN") return nullptr;
-  if (EqualsName(array[4]["Subtype"], "NChannel")) return new CNChannelColorSpace(document, array);
+  if (EqualsName(array[CDeviceNColorSpace::Attributes]["Subtype"], "NChannel"))
+    return new CNChannelColorSpace(document, array);
   return new CDeviceNColorSpace(document, array);
 }
 

@@ -1,10 +1,12 @@
 // The texts by which equal definitions of colour spaces find each other.
 #include <bit>
 
+#include "bse/digits.h"
 #include "bse/hash.h"
 #include "doc/fixed_text.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/string.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 namespace {
@@ -16,26 +18,20 @@ std::string GetHexDigest(const void* data, size_t size) {
   unsigned char digest[16];
   BSE::CHashMD5 hash;
   hash.Compute(data, size, digest);
-  std::string text;
-  for (unsigned char byte : digest) text += "0123456789abcdef"[byte >> 4], text += "0123456789abcdef"[byte & 15];
-  return text;
+  return BSE::ToHex(digest, BSE::SmallHexDigits);
 }
 
-// Of a matrix the missing elements are those of the identity.
-void AppendNumbers(std::string& key, const CObjectPtr& array, int count, double missing) {
-  for (int i = 0; i < count; ++i) {
-    const CObjectPtr value = array[i];
-    DOC::AppendFixed(key, value ? value->GetRealValue() : count == 9 ? i % 4 == 0 : missing);
-  }
+void AppendNumbers(std::string& key, const CObjectPtr& array, std::initializer_list<double> defaults) {
+  for (int i = 0; i < std::ssize(defaults); ++i) DOC::AppendFixed(key, GetReal(array[i], defaults.begin()[i]));
 }
 
 void AppendCalibratedKey(const CObjectPtr& parameters, bool gray, std::string& key) {
-  AppendNumbers(key += gray ? "CG_" : "CR_", parameters["WhitePoint"], 3, 0.0);
-  AppendNumbers(key += '_', parameters["BlackPoint"], 3, 0.0);
+  AppendNumbers(key += gray ? "CG_" : "CR_", parameters["WhitePoint"], {0, 0, 0});
+  AppendNumbers(key += '_', parameters["BlackPoint"], {0, 0, 0});
   const CObjectPtr gamma = parameters["Gamma"];
-  if (gray) return DOC::AppendFixed(key += '_', gamma ? gamma->GetRealValue() : 1.0);
-  AppendNumbers(key += '_', gamma, 3, 1.0);
-  AppendNumbers(key += '_', parameters["Matrix"], 9, 0.0);
+  if (gray) return DOC::AppendFixed(key += '_', GetReal(gamma, 1));
+  AppendNumbers(key += '_', gamma, {1, 1, 1});
+  AppendNumbers(key += '_', parameters["Matrix"], {1, 0, 0, 0, 1, 0, 0, 0, 1});
 }
 
 bool AppendKey(const CObjectPtr& object, std::string& key, int depth);

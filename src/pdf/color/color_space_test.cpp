@@ -111,7 +111,7 @@ TEST(ColorSpace, InksPrintOverEachOther) {
 }
 
 TEST(ColorSpace, FaultyDefinitionsGiveNoSpaceOrNoColor) {
-  for (const std::string& definition : {"[/DeviceN[" + Repeat("/A", 1000) + "]/DeviceGray null]",
+  for (const std::string& definition : {"[/DeviceN[" + Repeated("/A", 1000) + "]/DeviceGray null]",
                                         std::string("[/ICCBased 14 0 R]"), std::string("[/Foo]"), std::string("[]")})
     EXPECT_FALSE(SSpacePage(definition).space) << definition;
   for (const std::string& definition :

@@ -6,13 +6,14 @@
 #include "bse/stream/stream.h"
 #include "bse/trace.h"
 #include "pdf/object/string.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 
 CIndexedColorSpace::CIndexedColorSpace(CDocument* document, const CObjectPtr& object)
     : CColorSpace(document, object),
       m_base(CreateAlternate(object[1])),
-      m_highest(static_cast<int>(std::clamp<int64_t>(object[2]->GetIntegerValue(), 0, 255))) {
+      m_highest(std::clamp(GetInteger(object[2]), 0, 255)) {
   constexpr double ranges[2] = {0, 255};
   SetRanges(ranges);
   if (m_base) ReadTable(object[3]);

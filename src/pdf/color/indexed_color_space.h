@@ -16,8 +16,6 @@ public:
   const char* GetName() const override { return "Indexed"; }
   int GetNumberOfComponents() const override { return 1; }
   const char* GetComponentName(int index) const override { return GetNameAt({"Index"}, index); }
-  // Indexes above the highest count as that one.
-  int GetHighestIndex() const { return m_highest; }
 
   bool IsGray() const override;
   bool IsColor() const override;
@@ -36,7 +34,7 @@ private:
   bool HasOnlyGrayEntries() const;
 
   CColorSpace* m_base = nullptr;
-  int m_highest = 0;
+  int m_highest = 0;  // indexes above it count as that one
   std::vector<unsigned char> m_table;
   CSampleTables m_converted;
 };

@@ -21,7 +21,7 @@ int FindProcessInk(std::string_view name) {
   return ink == std::end(inks) ? -1 : static_cast<int>(ink - inks);
 }
 
-int FindName(const CObjectPtr& names, const char* name) {
+int FindInArray(const CObjectPtr& names, const char* name) {
   for (int i = 0; i < names->GetSize(); ++i)
     if (EqualsName(names[i], name)) return i;
   return -1;
@@ -31,9 +31,9 @@ int FindName(const CObjectPtr& names, const char* name) {
 
 CNChannelColorSpace::CNChannelColorSpace(CDocument* document, const CObjectPtr& object)
     : CDeviceNColorSpace(document, object, nullptr),
-      m_namedProcess(CreateAlternate(object[4]["Process"]["ColorSpace"])),
+      m_namedProcess(CreateAlternate(object[Attributes]["Process"]["ColorSpace"])),
       m_process(m_namedProcess ? m_namedProcess : m_alternate) {
-  SortColorants(object[4]);
+  SortColorants(object[Attributes]);
   if (m_processColorants.empty()) m_process = document->GetStandardColorSpace(DOC::DeviceCMYK);
 }
 
@@ -42,7 +42,7 @@ void CNChannelColorSpace::SortColorants(const CObjectPtr& attributes) {
     const char* name = GetColorantName(i);
     const CObjectPtr spot = attributes["Colorants"][name];
     int component = IsCMYK(m_process) ? FindProcessInk(name) : -1;
-    if (component < 0 && !spot) component = FindName(attributes["Process"]["Components"], name);
+    if (component < 0 && !spot) component = FindInArray(attributes["Process"]["Components"], name);
     if (component >= 0) {
       if (m_process && component < m_process->GetNumberOfComponents()) m_processColorants.push_back({i, component});
     } else if (CColorSpace* space = CreateAlternate(spot); space && space->GetNumberOfComponents() == 1) {
@@ -52,7 +52,7 @@ void CNChannelColorSpace::SortColorants(const CObjectPtr& attributes) {
 }
 
 const char* CNChannelColorSpace::GetProcessComponentName(int index) const {
-  return m_object[4]["Process"]["Components"][index]->GetName();
+  return m_object[Attributes]["Process"]["Components"][index]->GetName();
 }
 
 // What a process component is when no colorant stands for it: no ink, or full light.

@@ -9,8 +9,6 @@
 namespace PDF {
 namespace {
 
-constexpr int Attributes = 4;  // their place in the array of a DeviceN space
-
 // All colorants at once, or none: black ink, or nothing.
 class CSpecialTint : public CFunction {
 public:

@@ -65,6 +65,8 @@ public:
 
 class CDeviceNColorSpace : public CTintColorSpace, public virtual DOC::INChannelColorSpace {
 public:
+  static constexpr int Attributes = 4;  // their place in the array
+
   CDeviceNColorSpace(CDocument* document, const CObjectPtr& object) : CDeviceNColorSpace(document, object, object[3]) {}
 
   DOC::EColorFamily GetFamily() const override { return DOC::DeviceN; }

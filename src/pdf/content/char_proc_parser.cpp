@@ -18,12 +18,12 @@ void CCharProcParser::OnSetCacheDevice(double wx, double wy, double llx, double 
 }
 
 bool CCharProcParser::ReadGlyphMetrics() {
-  constexpr int last[] = {TokenEnd, TokenInvalid, OpBI, OpBT, OpDo, OpTJ, OpTj, Op_c,
-                          Op_d0,    Op_d1,        Op_h, Op_l, Op_m, Op_n, Op_v, Op_y};
+  constexpr int LastTokens[] = {TokenEnd, TokenInvalid, OpBI, OpBT, OpDo, OpTJ, OpTj, Op_c,
+                                Op_d0,    Op_d1,        Op_h, Op_l, Op_m, Op_n, Op_v, Op_y};
   CParserContext context(nullptr, nullptr);
   SetContext(&context);
   InitializeState(false);
-  while (std::find(std::begin(last), std::end(last), ReadOperands()) == std::end(last)) {
+  while (std::find(std::begin(LastTokens), std::end(LastTokens), ReadOperands()) == std::end(LastTokens)) {
   }
   SetContext(nullptr);
   return m_hasMetrics;

@@ -28,9 +28,8 @@ bool StandsForOthers(const CColorSpace& space) {
 }
 
 bool IsLab(const CColorSpace& space) {
-  return (space.GetFamily() == DOC::ICCBased && space.GetAlternateColorSpace() ? *space.GetAlternateColorSpace()
-                                                                               : space)
-             .GetFamily() == DOC::Lab;
+  const CColorSpace* alternate = space.GetFamily() == DOC::ICCBased ? space.GetAlternateColorSpace() : nullptr;
+  return (alternate ? *alternate : space).GetFamily() == DOC::Lab;
 }
 
 // CMYK with equal C, M and Y counts as grey.
@@ -73,11 +72,11 @@ bool HasColoredSamples(CColorSpace& space, CImage& image) {
   BSE::IStream* samples = image.GetSampleStream();
   if (!samples || !samples->Rewind()) return false;
   // With 8 bits rows have no padding, so pieces need not be rows: a width from the file must not size a buffer.
-  constexpr int64_t piece = 4096;
+  constexpr int64_t Piece = 4096;
   const size_t size = space.GetNumberOfComponents();
-  std::vector<unsigned char> pixels(piece * size);
-  for (int64_t left = int64_t(width) * image.GetHeight(); left > 0; left -= piece) {
-    const size_t read = samples->ReadBlock(pixels.data(), std::min(left, piece) * size) / size;
+  std::vector<unsigned char> pixels(Piece * size);
+  for (int64_t left = int64_t(width) * image.GetHeight(); left > 0; left -= Piece) {
+    const size_t read = samples->ReadBlock(pixels.data(), std::min(left, Piece) * size) / size;
     if (read == 0 || !BSE::CWorkLimit::Spend(read * size)) break;
     if (HasColoredSamples(space, pixels.data(), static_cast<int>(read))) return true;
   }

@@ -1,5 +1,6 @@
 #include "pdf/content/content_parser_base.h"
 
+#include "bse/error_catalog.h"
 #include "bse/error_context.h"
 #include "bse/error_handler.h"
 #include "pdf/content/inline_image.h"
@@ -13,7 +14,6 @@ namespace {
 constexpr int FirstCapacity = 170, SecondCapacity = 4096;
 constexpr size_t TidyTexts = 1024, MaxLeftoverTexts = 65536;  // bytes
 constexpr int OperatorWork = 40;
-constexpr unsigned SeverityBits = 0x80008000, ErrorBit = 0x80000000;
 
 template <class T>
 void ReportWith(BSE::IErrorContext* context, unsigned code, const char* property, T value) {
@@ -122,9 +122,9 @@ std::optional<std::span<COperand>> CContentParserBase::GetArray(int depth) {
 }
 
 bool CContentParserBase::IsReported(EContentError code) const {
-  if (code & ErrorBit) return true;
+  if (code & BSE::ErrorBit) return true;
   const BSE::CErrorHandler* handler = m_errorContext ? m_errorContext->GetErrorHandler() : nullptr;
-  return handler && handler->GetThreshold() <= (code & SeverityBits);
+  return handler && handler->GetThreshold() <= (code & BSE::SeverityBits);
 }
 
 void CContentParserBase::Report(EContentError code) const {

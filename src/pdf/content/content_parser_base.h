@@ -44,9 +44,9 @@ public:
 
 protected:
   static constexpr int MaxOperands = 20480;
-  static constexpr int AllOperands = INT32_MAX;  // an answer of ProcessOperator
+  static constexpr int AllOperands = INT32_MAX, StopReading = -1;  // answers of ProcessOperator
 
-  // Answers the number of operands used (an array or dictionary counts as one), AllOperands, or -1 to stop.
+  // Answers the number of operands used (an array or dictionary counts as one), AllOperands, or StopReading.
   virtual int ProcessOperator(int op) = 0;
 
   // The operand `depth` entries below the top: 1 is the last one. Only for 1 to GetOperandCount().

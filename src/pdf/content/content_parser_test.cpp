@@ -60,7 +60,7 @@ TEST(ContentParser, RepairsReportsAndGoesOn) {
        "",
        {UnknownExtGState, UnknownColorSpace, UnknownFont, UnknownXObject, StateStackUnderflow}},
       {"/G gs /Self Do 0 0 m S", "m0,0 S6 m0,0 S3 ", {FormContainsItself}},
-      {"/OC /Off BDC " + Repeat("/A BMC ", 60) + Repeat("EMC ", 60) + "0 0 m S EMC 1 1 m S", "m0,0 n m1,1 S1 ", {}},
+      {"/OC /Off BDC " + Repeated("/A BMC ", 60) + Repeated("EMC ", 60) + "0 0 m S EMC 1 1 m S", "m0,0 n m1,1 S1 ", {}},
       {"BI /W 1/H 1/BPC 8/ColorSpace/C/F/AHx ID 41> EI 1 1 m S", "C:41> m1,1 S1 ", {}},
       {"3000000000 0 m S", "m2.14748e+09,0 S1 ", {NumberAbove31Bits}},
   };

@@ -15,8 +15,8 @@
 namespace PDF {
 
 void CContentParser::OnSave() {
-  constexpr size_t limit = 10000;  // far beyond real content; deeper levels are only counted
-  if (m_saved.size() < limit)
+  constexpr size_t MaxSaved = 10000;  // far beyond real content; deeper levels are only counted
+  if (m_saved.size() < MaxSaved)
     m_saved.push_back(m_state);
   else
     ++m_unsaved;

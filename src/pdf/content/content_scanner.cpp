@@ -6,6 +6,7 @@
 
 #include "pdf/content/nested_run.h"
 #include "pdf/content/operators.h"
+#include "pdf/object/characters.h"
 
 namespace PDF {
 namespace {
@@ -16,23 +17,9 @@ constexpr int ByteWork = 4;
 constexpr size_t MaxWord = 1024;
 constexpr size_t MaxTexts = 32 << 20;  // of all pending operands; beyond it strings lose their end
 
-enum EClass : uint8_t { Regular, Space, Delimiter };
+using BSE::GetHexDigit;
 
-constexpr std::array<uint8_t, 256> Classes = [] {
-  std::array<uint8_t, 256> classes{};
-  for (int c : {0x00, 0x09, 0x0A, 0x0C, 0x0D, 0x20}) classes[c] = Space;
-  for (char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[static_cast<unsigned char>(c)] = Delimiter;
-  return classes;
-}();
-
-inline uint8_t GetClass(char c) { return Classes[static_cast<unsigned char>(c)]; }
-inline bool IsDigit(char c) { return static_cast<unsigned char>(c - '0') < 10; }
-
-int GetHexDigit(int c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
+unsigned char GetClass(char c) { return CharClass[static_cast<unsigned char>(c)]; }
 
 constexpr double Powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
                              1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
@@ -45,23 +32,27 @@ double Scale(double value, int exponent) {
 
 // Digits that no longer fit the mantissa only count for the magnitude.
 inline uint32_t ParseNumber(const char*& p, COperand& token) {
-  constexpr int64_t maxMantissa = (INT64_MAX - 9) / 10;
-  constexpr int maxExponent = 280;  // keeps the value finite
+  constexpr int64_t MaxMantissa = (INT64_MAX - 9) / 10;
+  constexpr int MaxExponent = 280;  // keeps the value finite
   bool negative = false;
   while (*p == '-' || *p == '+') negative = *p++ == '-';
   int64_t mantissa = 0;
   int exponent = 0;
   for (; IsDigit(*p); ++p) {
-    if (mantissa <= maxMantissa)
+    if (mantissa <= MaxMantissa)
       mantissa = mantissa * 10 + (*p - '0');
-    else if (exponent < maxExponent)
+    else if (exponent < MaxExponent)
       ++exponent;
   }
   token.integer = exponent > 0 ? INT64_MAX : mantissa;
   const bool isReal = exponent > 0 || *p == '.';
-  if (*p == '.')
-    for (++p; IsDigit(*p); ++p)
-      if (mantissa <= maxMantissa && exponent > -maxExponent) mantissa = mantissa * 10 + (*p - '0'), --exponent;
+  if (*p == '.') {
+    for (++p; IsDigit(*p); ++p) {
+      if (mantissa > MaxMantissa || exponent <= -MaxExponent) continue;
+      mantissa = mantissa * 10 + (*p - '0');
+      --exponent;
+    }
+  }
   token.real = static_cast<double>(negative ? -mantissa : mantissa);
   if (negative) token.integer = -token.integer;
   if (!isReal) return TokenInteger;
@@ -73,8 +64,8 @@ inline uint32_t ParseNumber(const char*& p, COperand& token) {
 
 CContentScanner::CContentScanner(BSE::IStream* content) : m_stream(content), m_atEnd(!BSE::IsValidStream(content)) {}
 
-bool CContentScanner::IsSpace(char byte) { return GetClass(byte) == Space; }
-bool CContentScanner::IsRegular(char byte) { return GetClass(byte) == Regular; }
+bool CContentScanner::IsSpace(char byte) { return GetClass(byte) == CharSpace; }
+bool CContentScanner::IsRegular(char byte) { return GetClass(byte) == CharRegular; }
 
 bool CContentScanner::Rewind() {
   ReleaseTexts();
@@ -125,7 +116,7 @@ std::string_view CContentScanner::LookAhead(size_t size) {
 inline bool CContentScanner::SkipSpace() {
   do {
     const char* p = m_cursor;
-    while (GetClass(*p) == Space && p != m_end) ++p;
+    while (GetClass(*p) == CharSpace && p != m_end) ++p;
     m_cursor = p;
     if (p != m_end) return true;
   } while (Refill());
@@ -136,7 +127,7 @@ inline uint32_t CContentScanner::ScanNumber(COperand& token) {
   for (;;) {
     const char* p = m_cursor;
     const uint32_t kind = ParseNumber(p, token);
-    while (GetClass(*p) == Regular) ++p;  // what still belongs to the run is dropped, as in "12abc"
+    while (GetClass(*p) == CharRegular) ++p;  // what still belongs to the run is dropped, as in "12abc"
     if (p == m_end && Extend()) continue;
     m_cursor = p;
     return kind;
@@ -146,7 +137,7 @@ inline uint32_t CContentScanner::ScanNumber(COperand& token) {
 inline uint32_t CContentScanner::ScanWord(COperand& token) {
   for (;;) {
     const char* p = m_cursor + 1;
-    while (GetClass(*p) == Regular) ++p;
+    while (GetClass(*p) == CharRegular) ++p;
     if (p == m_end && Extend()) continue;
     const uint32_t kind = FindKeyword(m_cursor, p - m_cursor);
     m_cursor = p;
@@ -160,7 +151,7 @@ uint32_t CContentScanner::Next(COperand& token) {
   while (SkipSpace()) {
     const char first = *m_cursor;
     if (IsDigit(first) || first == '-' || first == '.' || first == '+') return token.kind = ScanNumber(token);
-    if (GetClass(first) == Regular) return token.kind = ScanWord(token);
+    if (GetClass(first) == CharRegular) return token.kind = ScanWord(token);
     if (first != '%') return token.kind = ScanDelimited(token);
     for (int byte = GetByte(); byte >= 0 && byte != '\r' && byte != '\n';) byte = GetByte();
   }
@@ -203,7 +194,7 @@ uint32_t CContentScanner::FinishText(COperand& token, uint32_t kind) {
 
 uint32_t CContentScanner::ScanName(COperand& token) {
   m_text.clear();
-  for (int c; (c = PeekByte()) >= 0 && Classes[c] == Regular;) {
+  for (int c; (c = PeekByte()) >= 0 && CharClass[c] == CharRegular;) {
     ++m_cursor;
     if (c == '#') {
       int high = GetHexDigit(PeekByte());
@@ -258,7 +249,7 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
   m_text.clear();
   int high = -1;
   for (int c; (c = GetByte()) != '>' && c >= 0;) {
-    if (Classes[c] == Space) continue;
+    if (CharClass[c] == CharSpace) continue;
     int digit = GetHexDigit(c);
     if (digit < 0) {
       while (c >= 0 && c != '>') c = GetByte();

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "bse/filters/filter_test_tools.h"
 #include "bse/stream/memory_stream.h"
 #include "pdf/content/operators.h"
 
 namespace PDF {
 namespace {
-
-BSE::CObjectPtr<BSE::IStream> Stream(std::string_view text) { return new BSE::CMemoryStream(text.data(), text.size()); }
 
 TEST(ContentScanner, ReadsNumbers) {
   const struct {
@@ -26,7 +25,7 @@ TEST(ContentScanner, ReadsNumbers) {
                {"99999999999999999999", TokenReal, 1e20},
                {"123.456789", TokenReal, 123.456789}};
   for (const auto& c : cases) {
-    CContentScanner scanner(Stream(c.text));
+    CContentScanner scanner(BSE::MakeStream(c.text));
     COperand token;
     EXPECT_EQ(scanner.Next(token), c.kind) << c.text;
     EXPECT_DOUBLE_EQ(token.real, c.value) << c.text;
@@ -44,7 +43,7 @@ TEST(ContentScanner, ReadsTexts) {
       {"(x\\q(y))", TokenString, "xq(y)"}, {"<41 4>", TokenString, "A@"},   {"/A#42", TokenName, "AB"},
       {"/A#4x", TokenName, "Ax"},          {"/A# ", TokenName, "A"},        {"/", TokenName, ""}};
   for (const auto& c : cases) {
-    CContentScanner scanner(Stream(c.text));
+    CContentScanner scanner(BSE::MakeStream(c.text));
     COperand token;
     EXPECT_EQ(scanner.Next(token), c.kind) << c.text;
     EXPECT_EQ(token.GetText(), c.value) << c.text;
@@ -53,11 +52,11 @@ TEST(ContentScanner, ReadsTexts) {
 
 TEST(ContentScanner, KnowsEveryOperator) {
   for (int op = FirstOperator; op < OpEnd; ++op) {
-    CContentScanner scanner(Stream(GetOperatorName(op)));
+    CContentScanner scanner(BSE::MakeStream(GetOperatorName(op)));
     COperand token;
     EXPECT_EQ(scanner.Next(token), uint32_t(op)) << GetOperatorName(op);
   }
-  CContentScanner scanner(Stream("true null endobj nullx { ) q%x\nQ"));
+  CContentScanner scanner(BSE::MakeStream("true null endobj nullx { ) q%x\nQ"));
   COperand token;
   for (uint32_t kind : {3, 1, 16, 20, 20, 20, int(Op_q), int(OpQ), 21}) EXPECT_EQ(scanner.Next(token), kind);
 }
@@ -67,7 +66,7 @@ TEST(ContentScanner, JoinsTokensAcrossBlocks) {
   const std::string unit = "12.5 -3 re (text) /Name gs ";
   std::string text;
   while (text.size() < 400000) text += unit;
-  CContentScanner scanner(Stream(text));
+  CContentScanner scanner(BSE::MakeStream(text));
   COperand token;
   for (size_t i = 0; i < text.size() / unit.size(); ++i) {
     ASSERT_EQ(scanner.Next(token), TokenReal);
@@ -87,7 +86,7 @@ TEST(ContentScanner, JoinsTokensAcrossBlocks) {
 
 TEST(ContentScanner, LooksAheadAsFarAsAsked) {
   const std::string data(300000, 'x');
-  CContentScanner scanner(Stream("q " + data + " 7"));
+  CContentScanner scanner(BSE::MakeStream("q " + data + " 7"));
   COperand token;
   EXPECT_EQ(scanner.Next(token), uint32_t(Op_q));
   EXPECT_EQ(scanner.LookAhead(data.size() + 1).substr(1, data.size()), data);

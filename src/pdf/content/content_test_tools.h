@@ -27,10 +27,4 @@ struct STestPage {
 inline const std::string Layer = "<</Type/OCG/Name(A)>>";
 inline const std::string LayerOff = "/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>";
 
-inline std::string Repeat(const std::string& text, int count) {
-  std::string result;
-  while (count-- > 0) result += text;
-  return result;
-}
-
 }  // namespace PDF

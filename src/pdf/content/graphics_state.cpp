@@ -38,7 +38,7 @@ void CGraphicsState::Reset() {
   lineCap = lineJoin = dashCount = 0;
   miterLimit = 10.0;
   dashPhase = 0.0;
-  renderingIntent = 1;
+  renderingIntent = DOC::RelativeColorimetric;
   strokeOverprint = fillOverprint = false;
   overprintMode = 0;
   font = nullptr;
@@ -55,12 +55,12 @@ void CGraphicsState::Reset() {
 }
 
 void CGraphicsState::Invalidate(bool keepTransparency) {
-  constexpr double none = 3.141e-10;
+  constexpr double Unlikely = 3.141e-10;
   strokeSpace = fillSpace = nullptr;
   strokePattern = fillPattern = nullptr;
   strokeColor.Clear();
   fillColor.Clear();
-  charSpacing = wordSpacing = negativeLeading = textRise = none;
+  charSpacing = wordSpacing = negativeLeading = textRise = Unlikely;
   horizontalScaling = 1.0000000003141;
   fontSize = 1.0;
   textRenderingMode = lineCap = lineJoin = dashCount = renderingIntent = overprintMode = -1;

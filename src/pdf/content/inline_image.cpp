@@ -199,7 +199,7 @@ bool CInlineImageReader::IsEndAt(size_t offset) {
 }
 
 std::optional<CInlineImageReader::SEnd> CInlineImageReader::FindEnd(std::optional<size_t> size) {
-  constexpr size_t sample = 8;  // bytes behind a possible end that have to look like content
+  constexpr size_t Sample = 8;  // bytes behind a possible end that have to look like content
   auto isSpaceAt = [this](size_t offset) {
     const std::string_view bytes = m_scanner.LookAhead(offset + 1);
     return offset < bytes.size() && offset < MaxData && CContentScanner::IsSpace(bytes[offset]);
@@ -213,15 +213,15 @@ std::optional<CInlineImageReader::SEnd> CInlineImageReader::FindEnd(std::optiona
   // The data are longer or shorter than they should be.
   for (size_t offset = 0; offset < MaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset)
     if (isSpaceAt(offset) && IsEndAt(offset + 1) &&
-        LooksLikeContent(m_scanner.LookAhead(offset + 1 + sample).substr(offset + 1, sample)))
+        LooksLikeContent(m_scanner.LookAhead(offset + 1 + Sample).substr(offset + 1, Sample)))
       return SEnd{offset, offset + 1};
   return std::nullopt;
 }
 
 // Missing samples are filled up with zeros, but much is never made of little.
 void CInlineImageReader::SetData(BSE::CByteArray data, bool fillUp) {
-  constexpr int64_t small = 1 << 20;
-  if (fillUp && m_actual < m_expected && (m_expected <= small || m_actual >= m_expected / 4)) data.SetSize(m_expected);
+  constexpr int64_t Small = 1 << 20;
+  if (fillUp && m_actual < m_expected && (m_expected <= Small || m_actual >= m_expected / 4)) data.SetSize(m_expected);
   m_image->SetStreamObject(new CStreamObject(new BSE::CBufferStream(std::move(data))));
 }
 

@@ -4,11 +4,13 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "pdf/content/operand.h"
+
 namespace PDF {
 
 // In the order of the table of names. "I" and "rl" are keywords that no operator uses.
 enum EOperator : int {
-  OpNextLineShow = 23,
+  OpNextLineShow = TokenOperator,
   OpNextLineShowSpaced,
   OpB,
   OpBStar,
@@ -108,7 +110,7 @@ enum EOperatorClass : uint8_t {
   Compatibility,
 };
 
-// Both take a code from 23 to 97.
+// Both take an EOperator.
 const char* GetOperatorName(int op);
 EOperatorClass GetOperatorClass(int op);
 

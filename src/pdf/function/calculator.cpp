@@ -52,7 +52,10 @@ double Fault(const char* message, double result) {
   return result;
 }
 
-bool Fail(const char* message) { return Fault(message, 0) != 0; }
+bool Fail(const char* message) {
+  Fault(message, 0);
+  return false;
+}
 
 double GetAngle(double numerator, double denominator) {
   if (numerator == 0 && denominator == 0) return Fault("PostScript: atan(0/0)", 0);
@@ -89,7 +92,10 @@ private:
   static SValue ApplyToIntegers(ECode code, SValue x, SValue y);
 
   SValue Get(int index) const { return {m_kinds[index], m_numbers[index]}; }
-  void Set(int index, SValue value) { m_kinds[index] = value.code, m_numbers[index] = value.number; }
+  void Set(int index, SValue value) {
+    m_kinds[index] = value.code;
+    m_numbers[index] = value.number;
+  }
   bool Execute(SValue procedure);
   bool Rearrange(ECode code, int& depth);
   void Rotate(int first, int count, int by);
@@ -289,51 +295,27 @@ bool CCalculator::CRun::Run() {
 CCalculator::CCalculator(std::string_view program) { Compile(program, 0); }
 
 std::optional<CCalculator::SInstruction> CCalculator::ReadWord(std::string_view word) {
-  static constexpr struct {
+  struct SOperator {
     std::string_view name;
     ECode code;
     uint8_t operands;
-  } operators[] = {{"abs", Abs, 1},
-                   {"add", Add, 2},
-                   {"and", And, 2},
-                   {"atan", Atan, 2},
-                   {"bitshift", Bitshift, 2},
-                   {"ceiling", Ceiling, 1},
-                   {"copy", Copy, 1},
-                   {"cos", Cos, 1},
-                   {"cvi", Cvi, 1},
-                   {"cvr", Cvr, 1},
-                   {"div", Div, 2},
-                   {"dup", Dup, 1},
-                   {"eq", Eq, 2},
-                   {"exch", Exch, 2},
-                   {"exp", Exp, 2},
-                   {"floor", Floor, 1},
-                   {"ge", Ge, 2},
-                   {"gt", Gt, 2},
-                   {"idiv", Idiv, 2},
-                   {"if", If, 2},
-                   {"ifelse", Ifelse, 3},
-                   {"index", Index, 1},
-                   {"le", Le, 2},
-                   {"ln", Ln, 1},
-                   {"log", Log, 1},
-                   {"lt", Lt, 2},
-                   {"mod", Mod, 2},
-                   {"mul", Mul, 2},
-                   {"ne", Ne, 2},
-                   {"neg", Neg, 1},
-                   {"not", Not, 1},
-                   {"or", Or, 2},
-                   {"pop", Pop, 1},
-                   {"roll", Roll, 2},
-                   {"round", Round, 1},
-                   {"sin", Sin, 1},
-                   {"sqrt", Sqrt, 1},
-                   {"sub", Sub, 2},
-                   {"truncate", Truncate, 1},
-                   {"xor", Xor, 2}};
-  for (const auto& op : operators)
+  };
+  // clang-format off
+  static constexpr SOperator Operators[] = {
+    {"abs", Abs, 1},           {"add", Add, 2},           {"and", And, 2},           {"atan", Atan, 2},
+    {"bitshift", Bitshift, 2}, {"ceiling", Ceiling, 1},   {"copy", Copy, 1},         {"cos", Cos, 1},
+    {"cvi", Cvi, 1},           {"cvr", Cvr, 1},           {"div", Div, 2},           {"dup", Dup, 1},
+    {"eq", Eq, 2},             {"exch", Exch, 2},         {"exp", Exp, 2},           {"floor", Floor, 1},
+    {"ge", Ge, 2},             {"gt", Gt, 2},             {"idiv", Idiv, 2},         {"if", If, 2},
+    {"ifelse", Ifelse, 3},     {"index", Index, 1},       {"le", Le, 2},             {"ln", Ln, 1},
+    {"log", Log, 1},           {"lt", Lt, 2},             {"mod", Mod, 2},           {"mul", Mul, 2},
+    {"ne", Ne, 2},             {"neg", Neg, 1},           {"not", Not, 1},           {"or", Or, 2},
+    {"pop", Pop, 1},           {"roll", Roll, 2},         {"round", Round, 1},       {"sin", Sin, 1},
+    {"sqrt", Sqrt, 1},         {"sub", Sub, 2},           {"truncate", Truncate, 1}, {"xor", Xor, 2},
+  };
+  // clang-format on
+
+  for (const auto& op : Operators)
     if (op.name == word) return SInstruction{op.code, op.operands, 0, 0};
   if (word == "true" || word == "false") return SInstruction{Boolean, 0, 0, double(word == "true")};
 
@@ -348,8 +330,8 @@ std::optional<CCalculator::SInstruction> CCalculator::ReadWord(std::string_view 
 bool CCalculator::Compile(std::string_view& text, int depth) {
   const size_t head = m_program.size();
   m_program.push_back({Procedure, 0, 0, double(head)});
-  std::string_view word;
-  while (word = NextWord(text), !word.empty() && word != "}") {
+  std::string_view word = NextWord(text);
+  for (; !word.empty() && word != "}"; word = NextWord(text)) {
     if (word == "{" && depth < BSE::MaxNesting) {
       if (!Compile(text, depth + 1)) break;
     } else if (const std::optional<SInstruction> value = ReadWord(word)) {

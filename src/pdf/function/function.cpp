@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/stream/read_at_most.h"
 #include "bse/trace.h"
 #include "pdf/function/calculator.h"
 #include "pdf/function/construction.h"
@@ -9,6 +10,8 @@
 
 namespace PDF {
 namespace {
+
+enum EFunctionType { NoType = -1, Sampled = 0, Exponential = 2, Stitching = 3, Calculator = 4 };
 
 constexpr double Unbounded = 100000.0;
 
@@ -38,25 +41,25 @@ std::unique_ptr<CFunction> Checked(std::unique_ptr<CFunction> function) {
 }
 
 int GuessType(const CObjectPtr& object) {
-  if (object->IsStream()) return object["Size"]->IsArray() ? 0 : 4;
-  if (object["N"]->IsNumber()) return 2;
-  if (object["Functions"]->IsArray()) return 3;
-  return -1;
+  if (object->IsStream()) return object["Size"]->IsArray() ? Sampled : Calculator;
+  if (object["N"]->IsNumber()) return Exponential;
+  if (object["Functions"]->IsArray()) return Stitching;
+  return NoType;
 }
 
 std::unique_ptr<CFunction> CreateAny(const CObjectPtr& object) {
   if (object->IsArray()) return CFunctionArray::Create(object);
   CObjectPtr entry = object["FunctionType"];
-  int64_t type = entry->IsInteger() ? entry->GetIntegerValue() : -1;
-  if (type == -1) type = GuessType(object);
+  int64_t type = entry->IsInteger() ? entry->GetIntegerValue() : int(NoType);
+  if (type == NoType) type = GuessType(object);
   switch (type) {
-    case 0:
+    case Sampled:
       return Checked(std::make_unique<CType0Function>(object));
-    case 2:
+    case Exponential:
       return Checked(std::make_unique<CType2Function>(object));
-    case 3:
+    case Stitching:
       return Checked(std::make_unique<CType3Function>(object));
-    case 4:
+    case Calculator:
       return Checked(std::make_unique<CType4Function>(object));
     default:
       BSE::Trace("E", "PDF Function", "Unknown function type %d", static_cast<int>(type));
@@ -90,15 +93,8 @@ std::unique_ptr<CFunction> CFunction::Create(const CObjectPtr& object) {
 }
 
 std::string CFunction::ReadData(size_t limit) const {
-  std::string data;
   const CStreamPtr stream = m_object->OnGetDecodedStream();
-  unsigned char block[8192];
-  while (stream && data.size() < limit) {
-    const size_t read = stream->Read(block, std::min(sizeof block, limit - data.size()));
-    if (read == 0) break;
-    data.append(reinterpret_cast<char*>(block), read);
-  }
-  return data;
+  return stream ? BSE::ReadAtMost(*stream, limit) : std::string();
 }
 
 void CFunction::EvaluateSamples(const unsigned char* source, std::span<const double> decode, unsigned char* target,

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "bse/filters/filter_test_tools.h"
 #include "bse/stream/memory_stream.h"
 #include "pdf/content/inline_image.h"
 #include "pdf/function/calculator.h"
@@ -16,22 +17,18 @@
 namespace PDF {
 namespace {
 
-BSE::CObjectPtr<BSE::IStream> Stream(const std::string& text) {
-  return new BSE::CMemoryStream(text.data(), text.size());
-}
-
 // An object from PDF text, read as an entry of an inline image.
 CObjectPtr Parse(const std::string& text) {
-  CContentScanner scanner(Stream("/Value " + text));
+  CContentScanner scanner(BSE::MakeStream("/Value " + text));
   CInlineImageReader reader(scanner, nullptr, nullptr);
   reader.Read(CInlineImageReader::AsWritten);
   return reader.GetImage()["Value"];
 }
 
-CObjectPtr MakeStream(const std::string& dictionary, const std::string& data) {
+CObjectPtr MakeStreamObject(const std::string& dictionary, const std::string& data) {
   CObjectPtr object = new CIndirectObject(-1, nullptr, -1);
   object->SetValueObject(Parse(dictionary));
-  object->SetStreamObject(new CStreamObject(Stream(data)));
+  object->SetStreamObject(new CStreamObject(BSE::MakeStream(data)));
   return object;
 }
 
@@ -76,15 +73,15 @@ TEST(Function, ExponentialAndStitched) {
 }
 
 TEST(Function, Sampled) {
-  auto linear =
-      CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 8/Domain[0 1]/Range[0 1]>>", std::string("\0\xFF", 2)));
+  auto linear = CFunction::Create(
+      MakeStreamObject("<</Size[2]/BitsPerSample 8/Domain[0 1]/Range[0 1]>>", std::string("\0\xFF", 2)));
   ASSERT_TRUE(linear);
   ExpectNear(Evaluate(*linear, {0.5}), {0.5}, "half");
   ExpectNear(Evaluate(*linear, {2}), {1}, "beyond");
 
   // f(x, y) = x + 2 y on a grid of 2 x 2, with two outputs of 4 bits.
-  auto plane = CFunction::Create(
-      MakeStream("<</FunctionType 0/Size[2 2]/BitsPerSample 4/Domain[0 1 0 1]/Range[0 15 0 15]>>", "\x0F\x1F\x2F\x3F"));
+  auto plane = CFunction::Create(MakeStreamObject(
+      "<</FunctionType 0/Size[2 2]/BitsPerSample 4/Domain[0 1 0 1]/Range[0 15 0 15]>>", "\x0F\x1F\x2F\x3F"));
   ASSERT_TRUE(plane);
   ExpectNear(Evaluate(*plane, {0.25, 0.5}), {1.25, 15}, "plane");
 
@@ -94,11 +91,11 @@ TEST(Function, Sampled) {
   plane->EvaluateSamples(source.data(), unit, target.data(), wide, 300);
   for (int i = 0; i < 300; ++i) ASSERT_EQ(target[2 * i], int((i % 256 / 255.0 + 2) * 17 + 1e-9)) << i;
 
-  auto deep =
-      CFunction::Create(MakeStream("<</Size[2]/BitsPerSample 32/Domain[0 1]/Range[0 8]>>", std::string(8, '\xFF')));
+  auto deep = CFunction::Create(
+      MakeStreamObject("<</Size[2]/BitsPerSample 32/Domain[0 1]/Range[0 8]>>", std::string(8, '\xFF')));
   ExpectNear(Evaluate(*deep, {0.3}), {8}, "32 bits");
   EXPECT_FALSE(
-      CFunction::Create(MakeStream("<</Size[60000 60000]/BitsPerSample 8/Domain[0 1 0 1]/Range[0 1]>>", "ab")));
+      CFunction::Create(MakeStreamObject("<</Size[60000 60000]/BitsPerSample 8/Domain[0 1 0 1]/Range[0 1]>>", "ab")));
 }
 
 TEST(Function, ThatContainsItselfEnds) {

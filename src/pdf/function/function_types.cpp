@@ -6,6 +6,7 @@
 #include "bse/limits.h"
 #include "bse/trace.h"
 #include "bse/work_limit.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 namespace {
@@ -14,12 +15,6 @@ constexpr int64_t MaxSamples = 1 << 25;
 constexpr int TableWork = 20;  // for each byte; more than it takes, to bound the memory of many tables
 constexpr int Lanes = 4;
 constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
-
-template <class Key>
-double GetReal(const CObjectPtr& container, Key key, double missing) {
-  const CObjectPtr value = container[key];
-  return value ? value->GetRealValue() : missing;
-}
 
 void ReadPairs(const CObjectPtr& array, double* min, double* max) {
   for (int i = 0; i < std::min(array->GetSize() / 2, CFunction::MaxOutputs); ++i) {
@@ -59,14 +54,14 @@ CType0Function::CType0Function(const CObjectPtr& stream) : CFunction(stream) {
 void CType0Function::ReadGrid() {
   const CObjectPtr size = m_object["Size"];
   for (int i = 0; i < m_inputs; ++i) {
-    m_size[i] = static_cast<int>(std::clamp<int64_t>(size[i]->GetIntegerValue(), 0, INT32_MAX));
+    m_size[i] = std::max(GetInteger(size[i]), 0);
     m_encodeMax[i] = m_size[i] - 1;
   }
   std::copy_n(m_rangeMin, MaxOutputs, m_decodeMin);
   std::copy_n(m_rangeMax, MaxOutputs, m_decodeMax);
   ReadPairs(m_object["Encode"], m_encodeMin, m_encodeMax);
   ReadPairs(m_object["Decode"], m_decodeMin, m_decodeMax);
-  m_bits = static_cast<int>(std::clamp(GetReal(m_object, "BitsPerSample", 8), 0.0, 32.0));
+  m_bits = static_cast<int>(std::clamp(GetReal(m_object["BitsPerSample"], 8), 0.0, 32.0));
 
   for (int i = 0; i < m_inputs; ++i)
     if (const double width = m_domainMax[i] - m_domainMin[i]; width != 0.0)
@@ -93,7 +88,8 @@ bool CType0Function::ReadSamples(int64_t total) {
 int CType0Function::FindCorners(const double* input, uint32_t* offsets, double* weights) const {
   int corners = 1;
   uint32_t origin = 0;
-  offsets[0] = 0, weights[0] = 1.0;
+  offsets[0] = 0;
+  weights[0] = 1.0;
   for (int i = 0; i < m_inputs; ++i) {
     const double encoded = m_encodeMin[i] + (ClampInput(i, input[i]) - m_domainMin[i]) * m_inputScale[i];
     const double place = encoded > 0.0 ? std::min(encoded, m_size[i] - 1.0) : 0.0;
@@ -136,8 +132,8 @@ CType2Function::CType2Function(const CObjectPtr& dictionary) : CFunction(diction
   m_exponent = dictionary["N"]->GetRealValue();
   CObjectPtr c0 = dictionary["C0"], c1 = dictionary["C1"];
   for (int i = 0; i < MaxOutputs; ++i) {
-    m_c0[i] = GetReal(c0, i, 0.0);
-    m_c1[i] = GetReal(c1, i, 1.0);
+    m_c0[i] = GetReal(c0[i], 0.0);
+    m_c1[i] = GetReal(c1[i], 1.0);
   }
   if (m_outputs == 1 && c0->GetSize() > 1) m_outputs = std::min(c0->GetSize(), MaxOutputs);
 }
@@ -162,11 +158,11 @@ CType3Function::CType3Function(const CObjectPtr& dictionary) : CFunction(diction
     BSE::Trace("I", "PDF Function", "Inconsistent Bounds size with respect to Functions.");
   m_edges.assign(count + 1, m_domainMax[0]);
   m_edges[0] = m_domainMin[0];
-  for (int i = 0; i < std::min(bounds->GetSize(), count - 1); ++i) m_edges[i + 1] = GetReal(bounds, i, 0.0);
+  for (int i = 0; i < std::min(bounds->GetSize(), count - 1); ++i) m_edges[i + 1] = GetReal(bounds[i], 0.0);
 
   if (encode->GetSize() / 2 != count)
     BSE::Trace("I", "PDF Function", "Inconsistent Encode size with respect to Functions.");
-  for (int i = 0; i < 2 * count; ++i) m_encode.push_back(i < encode->GetSize() ? GetReal(encode, i, 0.0) : i % 2);
+  for (int i = 0; i < 2 * count; ++i) m_encode.push_back(i < encode->GetSize() ? GetReal(encode[i], 0.0) : i % 2);
 }
 
 void CType3Function::Evaluate(const double* input, double* output) const {

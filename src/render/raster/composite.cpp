@@ -14,13 +14,13 @@ using Bytes = Byte __attribute__((vector_size(kBlock)));
 
 inline Vector Load(const Byte* bytes) { return _mm_loadu_si128(reinterpret_cast<const Vector*>(bytes)); }
 inline void Store(Byte* bytes, Vector v) { _mm_storeu_si128(reinterpret_cast<Vector*>(bytes), v); }
-inline Vector Repeat(unsigned byte) { return _mm_set1_epi8(static_cast<char>(byte)); }
-inline bool AreAll(Vector v, unsigned byte) { return _mm_movemask_epi8(_mm_cmpeq_epi8(v, Repeat(byte))) == 0xFFFF; }
+inline Vector Repeated(unsigned byte) { return _mm_set1_epi8(static_cast<char>(byte)); }
+inline bool AreAll(Vector v, unsigned byte) { return _mm_movemask_epi8(_mm_cmpeq_epi8(v, Repeated(byte))) == 0xFFFF; }
 
 // The first `count` bytes of a vector, and 0 for the others.
 inline Vector KeepFirst(Vector v, int count) {
   const Vector positions = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
-  return _mm_and_si128(v, _mm_cmplt_epi8(positions, Repeat(count)));
+  return _mm_and_si128(v, _mm_cmplt_epi8(positions, Repeated(count)));
 }
 
 // Bytes are widened to 16 bits, half a vector at a time; Narrow divides such products by 255 and joins the halves.
@@ -36,7 +36,7 @@ inline Vector Product(Vector a, Vector b) {
 }
 
 inline Vector Mix(Vector old, Vector source, Vector weights) {
-  const Vector rest = _mm_xor_si128(weights, Repeat(255));
+  const Vector rest = _mm_xor_si128(weights, Repeated(255));
   return Narrow(_mm_add_epi16(_mm_mullo_epi16(Low(old), Low(rest)), _mm_mullo_epi16(Low(source), Low(weights))),
                 _mm_add_epi16(_mm_mullo_epi16(High(old), High(rest)), _mm_mullo_epi16(High(source), High(weights))));
 }
@@ -92,7 +92,7 @@ inline Vector Quotient(Vector parts, Vector wholes) {
     return _mm_packs_epi32(four(_mm_unpacklo_epi16(scaled, zero), _mm_unpacklo_epi16(divisor, zero)),
                            four(_mm_unpackhi_epi16(scaled, zero), _mm_unpackhi_epi16(divisor, zero)));
   };
-  wholes = _mm_max_epu8(wholes, Repeat(1));
+  wholes = _mm_max_epu8(wholes, Repeated(1));
   return _mm_packus_epi16(divide(Low(parts), Low(wholes)), divide(High(parts), High(wholes)));
 }
 
@@ -124,9 +124,9 @@ inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight
     if (weight == 255)
       memcpy(row, source, size);
     else
-      MixBlock<N>(row, source, Repeat(weight));
+      MixBlock<N>(row, source, Repeated(weight));
   }
-  if (count > 0) MixRest<N>(row, source, Repeat(weight), count);
+  if (count > 0) MixRest<N>(row, source, Repeated(weight), count);
 }
 
 }  // namespace
@@ -192,7 +192,7 @@ void MultiplyRows(Byte* result, const Byte* a, const Byte* b, int count) {
 }
 
 void MultiplyRows(Byte* result, const Byte* a, unsigned factor, int count) {
-  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Repeat(factor)));
+  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Repeated(factor)));
 }
 
 void UniteRows(Byte* result, const Byte* a, const Byte* b, int count) {
