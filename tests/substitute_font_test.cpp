@@ -35,6 +35,17 @@ TEST(SubstituteFont, EncodingDecidesOverTheUnicodeMap) {
   EXPECT_EQ(Show(font + "/ToUnicode 6 0 R", "41", {MakeStream("beginbfchar <41> <0042> endbfchar")}), page);
 }
 
+TEST(SubstituteFont, BareGlyphNumbersAreShownWhereTheirFontIsKnown) {
+  auto show = [](const std::string& name, const char* hexText) {
+    return Show(Replaced(MakeType0("Identity-H", ""), "Absent", name), hexText);
+  };
+  const std::string arial = "/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding";
+  EXPECT_EQ(show("Arial", "0024"), Show(arial, "41"));
+  EXPECT_EQ(show("Arial", "0070"), Show(arial, "E9"));
+  EXPECT_EQ(show("LiberationSans", "0024"), Show(arial, "41"));
+  EXPECT_EQ(show("Absent", "0024").CountPainted(), 0);
+}
+
 TEST(SubstituteFont, SymbolFontsGoByNameThenByCode) {
   const std::string dingbats = "/Subtype/Type1/BaseFont/ZapfDingbats", symbol = "/Subtype/Type1/BaseFont/Symbol";
   const CPicture square = Show(dingbats, "6E");

@@ -31,6 +31,25 @@ unsigned FindCharacterOrEquivalent(const CFontFace& face, unsigned character) {
   return equivalent ? face.FindCharacter(equivalent) : 0;
 }
 
+// Whether the CIDs of a font tell no characters, but the places of glyphs in the TrueType file that was left out.
+bool HasOnlyGlyphNumbers(const CFont& font) {
+  return font.IsComposite() && font.GetFontType() == CFont::TrueType && font.GetEncoding() &&
+         !font.GetEncoding()->HasUnicode() && !font.GetToUnicode()->HasUnicode();
+}
+
+bool IsTheFontItself(const CInstalledFont& installed, const BSE::CWString& name, int standard) {
+  if (standard >= 0) return installed.Name == BSE::CWString(CInstalledFontCollection::GetInstalledName(standard));
+  return CInstalledFontCollection::Get().FindFont(name).Get() == &installed;
+}
+
+// The TrueType files of the standard text fonts begin with the characters of the Macintosh in their order.
+unsigned GetCharacterOfStandardGlyph(unsigned glyph) {
+  constexpr unsigned Space = 3, FirstAccented = 98, Ellipsis = 171;
+  if (glyph < Space || glyph > Ellipsis) return 0;
+  if (glyph < FirstAccented) return glyph - Space + ' ';
+  return CMacRomanEncoding().GetUnicode(uint8_t(glyph - FirstAccented + 0x80));
+}
+
 }  // namespace
 
 CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_fonts(fonts), m_font(font) {
@@ -39,8 +58,12 @@ CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_f
   m_face = fonts.GetInstalledFace(installed);
   m_isMadeToMeasure = m_face && installed->IsVariableSubstitute;
   if (!m_face) m_face = GetReserve();
-  const int standard = CStandardFontTable::Find(NormalizeFontName(font.GetUnicodeName()));
+  const BSE::CWString name = NormalizeFontName(font.GetUnicodeName());
+  const int standard = CStandardFontTable::Find(name);
   m_isStandard = standard >= 0;
+  m_isStandardText = m_isStandard && standard != Symbol && standard != ZapfDingbats;
+  m_hasGlyphNumbers = HasOnlyGlyphNumbers(font);
+  m_isTheFontItself = m_hasGlyphNumbers && installed && IsTheFontItself(*installed, name, standard);
   if (!font.IsComposite() && (standard == Symbol || standard == ZapfDingbats))
     m_symbols = CSimpleEncoding::Create(CStandardFontTable::Get(standard).encoding);
 }
@@ -56,7 +79,13 @@ const std::shared_ptr<CFontFace>& CSubstituteFont::GetReserve() {
   return m_reserve;
 }
 
+unsigned CSubstituteFont::GetGlyphNumber(unsigned cid) const {
+  const uint16_t* glyphs = m_font.GetGlyphIndexTable();
+  return !glyphs ? cid : cid < m_font.GetCodeCount() ? glyphs[cid] : 0;
+}
+
 unsigned CSubstituteFont::GetCharacter(unsigned code) const {
+  if (m_hasGlyphNumbers) return m_isStandardText ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
   const CEncoding* encoding = m_font.GetEncoding();
   const IToUnicode* map = encoding && encoding->HasUnicode() ? encoding : m_font.GetToUnicode();
   return map ? GetUnicodeCodePoint(*map, code) : 0;
@@ -74,6 +103,7 @@ unsigned CSubstituteFont::FindStandardSymbol(unsigned code) const {
 
 unsigned CSubstituteFont::FindOwnGlyph(unsigned code) const {
   if (m_isMadeToMeasure) return code;
+  if (m_isTheFontItself) return GetGlyphNumber(code);
   if (m_symbols) return FindStandardSymbol(code);
   const unsigned glyph = FindCharacterOrEquivalent(*m_face, GetCharacter(code));
   if (glyph || m_font.IsComposite()) return glyph;

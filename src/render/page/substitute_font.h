@@ -31,6 +31,7 @@ public:
   SFaceGlyph FindGlyph(unsigned code);
 
 private:
+  unsigned GetGlyphNumber(unsigned cid) const;
   unsigned GetCharacter(unsigned code) const;
   unsigned FindOwnGlyph(unsigned code) const;
   unsigned FindStandardSymbol(unsigned code) const;
@@ -45,6 +46,9 @@ private:
   std::unique_ptr<CSimpleEncoding> m_symbols;  // the built-in encoding of Symbol and ZapfDingbats
   uint32_t m_flags = 0;                        // CInstalledFontCollection::ESubstitution
   bool m_isStandard = false;                   // one of the 14 fonts, whose substitutes have the same widths
+  bool m_isStandardText = false;               // one of them that has letters
+  bool m_hasGlyphNumbers = false;              // the CIDs are all that is known of the glyphs
+  bool m_isTheFontItself = false;              // and the face is the one that they count in
   bool m_isMadeToMeasure = false;              // the face has a glyph for each code
 };
 
