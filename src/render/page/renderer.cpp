@@ -19,6 +19,7 @@ namespace {
 
 constexpr size_t kStateLevels = 99;
 constexpr int kRasterWork = 2000;  // and one for each pixel
+constexpr int kEdgeWork = 20;      // for each pixel along its sides; rows count when they are painted
 constexpr unsigned kTooManySaves = 0x10;
 constexpr unsigned kOutOfMemory = 0x80308001;
 
@@ -33,7 +34,7 @@ double GetPixelSize(const BSE::CMatrix& m) {
 
 BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& document, const STarget& target) {
   if (target.pixels.IsEmpty()) return nullptr;
-  BSE::CWorkLimit::Spend(kRasterWork + int64_t(target.pixels.GetWidth()) * target.pixels.GetHeight());
+  BSE::CWorkLimit::Spend(kRasterWork + kEdgeWork * (int64_t(target.pixels.GetWidth()) + target.pixels.GetHeight()));
   auto raster =
       BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), target.kind, target.colorSpace,
                                                 target.pixels.GetWidth(), target.pixels.GetHeight());

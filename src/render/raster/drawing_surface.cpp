@@ -42,21 +42,22 @@ void CTransparentSurface::Paint(CColGen& generator, Spans&& spans) {
       surface.Paint(y, span, {.colors = block->bytes, .solid = true}, m_compositing);
     });
   } else {
-    spans([&](int y, const REN::SSpan& span) {
-      pixels += kSpanPixels + span.length;
-      PaintGenerated(y, span, source);
-    });
+    spans([&](int y, const REN::SSpan& span) { pixels += kSpanPixels + PaintGenerated(y, span, source); });
   }
   Spend(pixels, block, m_compositing);
 }
 
-void CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator) {
+// Returns the number of pixels that the generator had anything for.
+int CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator) {
+  int generated = 0;
   for (int done = 0; done < span.length; done += REN::ISpanGenerator::MaxLength) {
     const REN::SSpan part = span.GetPart(done, REN::ISpanGenerator::MaxLength);
     REN::SPixels pixels;
-    if (generator.Generate(part.x, y, part.length, pixels) && pixels.colors)
-      m_surface->Paint(y, part, pixels, m_compositing);
+    if (!generator.Generate(part.x, y, part.length, pixels)) continue;
+    generated += part.length;
+    if (pixels.colors) m_surface->Paint(y, part, pixels, m_compositing);
   }
+  return generated;
 }
 
 void CTransparentSurface::PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride,

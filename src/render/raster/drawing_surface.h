@@ -51,7 +51,7 @@ private:
   void Paint(CColGen& generator, Spans&& spans);
   void PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride, const REN::SSolidBlock& color);
   void PaintPath(CColGen& generator);
-  void PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
+  int PaintGenerated(int y, const REN::SSpan& span, REN::ISpanGenerator& generator);
 
   BSE::CObjectPtr<REN::CTransparentSurface> m_surface;
   BSE::CObjectPtr<CColGenFactory> m_factory;

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bse/memory.h"
+#include "bse/work_limit.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/span_generator.h"
 #include "render/raster/vertex_source.h"
@@ -18,6 +19,7 @@ void CSoftMask::Draw(IVertexSource& path, bool evenOdd, ISpanGenerator& generato
   m_area = {};
   if (area.IsEmpty()) return;
   const size_t size = size_t(area.GetWidth()) * area.GetHeight();
+  BSE::CWorkLimit::Spend(size);
   m_values = m_memory.Allocate(size, CPixelMemory::EContents::eAnything);
   if (!m_values) BSE::ThrowOutOfMemory();
   memset(m_values, m_outside, size);

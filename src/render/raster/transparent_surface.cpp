@@ -5,6 +5,8 @@
 #include <cstring>
 #include <vector>
 
+#include "bse/work_limit.h"
+
 namespace REN {
 namespace {
 
@@ -66,6 +68,7 @@ void CTransparentSurface::ForgetRows() {
 }
 
 Byte* CTransparentSurface::BeginRow(int y) {
+  BSE::CWorkLimit::Spend(m_width);
   Byte* row = m_data + ++m_paintedRows * m_stride;
   if (m_isFilled)
     memcpy(row, m_data, m_stride);
