@@ -14,6 +14,7 @@ constexpr struct {
   WChar unit, folded;
 } CaseFolding[] = {
 #include "bse/case_folding_table.inc"
+#include "bse/digits.h"
 };
 
 // The pairs as a table of two stages: a unit's high bits choose a block, and that says what folding adds to the unit.
@@ -53,7 +54,7 @@ T* WriteDigits(uint64_t value, unsigned base, T* buffer, int size, bool pad) {
   *position = 0;
   do {
     if (position == buffer) return position;
-    *--position = "0123456789ABCDEF"[value % base];
+    *--position = HexDigits[value % base];
     value /= base;
   } while (value);
   while (pad && position > buffer) *--position = '0';

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "bse/digits.h"
 #include "bse/string.h"
 #include "bse/trace.h"
 
@@ -138,7 +139,6 @@ public:
 
 private:
   static bool IsBlank(char c) { return (c >= 9 && c <= 13) || c == ' '; }
-  static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
   void SkipBlanks() {
     while (IsBlank(*m_text)) ++m_text;
   }

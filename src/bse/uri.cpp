@@ -1,6 +1,7 @@
 #include "bse/uri.h"
 
 #include "bse/bit_vector.h"
+#include "bse/digits.h"
 #include "bse/path_text.h"
 
 #include <algorithm>
@@ -135,13 +136,12 @@ bool IsQueryChar(unsigned char c) {
 }
 
 std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char)) {
-  static constexpr char Digits[] = "0123456789ABCDEF";
   std::string result;
   for (unsigned char c : text) {
     if (keep(c))
       result += static_cast<char>(c);
     else
-      (result += '%') += {Digits[c >> 4], Digits[c & 15]};
+      (result += '%') += {HexDigits[c >> 4], HexDigits[c & 15]};
   }
   return result;
 }

@@ -34,7 +34,7 @@ CLZWDecodeFilter::CLZWDecodeFilter(IStream* source, SLZWParameters* parameters, 
   if (parameters) *parameters = m_parameters;
   for (int i = 0; i < m_clear; ++i) {
     m_first[i] = m_last[i] = static_cast<unsigned char>(i);
-    m_length[i] = 1;
+    m_lengths[i] = 1;
   }
   Clear();
 }
@@ -54,7 +54,7 @@ bool CLZWDecodeFilter::Rewind() {
 }
 
 unsigned char* CLZWDecodeFilter::Expand(int code, unsigned char* out) const {
-  unsigned char* end = out + m_length[code];
+  unsigned char* end = out + m_lengths[code];
   for (unsigned char* p = end; p > out; code = m_prefix[code]) *--p = m_last[code];
   return end;
 }
@@ -79,7 +79,7 @@ bool CLZWDecodeFilter::Learn(int code) {
     m_prefix[m_nextFree] = static_cast<uint16_t>(m_previous);
     m_first[m_nextFree] = m_first[m_previous];
     m_last[m_nextFree] = m_first[code];
-    m_length[m_nextFree] = static_cast<uint16_t>(m_length[m_previous] + 1);
+    m_lengths[m_nextFree] = static_cast<uint16_t>(m_lengths[m_previous] + 1);
     if (++m_nextFree >= (1 << m_width) - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
   }
   m_previous = code;
@@ -107,12 +107,12 @@ unsigned char* CLZWDecodeFilter::DeliverRest(unsigned char* out, unsigned char* 
   unsigned char* out = DeliverRest(buffer, end);
   CByteCursor in(*m_input);
   for (int code; out < end && !m_endOfData && (code = ReadString(in)) != NoCode;) {
-    if (end - out >= m_length[code]) {
+    if (end - out >= m_lengths[code]) {
       out = Expand(code, out);
     } else {
       Expand(code, m_rest.data());
       m_restBegin = 0;
-      m_restEnd = m_length[code];
+      m_restEnd = m_lengths[code];
       out = DeliverRest(out, end);
     }
   }

@@ -53,7 +53,7 @@ private:
 
   // A string is that of its prefix and one more byte.
   std::array<uint16_t, TableSize> m_prefix{};
-  std::array<uint16_t, TableSize> m_length{};
+  std::array<uint16_t, TableSize> m_lengths{};
   std::array<unsigned char, TableSize> m_first{};
   std::array<unsigned char, TableSize> m_last{};
 

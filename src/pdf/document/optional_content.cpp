@@ -8,9 +8,8 @@
 
 namespace PDF {
 
-COCG::COCG(const CObjectPtr& object) : m_object(object), m_isVisible(!object->IsDictionary()) {
-  m_name = object->IsDictionary() ? object["Name"]->GetStringValue() : object->GetStringValue();
-}
+COCG::COCG(const CObjectPtr& object)
+    : m_object(object), m_name((IsLabel() ? object : object["Name"])->GetStringValue()), m_isVisible(IsLabel()) {}
 
 void COptionalContent::Clear() {
   m_groups.clear();

@@ -152,13 +152,6 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
   shrink(setup.height, m_params.m_usedYDPI);
 }
 
-// Transforms remember the colours that they have converted.
-void CImageRendererDocument::SetBlackPointCompensation(bool isOn) {
-  DOC::CCMS& engine = *m_document->GetColorManagement();
-  if (engine.GetBlackPointCompensation() != isOn) m_colorTransforms.Clear();
-  engine.SetBlackPointCompensation(isOn);
-}
-
 // What the last pages have needed stays; a long document must not pile up the rest.
 void CImageRendererDocument::TrimCaches() {
   constexpr size_t kKeptColorSpaces = 128, kKeptImages = 128;
@@ -183,7 +176,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   TrimCaches();
   const BSE::CWorkLimit limit(m_document->GetFile()->GetInputStream()->GetLength(),
                               int64_t(setup.width) * setup.height);
-  SetBlackPointCompensation(!(m_params.m_options2 & Params::eNoBlackPointCompensation));
+  m_document->GetColorManagement()->SetBlackPointCompensation(
+      !(m_params.m_options2 & Params::eNoBlackPointCompensation));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
   if (!renderer) return nullptr;
   PlacePage(*renderer, setup);

@@ -74,7 +74,6 @@ private:
 
   bool SetUpGeometry(const CPage& page, SPageSetup& setup);
   void LimitSize(SPageSetup& setup);
-  void SetBlackPointCompensation(bool isOn);
   BSE::CObjectPtr<CImageRenderer> CreatePageRenderer(const CPage& page, const SPageSetup& setup);
   void PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const;
   void TrimCaches();
