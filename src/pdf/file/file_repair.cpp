@@ -1,7 +1,6 @@
 // Damaged files. The whole file is searched once; what was found then replaces the cross references, or single entries
 // of them as these turn out to be wrong.
 #include <algorithm>
-#include <ranges>
 #include <unordered_set>
 
 #include "bse/trace.h"
@@ -17,11 +16,11 @@ namespace PDF {
 namespace {
 
 // Of each kind of place that may lead to the catalog, only the last ones are looked at.
-constexpr int MostCandidates = 32;
+constexpr size_t MostCandidates = 32;
 
 template <class T>
-auto NewestOf(const std::vector<T>& candidates) {
-  return candidates | std::views::reverse | std::views::take(MostCandidates);
+std::vector<T> NewestOf(const std::vector<T>& candidates) {
+  return {candidates.rbegin(), candidates.rbegin() + std::min(candidates.size(), MostCandidates)};
 }
 
 }  // namespace

@@ -28,6 +28,17 @@ void ForEachRun(const unsigned char* pixels, int width, Use&& use) {
   }
 }
 
+// Balances the pixels from both ends; the cut falls behind the result.
+int FindMedian(const std::array<uint64_t, 64>& count, int low, int high) {
+  int i = low, j = high - 1;
+  uint64_t left = count[low], right = count[high];
+  while (i < j) {
+    while (left < right && i < j) left += count[++i];
+    if (i < j) right += count[j--];
+  }
+  return i;
+}
+
 }  // namespace
 
 void CHeckbert::AddRow(const unsigned char* pixels, int width) {
@@ -133,15 +144,7 @@ void CHeckbert::Shrink(SBox& box) const {
     while (low < high && count[low] == 0) ++low;
     while (low < high && count[high] == 0) --high;
 
-    // Balance the pixels from both ends; the cut falls behind i.
-    int i = low, j = high - 1;
-    uint64_t left = count[low], right = count[high];
-    while (i < j) {
-      while (left < right && i < j) left += count[++i];
-      if (i >= j) break;
-      right += count[j--];
-    }
-    box.median[axis] = i;
+    const int i = box.median[axis] = FindMedian(count, low, high);
     int extent = (high - low) * kCellWidth[axis];
     if (i >= low && i < high && extent > longest) {
       longest = extent;
