@@ -1,5 +1,7 @@
 #include "bse/cstring.h"
 
+#include "bse/digits.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -14,7 +16,6 @@ constexpr struct {
   WChar unit, folded;
 } CaseFolding[] = {
 #include "bse/case_folding_table.inc"
-#include "bse/digits.h"
 };
 
 // The pairs as a table of two stages: a unit's high bits choose a block, and that says what folding adds to the unit.

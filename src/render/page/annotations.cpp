@@ -16,7 +16,7 @@ namespace PDF {
 
 namespace {
 
-constexpr int kAnnotationWork = 5000;
+constexpr int AnnotationWork = 5000;
 
 // The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date
 // are made anew.
@@ -62,7 +62,7 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
 
   std::vector<CPopupAnnotation*> openPopups;
   const int count = page.GetAnnotationCount();
-  for (int i = 0; i < count && BSE::CWorkLimit::Spend(kAnnotationWork); ++i) {
+  for (int i = 0; i < count && BSE::CWorkLimit::Spend(AnnotationWork); ++i) {
     CAnnotation* annotation = page.GetAnnotation(i);
     if (auto* popup = showsPopups ? dynamic_cast<CPopupAnnotation*>(annotation) : nullptr) {
       if (popup->IsOpen()) openPopups.push_back(popup);

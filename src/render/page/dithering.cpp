@@ -14,9 +14,9 @@ namespace {
 
 using REN::Byte;
 
-constexpr int kCell = 4;
-constexpr Byte kOrdered[kCell][kCell] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
-constexpr Byte kClustered[kCell][kCell] = {{6, 7, 8, 9}, {5, 0, 1, 10}, {4, 3, 2, 11}, {15, 14, 13, 12}};
+constexpr int CellSide = 4;
+constexpr Byte Ordered[CellSide][CellSide] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+constexpr Byte Clustered[CellSide][CellSide] = {{6, 7, 8, 9}, {5, 0, 1, 10}, {4, 3, 2, 11}, {15, 14, 13, 12}};
 
 // The darkest gray that is light at a place of this rank in a screen: gray counts in sixteenths, rounded.
 constexpr Byte GetThreshold(int rank) { return static_cast<Byte>(16 * rank + 8); }
@@ -29,7 +29,7 @@ void ClearSurplusBits(int width, Byte* packed) {
 template <class GetThreshold>
 void PackByThresholds(const Byte* gray, int width, Byte* packed, GetThreshold getThreshold) {
   uint32_t four = 0;
-  for (int x = 0; x < kCell; ++x) four |= uint32_t(getThreshold(x)) << 8 * x;
+  for (int x = 0; x < CellSide; ++x) four |= uint32_t(getThreshold(x)) << 8 * x;
   const __m128i thresholds = _mm_set1_epi32(static_cast<int>(four));
   const __m128i bits = _mm_set1_epi64x(0x0102040810204080);
   for (int x = 0; x < width; x += 16) {
@@ -42,20 +42,20 @@ void PackByThresholds(const Byte* gray, int width, Byte* packed, GetThreshold ge
   ClearSurplusBits(width, packed);
 }
 
-constexpr int kLargestError = 256;
+constexpr int LargestError = 256;
 
 // A table of make(sample) for every sum of a sample and an error, which is cut to 0 to 255 first. Comparisons would
 // become branches, which go wrong at every edge.
 template <class Make>
 constexpr auto MakeTableOfSums(Make make) {
-  std::array<decltype(make(0)), 256 + 2 * kLargestError> table;
-  for (int i = 0; i < std::ssize(table); ++i) table[i] = make(std::clamp(i - kLargestError, 0, 255));
+  std::array<decltype(make(0)), 256 + 2 * LargestError> table;
+  for (int i = 0; i < std::ssize(table); ++i) table[i] = make(std::clamp(i - LargestError, 0, 255));
   return table;
 }
 
 inline int Limit(int sum) {
-  static constexpr auto kSamples = MakeTableOfSums([](int sample) { return static_cast<Byte>(sample); });
-  return kSamples[sum + std::ptrdiff_t(kLargestError)];
+  static constexpr auto Samples = MakeTableOfSums([](int sample) { return static_cast<Byte>(sample); });
+  return Samples[sum + std::ptrdiff_t(LargestError)];
 }
 
 inline void AddError(Byte& sample, int error) { sample = static_cast<Byte>(Limit(sample + error)); }
@@ -76,8 +76,8 @@ constexpr bool IsLight(int gray) { return gray >= 128; }
 constexpr int GetError(int gray) { return IsLight(gray) ? gray - 255 : gray; }
 
 inline const SShares& GetShares(std::ptrdiff_t sum) {
-  static constexpr auto kShares = MakeTableOfSums([](int gray) { return SShares(GetError(gray)); });
-  return kShares[sum + kLargestError];
+  static constexpr auto Shares = MakeTableOfSums([](int gray) { return SShares(GetError(gray)); });
+  return Shares[sum + LargestError];
 }
 
 // Passes the error of a sample on to the same component of four neighbours, `step` bytes apart.
@@ -113,11 +113,11 @@ unsigned DiffuseOneByOne(const Byte* gray, int left, int width, Spread spread) {
 // An error of one or two levels goes wholly to the neighbour below on the right, and so runs on through white paper.
 // False when one of the eight pixels is darker.
 bool DiffuseFaintErrors(const Byte* gray, Byte* below) {
-  constexpr int kFaint = 2;
-  static_assert(SShares(-kFaint).belowRight == -kFaint);
+  constexpr int Faint = 2;
+  static_assert(SShares(-Faint).belowRight == -Faint);
   auto load = [](const Byte* eight) { return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(eight)); };
   const __m128i errors = ~load(gray);
-  if (_mm_cvtsi128_si64(_mm_subs_epu8(errors, _mm_set1_epi8(kFaint))) != 0) return false;
+  if (_mm_cvtsi128_si64(_mm_subs_epu8(errors, _mm_set1_epi8(Faint))) != 0) return false;
   _mm_storel_epi64(reinterpret_cast<__m128i*>(below + 1), _mm_subs_epu8(load(below + 1), errors));
   return true;
 }
@@ -160,26 +160,26 @@ void PackByThreshold(const Byte* gray, int width, Byte threshold, Byte* packed) 
 }
 
 void PackByOrderedScreen(const Byte* gray, int width, int y, Byte* packed) {
-  PackByThresholds(gray, width, packed, [=](int x) { return GetThreshold(kOrdered[y % kCell][x]); });
+  PackByThresholds(gray, width, packed, [=](int x) { return GetThreshold(Ordered[y % CellSide][x]); });
 }
 
 // Dark and light grays are not screened at all.
 void PackByClusteredScreen(const Byte* gray, int width, int y, Byte* packed) {
-  constexpr Byte kDarkest = 64, kLightest = 191;
+  constexpr Byte Darkest = 64, Lightest = 191;
   PackByThresholds(gray, width, packed,
-                   [=](int x) { return std::clamp(GetThreshold(kClustered[y % kCell][x]), kDarkest, kLightest); });
+                   [=](int x) { return std::clamp(GetThreshold(Clustered[y % CellSide][x]), Darkest, Lightest); });
 }
 
 void PackByCells(const std::array<const Byte*, 4>& cellRows, int width, int y, Byte* packed) {
   const int rows = static_cast<int>(std::ranges::find(cellRows, nullptr) - cellRows.begin());
   std::fill_n(packed, (width + 7) / 8, 0);
-  for (int left = 0; left < width; left += kCell) {
-    const int columns = std::min(kCell, width - left);
+  for (int left = 0; left < width; left += CellSide) {
+    const int columns = std::min(CellSide, width - left);
     int sum = 0;
     for (int i = 0; i < rows; ++i)
       for (int x = left; x < left + columns; ++x) sum += cellRows[i][x];
     for (int i = 0; i < columns; ++i)
-      packed[left / 8] |= (sum >= GetThreshold(kOrdered[y % kCell][i]) * rows * columns) << (7 - left % 8 - i);
+      packed[left / 8] |= (sum >= GetThreshold(Ordered[y % CellSide][i]) * rows * columns) << (7 - left % 8 - i);
   }
 }
 

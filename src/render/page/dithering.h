@@ -1,6 +1,6 @@
 // Rows of 8-bit samples become rows of fewer bits, packed from the highest bit on and padded with zeros.
 //
-// Error diffusion changes the rows that it is given, and needs REN::kRowPadding bytes to spare on both sides of each.
+// Error diffusion changes the rows that it is given, and needs REN::RowPadding bytes to spare on both sides of each.
 // The other methods only read, but that far beyond the end too.
 #pragma once
 

@@ -11,7 +11,7 @@ namespace {
 
 using CBytes = std::vector<unsigned char>;
 
-constexpr int kMargin = 16;
+constexpr int Margin = 16;
 
 CBytes DiffusePlainly(unsigned char* gray, unsigned char* below, int width) {
   auto add = [](unsigned char& sample, int error) { sample = std::clamp(sample + error, 0, 255); };
@@ -31,14 +31,14 @@ CBytes DiffusePlainly(unsigned char* gray, unsigned char* below, int width) {
 TEST(Dithering, FloydSteinbergAgreesWithThePlainWay) {
   std::mt19937 random(1);
   for (int width = 1; width < 300; ++width) {
-    CBytes gray(width + 2 * kMargin), below = gray;
+    CBytes gray(width + 2 * Margin), below = gray;
     // Stretches of white, of nearly white and of anything.
     for (CBytes* row : {&gray, &below})
       for (size_t x = 0; x < row->size(); ++x)
         (*row)[x] = 255 - random() % std::array{1, 3, 4, 256}[(x + width) / 20 % 4];
     CBytes plainGray = gray, plainBelow = below, packed((width + 7) / 8);
-    PackByFloydSteinberg(&gray[kMargin], &below[kMargin], width, packed.data());
-    ASSERT_EQ(packed, DiffusePlainly(&plainGray[kMargin], &plainBelow[kMargin], width)) << width;
+    PackByFloydSteinberg(&gray[Margin], &below[Margin], width, packed.data());
+    ASSERT_EQ(packed, DiffusePlainly(&plainGray[Margin], &plainBelow[Margin], width)) << width;
     ASSERT_EQ(below, plainBelow) << width;
   }
 }

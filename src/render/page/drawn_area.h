@@ -15,14 +15,14 @@ public:
   // False when the needed pixels have been drawn. Otherwise Get tells what to draw now.
   bool Renew(const BSE::CIntRect& needed, const BSE::CIntRect& everything) {
     if (m_count > 0 && m_area.Contains(needed)) return false;
-    m_area = ++m_count > kMostParts ? everything : needed;
+    m_area = ++m_count > MostParts ? everything : needed;
     return true;
   }
 
   const BSE::CIntRect& Get() const { return m_area; }
 
 private:
-  static constexpr int kMostParts = 3;
+  static constexpr int MostParts = 3;
 
   BSE::CIntRect m_area;
   int m_count = 0;

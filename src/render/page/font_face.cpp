@@ -15,17 +15,17 @@ namespace PDF {
 
 namespace {
 
-constexpr double kUnitsPerPixel = 64;  // of FreeType's outlines
-constexpr double kFixedOne = 0x10000;  // of its matrices
-constexpr int kOutlineSize = 1000;     // pixels for each em at which outlines are taken
-constexpr int kLargestBitmap = 4096;   // pixels along each side; only a broken glyph is so much larger than its em
-constexpr unsigned kSymbolArea = 0xF000;
-constexpr double kWidthTolerance = 1.02;  // documents round their widths
+constexpr double UnitsPerPixel = 64;  // of FreeType's outlines
+constexpr double FixedOne = 0x10000;  // of its matrices
+constexpr int OutlineSize = 1000;     // pixels for each em at which outlines are taken
+constexpr int LargestBitmap = 4096;   // pixels along each side; only a broken glyph is so much larger than its em
+constexpr unsigned SymbolArea = 0xF000;
+constexpr double WidthTolerance = 1.02;  // documents round their widths
 
 // In ems.
-constexpr double kBoldGrowth = 1.0 / 28;
-constexpr BSE::CMatrix kItalicSlant(1, 0, 0.2, 1, 0, 0);
-constexpr BSE::CMatrix kQuarterTurn(0, -1, 1, 0, 0.1, 0.8);
+constexpr double BoldGrowth = 1.0 / 28;
+constexpr BSE::CMatrix ItalicSlant(1, 0, 0.2, 1, 0, 0);
+constexpr BSE::CMatrix QuarterTurn(0, -1, 1, 0, 0.1, 0.8);
 
 // FreeType selects a Unicode map itself; symbolic fonts may have only one of their own.
 void SelectCharacterMap(FT_Face face) {
@@ -39,17 +39,17 @@ void SelectCharacterMap(FT_Face face) {
 // Makes up for what a substitute lacks, and brings the glyph into the direction of the text.
 void Shape(FT_GlyphSlotRec& glyph, const SGlyphRequest& request, const SGlyphStyle& style) {
   FT_Outline& outline = glyph.outline;
-  const double width = glyph.linearHoriAdvance / kFixedOne / style.pixels;
-  const double em = style.pixels * kUnitsPerPixel;
-  if (request.addsBold) FT_Outline_Embolden(&outline, FT_Pos(em * kBoldGrowth));
+  const double width = glyph.linearHoriAdvance / FixedOne / style.pixels;
+  const double em = style.pixels * UnitsPerPixel;
+  if (request.addsBold) FT_Outline_Embolden(&outline, FT_Pos(em * BoldGrowth));
   BSE::CMatrix m(style.a, style.b, style.c, style.d, 0, 0);
-  if (request.isRotated) m.Concat(kQuarterTurn);
-  if (request.addsItalic) m.Concat(kItalicSlant);
-  if (request.room > 0 && width > request.room * kWidthTolerance)
+  if (request.isRotated) m.Concat(QuarterTurn);
+  if (request.addsItalic) m.Concat(ItalicSlant);
+  if (request.room > 0 && width > request.room * WidthTolerance)
     m.Concat(BSE::CMatrix(request.room / width, 0, 0, 1, 0, 0));
   if (m.IsIdentity()) return;
-  const FT_Matrix fixed{FT_Fixed(m.a * kFixedOne), FT_Fixed(m.c * kFixedOne), FT_Fixed(m.b * kFixedOne),
-                        FT_Fixed(m.d * kFixedOne)};
+  const FT_Matrix fixed{FT_Fixed(m.a * FixedOne), FT_Fixed(m.c * FixedOne), FT_Fixed(m.b * FixedOne),
+                        FT_Fixed(m.d * FixedOne)};
   FT_Outline_Transform(&outline, &fixed);
   FT_Outline_Translate(&outline, FT_Pos(m.e * em), FT_Pos(m.f * em));
 }
@@ -59,13 +59,13 @@ bool IsFarFlung(const FT_Outline& outline, int pixelsPerEm) {
   constexpr int FurthestEms = 2;
   FT_BBox box;
   FT_Outline_Get_CBox(&outline, &box);
-  return std::max({-box.xMin, -box.yMin, box.xMax, box.yMax}) > FurthestEms * pixelsPerEm * kUnitsPerPixel;
+  return std::max({-box.xMin, -box.yMin, box.xMax, box.yMax}) > FurthestEms * pixelsPerEm * UnitsPerPixel;
 }
 
 bool FitsBitmap(const FT_Outline& outline) {
   FT_BBox box;
   FT_Outline_Get_CBox(&outline, &box);
-  return std::max(box.xMax - box.xMin, box.yMax - box.yMin) <= kLargestBitmap * kUnitsPerPixel;
+  return std::max(box.xMax - box.xMin, box.yMax - box.yMin) <= LargestBitmap * UnitsPerPixel;
 }
 
 // FreeType's rows run from the top down.
@@ -93,7 +93,7 @@ SGlyph CopyBitmap(const FT_GlyphSlotRec& slot) {
 // Takes an outline over in FreeType's units.
 void ReadOutline(FT_Outline& outline, BSE::CPath& path) {
   using Point = const FT_Vector*;
-  static constexpr FT_Outline_Funcs kReaders = {
+  static constexpr FT_Outline_Funcs Readers = {
       [](Point to, void* path) {
         static_cast<BSE::CPath*>(path)->ClosePath();
         static_cast<BSE::CPath*>(path)->MoveTo(to->x, to->y);
@@ -113,7 +113,7 @@ void ReadOutline(FT_Outline& outline, BSE::CPath& path) {
       },
       0,
       0};
-  FT_Outline_Decompose(&outline, &kReaders, &path);
+  FT_Outline_Decompose(&outline, &Readers, &path);
   path.ClosePath();
 }
 
@@ -146,7 +146,7 @@ unsigned CFontFace::FindName(const char* name) const { return name && *name ? FT
 
 unsigned CFontFace::FindSymbol(unsigned code) const {
   const bool hasSymbols = m_face->charmap && m_face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
-  return hasSymbols ? FindCharacter(kSymbolArea + code) : 0;
+  return hasSymbols ? FindCharacter(SymbolArea + code) : 0;
 }
 
 int CFontFace::GetSmallestReadableSize() const {
@@ -185,11 +185,11 @@ SGlyph CFontFace::DrawBitmap(const SGlyphRequest& request, const SGlyphStyle& st
 
 SGlyph CFontFace::GetOutline(const SGlyphRequest& request) {
   SGlyph glyph;
-  if (!Load(request, {.a = 1, .d = 1, .pixels = kOutlineSize})) return glyph;
+  if (!Load(request, {.a = 1, .d = 1, .pixels = OutlineSize})) return glyph;
   glyph.outline = std::make_unique<REN::CPathStream>();
   ReadOutline(m_face->glyph->outline, *glyph.outline);
-  constexpr double kToEm = 1 / (kOutlineSize * kUnitsPerPixel);
-  glyph.outline->Transform(BSE::CMatrix(kToEm, 0, 0, kToEm, 0, 0));
+  constexpr double ToEm = 1 / (OutlineSize * UnitsPerPixel);
+  glyph.outline->Transform(BSE::CMatrix(ToEm, 0, 0, ToEm, 0, 0));
   return glyph;
 }
 

@@ -10,20 +10,20 @@ namespace PDF {
 
 namespace {
 
-constexpr int kMostPolygonVertices = 19;
-constexpr double kPolygonGrowth = 0.125;  // pixels
+constexpr int MostPolygonVertices = 19;
+constexpr double PolygonGrowth = 0.125;  // pixels
 
 double Round(double value) { return std::floor(value + 0.5); }
 
 // Fits the range from low to high along one axis.
 void FitRange(double& low, double& high, EGridFit fit) {
   const double size = high - low;
-  low = fit == EGridFit::eEqualSize ? Round(low) : std::floor(low + 0.25);
-  high = std::max(fit == EGridFit::eEqualSize ? low + Round(size) : std::floor(high + 0.75), low + 1);
+  low = fit == EGridFit::EqualSize ? Round(low) : std::floor(low + 0.25);
+  high = std::max(fit == EGridFit::EqualSize ? low + Round(size) : std::floor(high + 0.75), low + 1);
 }
 
 bool IsSmallPolygon(const BSE::CPath& path) {
-  return path.GetVertexCount() <= kMostPolygonVertices &&
+  return path.GetVertexCount() <= MostPolygonVertices &&
          std::ranges::all_of(path.GetVertices(),
                              [](const BSE::CVertex& vertex) { return REN::IsMove(vertex) || REN::IsLine(vertex); });
 }
@@ -44,7 +44,7 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) 
     return;
   }
   REN::CPathStream grown;
-  if (!polygons || !IsSmallPolygon(path) || !REN::CPathIntersector::Inflate(path, evenOdd, grown, kPolygonGrowth))
+  if (!polygons || !IsSmallPolygon(path) || !REN::CPathIntersector::Inflate(path, evenOdd, grown, PolygonGrowth))
     return;
   for (BSE::CVertex& vertex : grown.GetVertices()) {
     vertex.x = Round(vertex.x);

@@ -10,8 +10,8 @@ class CPathStream;
 namespace PDF {
 
 enum class EGridFit {
-  eCovered,    // the pixels of which more than a quarter is covered along each axis
-  eEqualSize,  // corner and size are rounded apart, so that equal lines stay equal wherever they lie
+  Covered,    // the pixels of which more than a quarter is covered along each axis
+  EqualSize,  // corner and size are rounded apart, so that equal lines stay equal wherever they lie
 };
 
 // The result is at least one pixel wide and high.

@@ -18,9 +18,9 @@ namespace {
 
 using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
 
-constexpr unsigned char kFull = 255;
-constexpr int kImageWork = 2000, kRowWork = 50, kByteWork = 1;
-constexpr size_t kReadBytes = 64 << 10;
+constexpr unsigned char Full = 255;
+constexpr int ImageWork = 2000, RowWork = 50, ByteWork = 1;
+constexpr size_t ReadBytes = 64 << 10;
 
 // Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`. Ends when the
 // reducer is complete.
@@ -28,13 +28,13 @@ template <class Row>
 void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char blank, const CRowReducer& reducer,
               Row&& row) {
   if (!samples.Rewind()) return;
-  const size_t rowsAtOnce = std::clamp<size_t>(kReadBytes / rowSize, 1, height);
+  const size_t rowsAtOnce = std::clamp<size_t>(ReadBytes / rowSize, 1, height);
   std::vector<unsigned char> buffer(rowsAtOnce * rowSize);
   for (size_t left = height; left > 0 && !reducer.IsComplete(); left -= std::min(left, rowsAtOnce)) {
     const size_t wanted = std::min(left, rowsAtOnce) * rowSize, read = samples.ReadBlock(buffer.data(), wanted);
     std::fill(buffer.begin() + read, buffer.begin() + wanted, blank);
     for (size_t start = 0; start < read; start += rowSize) {
-      if (!BSE::CWorkLimit::Spend(kRowWork + rowSize * kByteWork)) return;
+      if (!BSE::CWorkLimit::Spend(RowWork + rowSize * ByteWork)) return;
       row(&buffer[start]);
     }
     if (read < wanted) return;
@@ -44,7 +44,7 @@ void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char b
 // The sample that makes white, or as near as one value for all components comes.
 unsigned char GetPaperSample(const CColorSpace& space) {
   const bool isInk = space.GetFamily() == DOC::Separation || space.GetFamily() == DOC::DeviceN;
-  return isInk || space.GetNumberOfComponents() == 4 ? 0 : kFull;
+  return isInk || space.GetNumberOfComponents() == 4 ? 0 : Full;
 }
 
 // Takes out the colour that an image was blended with in advance.
@@ -59,7 +59,7 @@ void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurf
       unsigned char* sample = colors.GetRow(y) + c;
       const unsigned char* alpha = mask.GetRow(y);
       for (int x = 0; x < colors.GetWidth(); ++x, sample += n)
-        *sample = alpha[x] == 0 ? kFull : std::clamp<int>(base + (*sample - base) * kFull / alpha[x], 0, kFull);
+        *sample = alpha[x] == 0 ? Full : std::clamp<int>(base + (*sample - base) * Full / alpha[x], 0, Full);
     }
   }
 }
@@ -155,7 +155,7 @@ void CImageDecoder::ReadMask(CImage& mask, bool isStencil) {
   CSampleUnpacker unpacker(mask, nullptr, isStencil);
   if (!unpacker.IsValid() || !(m_result.mask = CreateRaster(mask, nullptr, 1))) return;
   CRowReducer reducer = CreateReducer(mask, *m_result.mask);
-  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? kFull : 0, reducer,
+  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? Full : 0, reducer,
            [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
   reducer.Finish(0);
   m_result.interpolatesMask = mask.GetInterpolate();
@@ -202,7 +202,7 @@ size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCo
 
 SDecodedImage DecodeImage(CImageRendererDocument& document, CImage& image, SImageLimits limits,
                           const BSE::CRect& visible) {
-  BSE::CWorkLimit::Spend(kImageWork);
+  BSE::CWorkLimit::Spend(ImageWork);
   const bool isInline = image->GetObjNumber() <= 0;
   if (isInline) return CImageDecoder(document, limits, visible).Decode(image);
   TightenLimits(image, limits);

@@ -28,15 +28,15 @@ struct SPageCache {
   };
   using SColorsKey = std::pair<const void*, const void*>;  // the shading, and the space that it is painted in
 
-  static constexpr size_t kTileBytes = 16 << 20, kColorBytes = 1 << 20;
+  static constexpr size_t TileBytes = 16 << 20, ColorBytes = 1 << 20;
 
   void Clear() {
     tiles.Clear();
     shadingColors.Clear();
   }
 
-  CRecentCache<STileKey, SMadeFrom<BSE::CObjectPtr<REN::CTransparentSurface>>> tiles{kTileBytes};
-  CRecentCache<SColorsKey, SMadeFrom<EREI::SColorTable>> shadingColors{kColorBytes};
+  CRecentCache<STileKey, SMadeFrom<BSE::CObjectPtr<REN::CTransparentSurface>>> tiles{TileBytes};
+  CRecentCache<SColorsKey, SMadeFrom<EREI::SColorTable>> shadingColors{ColorBytes};
 };
 
 }  // namespace PDF

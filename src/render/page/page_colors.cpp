@@ -15,7 +15,7 @@ namespace {
 using REN::Byte;
 
 Byte* MakeRoom(std::vector<Byte>& row, int width, int components) {
-  row.resize(size_t(width) * components + REN::kRowPadding);
+  row.resize(size_t(width) * components + REN::RowPadding);
   return row.data();
 }
 

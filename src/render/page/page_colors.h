@@ -32,7 +32,7 @@ public:
   // Nothing was painted in row y; all such rows are the same.
   bool IsBlankRow(int y) const;
 
-  // Row y from the top, valid until the next call, and followed by REN::kRowPadding bytes that may be read.
+  // Row y from the top, valid until the next call, and followed by REN::RowPadding bytes that may be read.
   const unsigned char* GetRow(int y);
 
 private:

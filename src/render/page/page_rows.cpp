@@ -11,24 +11,24 @@ namespace PDF {
 namespace {
 
 using REN::Byte;
-using EParams = CImageRendererParams;
+using Params = CImageRendererParams;
 
 // Brings the colour space to one that an image can have, and tells how many components its colours have.
 int SettleColorSpace(CImageRendererParams& params) {
   switch (params.m_colorSpace) {
-    case EParams::eGray16:
-      params.SetColorSpace(EParams::eGray);
+    case Params::eGray16:
+      params.SetColorSpace(Params::eGray);
       return 1;
-    case EParams::eGray:
+    case Params::eGray:
       return 1;
-    case EParams::eRGB:
-    case EParams::ePalette:
+    case Params::eRGB:
+    case Params::ePalette:
       return 3;
-    case EParams::eCMYK:
-    case EParams::eCMYKBlackOnly:
+    case Params::eCMYK:
+    case Params::eCMYKBlackOnly:
       return 4;
     default:
-      params.SetColorSpace(EParams::eRGB);
+      params.SetColorSpace(Params::eRGB);
       params.SetBitsPerPixel(24);
       return 3;
   }
@@ -46,10 +46,10 @@ CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params,
   m_layout.height = m_colors.GetHeight();
   m_layout.colorSpace = params.m_colorSpace;
   const int bits = std::clamp(params.m_bitsPerPixel, 1, 8);
-  if (m_layout.colorSpace == EParams::ePalette)
+  if (m_layout.colorSpace == Params::ePalette)
     ChoosePalette(1 << bits);
   else
-    m_layout.bitsPerPixel = m_layout.colorSpace == EParams::eGray ? bits : 8 * m_colors.GetComponents();
+    m_layout.bitsPerPixel = m_layout.colorSpace == Params::eGray ? bits : 8 * m_colors.GetComponents();
   m_layout.stride = static_cast<int>((int64_t(m_layout.bitsPerPixel) * m_layout.width + 7) / 8);
   m_row.resize(m_layout.stride);
 }
@@ -57,7 +57,7 @@ CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params,
 // The palette is chosen from the whole page before the first row is handed out.
 void CPageRows::ChoosePalette(int colors) {
   for (int y = 0; y < m_layout.height; ++y) m_quantizer.AddRow(m_colors.GetRow(y), m_layout.width);
-  m_quantizer.CreatePalette(colors, m_dithering != eThreshold);
+  m_quantizer.CreatePalette(colors, m_dithering != Threshold);
   m_layout.paletteSize = colors;
   m_layout.palette = m_quantizer.GetPalette();
 }
@@ -66,7 +66,7 @@ const Byte* CPageRows::NextRow() {
   const int y = m_next++;
   if (m_layout.palette)
     MapToPalette(y);
-  else if (m_layout.colorSpace == EParams::eCMYKBlackOnly)
+  else if (m_layout.colorSpace == Params::eCMYKBlackOnly)
     MoveToBlack(y);
   else if (m_layout.bitsPerPixel == 1)
     PackBilevel(y);
@@ -78,9 +78,9 @@ const Byte* CPageRows::NextRow() {
 }
 
 Byte* CPageRows::GetWindowRow(int y) {
-  const size_t stride = m_colors.GetRowSize() + REN::kRowPadding;
-  m_window.resize(REN::kRowPadding + kWindow * stride);
-  auto getSlot = [&](int row) { return &m_window[REN::kRowPadding + row % kWindow * stride]; };
+  const size_t stride = m_colors.GetRowSize() + REN::RowPadding;
+  m_window.resize(REN::RowPadding + WindowRows * stride);
+  auto getSlot = [&](int row) { return &m_window[REN::RowPadding + row % WindowRows * stride]; };
   for (; m_windowEnd <= std::min(y, m_layout.height - 1); ++m_windowEnd)
     std::copy_n(m_colors.GetRow(m_windowEnd), m_colors.GetRowSize(), getSlot(m_windowEnd));
   return getSlot(y);
@@ -89,20 +89,20 @@ Byte* CPageRows::GetWindowRow(int y) {
 void CPageRows::PackBilevel(int y) {
   const int width = m_layout.width;
   switch (m_dithering) {
-    case eFloydSteinberg:
+    case FloydSteinberg:
       return PackByFloydSteinberg(GetWindowRow(y), GetWindowRow(y + 1), width, m_row.data());
-    case eAtkinson:
+    case Atkinson:
       return PackByAtkinson(GetWindowRow(y), GetWindowRow(y + 1), GetWindowRow(y + 2), width, m_row.data());
-    case eCells: {
-      std::array<const Byte*, kWindow> cellRows{};
-      const int top = y - y % kWindow;
-      for (int i = 0; i < kWindow && top + i < m_layout.height; ++i) cellRows[i] = GetWindowRow(top + i);
+    case Cells: {
+      std::array<const Byte*, WindowRows> cellRows{};
+      const int top = y - y % WindowRows;
+      for (int i = 0; i < WindowRows && top + i < m_layout.height; ++i) cellRows[i] = GetWindowRow(top + i);
       return PackByCells(cellRows, width, y, m_row.data());
     }
-    case eOrdered:
+    case Ordered:
       return PackByOrderedScreen(m_colors.GetRow(y), width, y, m_row.data());
-    case eClustered:
-    case eClusteredToo:
+    case Clustered:
+    case ClusteredToo:
       return PackByClusteredScreen(m_colors.GetRow(y), width, y, m_row.data());
     default:
       return PackByThreshold(m_colors.GetRow(y), width, m_threshold, m_row.data());
@@ -110,7 +110,7 @@ void CPageRows::PackBilevel(int y) {
 }
 
 void CPageRows::MapToPalette(int y) {
-  if (m_dithering == eThreshold || m_quantizer.CanMapExactly(m_layout.paletteSize))
+  if (m_dithering == Threshold || m_quantizer.CanMapExactly(m_layout.paletteSize))
     m_quantizer.MapRow(m_colors.GetRow(y), m_layout.width, m_row.data());
   else
     DiffuseToPalette(GetWindowRow(y), GetWindowRow(y + 1), m_layout.width, m_quantizer, m_row.data());

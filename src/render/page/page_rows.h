@@ -39,14 +39,14 @@ public:
   const unsigned char* NextRow();
 
 private:
-  enum EDithering { eThreshold, eFloydSteinberg, eCells, eOrdered, eClustered, eClusteredToo, eAtkinson };
+  enum EDithering { Threshold, FloydSteinberg, Cells, Ordered, Clustered, ClusteredToo, Atkinson };
 
   void ChoosePalette(int colors);
   void PackBilevel(int y);
   void MapToPalette(int y);
   void MoveToBlack(int y);
 
-  // A copy of a row that dithering may change. The last kWindow rows are kept; those below the image hold anything.
+  // A copy of a row that dithering may change. The last WindowRows rows are kept; those below the image hold anything.
   unsigned char* GetWindowRow(int y);
 
   CPageColors m_colors;
@@ -55,7 +55,7 @@ private:
   CRendererImage m_layout;
   CHeckbert m_quantizer;
 
-  static constexpr int kWindow = 4;
+  static constexpr int WindowRows = 4;
   std::vector<unsigned char> m_window;
   int m_windowEnd = 0;  // the first row that was not copied yet
   std::vector<unsigned char> m_row;

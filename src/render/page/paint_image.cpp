@@ -17,8 +17,8 @@ namespace {
 BSE::CRect UnitSquare() { return BSE::CRect(0, 0, 1, 1); }
 
 // Pixels that an image may have in memory, however small the raster that shows a part of it.
-constexpr int64_t kPixelsAlwaysAllowed = 1 << 26;
-constexpr int64_t kMostGlyphPixels = 1 << 22;
+constexpr int64_t PixelsAlwaysAllowed = 1 << 26;
+constexpr int64_t MostGlyphPixels = 1 << 22;
 
 // The device pixels along an edge of the unit square.
 int CountPixels(double x, double y) {
@@ -43,7 +43,7 @@ BSE::CMatrix CImageRenderer::GetImageMatrix() const {
   if (m_shapeOnly || !m.IsAxisAligned()) return m;
   BSE::CRect box = UnitSquare();
   m.TransformRect(box);
-  box = FitRect(box, EGridFit::eCovered);
+  box = FitRect(box, EGridFit::Covered);
   const double width = std::copysign(box.GetWidth(), m.a + m.c), height = std::copysign(box.GetHeight(), m.b + m.d);
   const double x = width < 0 ? box.x2 : box.x1, y = height < 0 ? box.y2 : box.y1;
   const bool isTurned = std::fabs(m.b) + std::fabs(m.c) > std::fabs(m.a) + std::fabs(m.d);
@@ -51,8 +51,8 @@ BSE::CMatrix CImageRenderer::GetImageMatrix() const {
 }
 
 SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix, const BSE::CIntRect& area) const {
-  if (m_shapeOnly) return DecodeImage(m_document, image, {INT_MAX, INT_MAX, kMostGlyphPixels}, UnitSquare());
-  const int64_t pixels = std::max(kPixelsAlwaysAllowed, int64_t(2) * GetBounds().GetWidth() * GetBounds().GetHeight());
+  if (m_shapeOnly) return DecodeImage(m_document, image, {INT_MAX, INT_MAX, MostGlyphPixels}, UnitSquare());
+  const int64_t pixels = std::max(PixelsAlwaysAllowed, int64_t(2) * GetBounds().GetWidth() * GetBounds().GetHeight());
   return DecodeImage(m_document, image, {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels},
                      GetPartOfImage(matrix, area));
 }
@@ -68,7 +68,7 @@ void CImageRenderer::FillUnitSquare(const BSE::CMatrix& matrix, EREI::CColGen* g
   REN::CPathStream square;
   square.AddRect(UnitSquare());
   square.Transform(matrix);
-  if (!m_shapeOnly) Fit(square, EGridFit::eCovered, false);
+  if (!m_shapeOnly) Fit(square, EGridFit::Covered, false);
   m_surface->Fill(square, false, generator);
 }
 

@@ -15,10 +15,10 @@ namespace PDF {
 namespace {
 
 // In device pixels: how much fills without area are widened, and how far widening and grid fitting can move an edge.
-constexpr double kWidening = 0.25;
-constexpr double kPlay = 2;
+constexpr double Widening = 0.25;
+constexpr double Play = 2;
 
-constexpr int kMostVerticesWithoutArea = 5;
+constexpr int MostVerticesWithoutArea = 5;
 
 // Whether one direction comes out more than twice as long as another.
 bool IsStretching(const BSE::CMatrix& m) {
@@ -57,7 +57,7 @@ BSE::CIntRect CImageRenderer::GetPathPixels(const BSE::CPath& path, double reach
   path.GetBoundingBox(box, nullptr);
   box = Grow(box, reach);
   m_state.matrix.TransformRect(box);
-  return GetVisiblePixels(Grow(box, kPlay), BSE::CMatrix());
+  return GetVisiblePixels(Grow(box, Play), BSE::CMatrix());
 }
 
 bool CImageRenderer::FitsPaths() const {
@@ -71,9 +71,9 @@ void CImageRenderer::Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) con
 void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator) {
   REN::CPathVertexSource source(path);
   REN::CVertexTransformer device(&source, m_state.matrix);
-  if (FitsPaths() || (widen && path.GetVertexCount() <= kMostVerticesWithoutArea)) {
-    REN::CInflatePath area(device, widen ? kWidening : 0);
-    Fit(area, EGridFit::eCovered, evenOdd);
+  if (FitsPaths() || (widen && path.GetVertexCount() <= MostVerticesWithoutArea)) {
+    REN::CInflatePath area(device, widen ? Widening : 0);
+    Fit(area, EGridFit::Covered, evenOdd);
     m_surface->Fill(area, evenOdd, generator);
   } else {
     m_surface->Fill(device, evenOdd, generator);
@@ -82,7 +82,7 @@ void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI
 
 void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width,
                             EREI::CColGen* generator) {
-  REN::CCurveConverter flat(&path, REN::kFlatness * m_state.pixelSize);
+  REN::CCurveConverter flat(&path, REN::Flatness * m_state.pixelSize);
   REN::CDashConverter dashes(&flat, m_state.pixelSize);
   if (!line.dash.empty()) {
     BSE::CMatrix toUser = m_state.matrix;
@@ -106,7 +106,7 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
   REN::CVertexTransformer device(&outline, isInPixels ? BSE::CMatrix() : m_state.matrix);
   if (FitsPaths()) {
     REN::CPathStream area(device);
-    Fit(area, line.strokeAdjustment ? EGridFit::eEqualSize : EGridFit::eCovered, false);
+    Fit(area, line.strokeAdjustment ? EGridFit::EqualSize : EGridFit::Covered, false);
     m_surface->Fill(area, false, generator);
   } else {
     m_surface->Fill(device, false, generator);
@@ -116,7 +116,7 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
 void CImageRenderer::Clip(const BSE::CPath& path, bool evenOdd) {
   REN::CPathStream area(path);
   area.Transform(m_state.matrix);
-  Fit(area, EGridFit::eCovered, evenOdd);
+  Fit(area, EGridFit::Covered, evenOdd);
   m_state.clip = m_recentClips.Intersect(m_state.clip, std::move(area), evenOdd);
 }
 

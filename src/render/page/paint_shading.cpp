@@ -67,15 +67,15 @@ CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& sha
 EREI::CColGenPtr CShadingBuilder::Create() {
   const int type = GetInteger(m_shading["ShadingType"]);
   switch (type) {
-    case kFunctionBased:
+    case FunctionBased:
       return CreateFunctionBased();
-    case kAxial:
-    case kRadial:
+    case Axial:
+    case Radial:
       return CreateSmooth(type);
-    case kFreeTriangles:
-    case kLatticeTriangles:
-    case kCoonsPatches:
-    case kTensorPatches:
+    case FreeTriangles:
+    case LatticeTriangles:
+    case CoonsPatches:
+    case TensorPatches:
       return CreateMesh(type);
   }
   BSE::Trace("D", "Renderer", "Unimplemented shading type %d", type);
@@ -137,26 +137,26 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch)
 
 EREI::CColGenPtr CShadingBuilder::CreateSmooth(int type) {
   double coords[6] = {};
-  for (int i = 0; i < (type == kAxial ? 4 : 6); ++i) coords[i] = m_shading["Coords"][i]->GetRealValue();
+  for (int i = 0; i < (type == Axial ? 4 : 6); ++i) coords[i] = m_shading["Coords"][i]->GetRealValue();
   const bool extend[2] = {m_shading["Extend"][0]->GetBooleanValue(), m_shading["Extend"][1]->GetBooleanValue()};
   EREI::SColorTable table;
   BSE::CMatrix toShading = m_matrix;
   if (!toShading.Invert()) return nullptr;
-  const SStretch stretch = type == kAxial ? GetStretchToTabulate(coords, toShading) : SStretch();
+  const SStretch stretch = type == Axial ? GetStretchToTabulate(coords, toShading) : SStretch();
   if (!FillColorTable(table, stretch)) return nullptr;
   for (int i = 0; i < 2 && !stretch.IsWhole(); ++i) {
     const double start = coords[i], length = coords[i + 2] - start;
     coords[i] = start + stretch.from * length;
     coords[i + 2] = start + stretch.to * length;
   }
-  return type == kAxial
+  return type == Axial
              ? m_factory.CreateType2Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table)
              : m_factory.CreateType3Shading(m_colorSpace, m_box, toShading, m_background, coords, extend, table);
 }
 
 EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
   CStreamPtr data = m_shading->OnGetDecodedStream();
-  EREI::CShadingStream stream(data, m_shading.Get(), m_colorSpace, type != kLatticeTriangles);
+  EREI::CShadingStream stream(data, m_shading.Get(), m_colorSpace, type != LatticeTriangles);
   if (!data || !stream.IsValid()) {
     BSE::Trace("D", "Renderer", "Invalid shading stream");
     return m_renderer.CreateMidGray();
@@ -177,7 +177,7 @@ public:
   CImageRendererShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix)
       : m_shading(pattern["Shading"]),
         m_matrix(matrix),
-        m_isMesh(m_shading["ShadingType"]->GetIntegerValue() >= kFreeTriangles) {}
+        m_isMesh(m_shading["ShadingType"]->GetIntegerValue() >= FreeTriangles) {}
 
   EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) override {
     if (m_area.Renew(m_isMesh ? area : renderer.GetBounds(), renderer.GetBounds()))

@@ -15,19 +15,19 @@ namespace PDF {
 namespace {
 
 // Pixels for each em. Smaller text is not painted, larger text from outlines.
-constexpr double kSmallestText = 0.5;
-constexpr double kLargestBitmapText = 255.5;
+constexpr double SmallestText = 0.5;
+constexpr double LargestBitmapText = 255.5;
 
-constexpr double kFarOutside = 1 << 24;  // pixels
+constexpr double FarOutside = 1 << 24;  // pixels
 
 // To the precision of the font engine, so that matrices that differ by rounding alone share their glyphs.
 double Coarsen(double value) {
-  constexpr double kSteps = 0x10000;
-  return static_cast<int>(value * kSteps) / kSteps;
+  constexpr double Steps = 0x10000;
+  return static_cast<int>(value * Steps) / Steps;
 }
 
-// Rounds half up, for values within kFarOutside.
-int RoundToPixel(double value) { return static_cast<int>(value + (kFarOutside + 0.5)) - static_cast<int>(kFarOutside); }
+// Rounds half up, for values within FarOutside.
+int RoundToPixel(double value) { return static_cast<int>(value + (FarOutside + 0.5)) - static_cast<int>(FarOutside); }
 
 }  // namespace
 
@@ -60,9 +60,9 @@ void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsStat
 
   const BSE::CMatrix em = BSE::CMatrix(m_state.matrix).Concat(run.GetEmToUser());
   const double size = std::max({std::fabs(em.a), std::fabs(em.b), std::fabs(em.c), std::fabs(em.d)});
-  if (size < kSmallestText || !std::isfinite(em.a + em.b + em.c + em.d)) return;
+  if (size < SmallestText || !std::isfinite(em.a + em.b + em.c + em.d)) return;
   SetCompositing(resources, rendering, fill.alpha, GetClipPixels());
-  if (!strokes && !clip && size < kLargestBitmapText) {
+  if (!strokes && !clip && size < LargestBitmapText) {
     ShowBitmaps(run, GetGlyphStyle(font, em, size));
   } else {
     ShowOutlines(run);
@@ -91,7 +91,7 @@ void CImageRenderer::ShowBitmaps(const STextRun& run, const SGlyphStyle& style) 
 }
 
 void CImageRenderer::PaintGlyph(const SGlyph& glyph, const BSE::CPoint& origin) {
-  if (!(std::fabs(origin.x) < kFarOutside && std::fabs(origin.y) < kFarOutside)) return;
+  if (!(std::fabs(origin.x) < FarOutside && std::fabs(origin.y) < FarOutside)) return;
   const int x = RoundToPixel(origin.x) + glyph.x, y = RoundToPixel(origin.y) + glyph.y;
   BSE::CIntRect area{x, y, x + glyph.bitmap->GetWidth(), y + glyph.bitmap->GetHeight()};
   if (m_fill.IsPattern()) area = area.Intersect(GetClipPixels());

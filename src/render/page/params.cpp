@@ -12,9 +12,9 @@ namespace PDF {
 
 namespace {
 
-constexpr double kPointsPerInch = 72;
-constexpr double kDefaultDPI = 150;
-constexpr int kStampsProperty = 0x7FFFFFFF;
+constexpr double PointsPerInch = 72;
+constexpr double DefaultDPI = 150;
+constexpr int StampsProperty = 0x7FFFFFFF;
 
 // The bits that the two option words mirror. Some say the opposite in the one of what they say in the other.
 struct SMirroredBit {
@@ -118,7 +118,7 @@ void CImageRendererParams::SetOptions2(int value) {
 }
 
 bool CImageRendererParams::SetRenderingProperty(int property, const char* value) {
-  if (property != kStampsProperty) {
+  if (property != StampsProperty) {
     BSE::Trace("E", "Rendering Properties", "Invalid property: %d", property);
     return false;
   }
@@ -164,21 +164,21 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
   const double boxHeight = std::fabs(box.y2 - box.y1);
   if (!std::isfinite(boxWidth) || !std::isfinite(boxHeight) || boxWidth <= 0 || boxHeight <= 0) return false;
 
-  const double xDPI = HasResolution() ? m_xDPI : kDefaultDPI;
-  const double yDPI = HasResolution() ? m_yDPI : kDefaultDPI;
+  const double xDPI = HasResolution() ? m_xDPI : DefaultDPI;
+  const double yDPI = HasResolution() ? m_yDPI : DefaultDPI;
   SPageSize page{boxWidth, boxHeight};
   bool usesPageSize = HasPageSize();
 
   if (m_bitmapWidth < 1 && m_bitmapHeight < 1) {
     if (usesPageSize) page = CompletePageSize(boxWidth, boxHeight);
-    width = ToPixels(xDPI * page.width / kPointsPerInch);
-    height = ToPixels(yDPI * page.height / kPointsPerInch);
+    width = ToPixels(xDPI * page.width / PointsPerInch);
+    height = ToPixels(yDPI * page.height / PointsPerInch);
   } else {
     // Without a resolution both are the same, so only the proportions of the box count.
     CompleteBitmapSize(boxWidth * xDPI, boxHeight * yDPI, width, height);
     if (HasResolution() || !usesPageSize) {
       usesPageSize = false;
-      page = {kPointsPerInch * width / xDPI, kPointsPerInch * height / yDPI};
+      page = {PointsPerInch * width / xDPI, PointsPerInch * height / yDPI};
     } else {
       page = CompletePageSize(boxWidth, boxHeight);
     }
@@ -191,8 +191,8 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
   m_usedYOffset = usesPageSize ? m_pageYOffset : 0;
   m_usedPageWidth = page.width;
   m_usedPageHeight = page.height;
-  m_usedXDPI = kPointsPerInch * width / page.width;
-  m_usedYDPI = kPointsPerInch * height / page.height;
+  m_usedXDPI = PointsPerInch * width / page.width;
+  m_usedYDPI = PointsPerInch * height / page.height;
   m_usedBitmapWidth = width = static_cast<int>(width * ratio);
   m_usedBitmapHeight = height = static_cast<int>(height * ratio);
   return true;

@@ -9,16 +9,16 @@ namespace PDF {
 namespace {
 
 // Each may hold a raster as large as the page, and some pages bring a pattern for each of their shapes.
-constexpr size_t kKeptPatterns = 16;
+constexpr size_t KeptPatterns = 16;
 
-enum EPatternType { kTiling = 1, kShading = 2 };
+enum EPatternType { Tiling = 1, Shading = 2 };
 
 BSE::CObjectPtr<CRendererPattern> CreatePattern(const CObjectPtr& pattern, BSE::CMatrix matrix) {
   matrix.Concat(GetMatrix(pattern["Matrix"]));
   switch (pattern["PatternType"]->GetIntegerValue()) {
-    case kTiling:
+    case Tiling:
       return CreateTilingPattern(pattern, matrix);
-    case kShading:
+    case Shading:
       return CreateShadingPattern(pattern, matrix);
   }
   return nullptr;
@@ -44,7 +44,7 @@ BSE::CObjectPtr<CRendererPattern> CImageRendererResources::Find(const CObjectPtr
   if (IsInherited(pattern)) return m_outer->Find(pattern);
   auto matches = [&](const SEntry& entry) { return entry.object.Get() == pattern.Get(); };
   auto make = [&] { return SEntry{pattern, CreatePattern(pattern, m_space)}; };
-  return FindOrAddRecent(m_recent, kKeptPatterns, matches, make).pattern;
+  return FindOrAddRecent(m_recent, KeptPatterns, matches, make).pattern;
 }
 
 }  // namespace PDF

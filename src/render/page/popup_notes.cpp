@@ -20,8 +20,8 @@ namespace PDF {
 
 namespace {
 
-constexpr double kTitleAlpha = 234 / 255.0, kBodyAlpha = 224 / 255.0;
-constexpr double kLineHeight = 12, FontSize = 10, TitleHeight = 2 * kLineHeight, Margin = 2, FrameWidth = 2;
+constexpr double TitleAlpha = 234 / 255.0, BodyAlpha = 224 / 255.0;
+constexpr double LineHeight = 12, FontSize = 10, TitleHeight = 2 * LineHeight, Margin = 2, FrameWidth = 2;
 // Grays of a note's colour: on darker ones the text is white, around lighter ones the frame is gray.
 constexpr double DarkNote = 0.2, LightNote = 0.9, FrameGray = 224 / 255.0;
 
@@ -85,7 +85,7 @@ void CPopupNotePainter::StrokePath(const BSE::CPath& path, const DOC::CColor& co
   PDFDOC::CPaintParameters stroke;
   stroke.colorSpace = GetColorSpace(color);
   stroke.color = color;
-  stroke.alpha = kBodyAlpha;
+  stroke.alpha = BodyAlpha;
   PDFDOC::CLineParameters line;
   line.width = width;
   CResources none;
@@ -117,13 +117,13 @@ void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, 
 // A title bar of two lines in the note's colour, and its text below.
 void CPopupNotePainter::PaintWindow(const BSE::CRect& rect, const CMarkupAnnotation* note, const DOC::CColor& color) {
   const double left = rect.x1, top = rect.y2;
-  FillRect(left, top, rect.GetWidth(), -TitleHeight, color, kTitleAlpha);
+  FillRect(left, top, rect.GetWidth(), -TitleHeight, color, TitleAlpha);
   if (note) {
-    ShowLine(note->GetSubject(), u"Times-Bold", left + Margin, top - kLineHeight + 2);
+    ShowLine(note->GetSubject(), u"Times-Bold", left + Margin, top - LineHeight + 2);
     ShowLine(GetAuthorLine(*note), u"Times-Roman", left + Margin, top - TitleHeight + 3);
   }
-  FillRect(left, top - TitleHeight, rect.GetWidth(), TitleHeight - rect.GetHeight(), GetWhite(color), kBodyAlpha);
-  if (note) ShowLine(note->GetContents(), u"Times-Roman", left + Margin, top - TitleHeight - kLineHeight + 3);
+  FillRect(left, top - TitleHeight, rect.GetWidth(), TitleHeight - rect.GetHeight(), GetWhite(color), BodyAlpha);
+  if (note) ShowLine(note->GetContents(), u"Times-Roman", left + Margin, top - TitleHeight - LineHeight + 3);
 }
 
 void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {

@@ -7,23 +7,23 @@ namespace PDF {
 
 namespace {
 
-constexpr unsigned char kFixed2[][3] = {{0, 0, 0}, {255, 255, 255}};
-constexpr unsigned char kFixed4[][3] = {{0, 0, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
-constexpr unsigned char kFixed8[][3] = {{0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},
-                                        {0, 255, 255}, {255, 0, 255}, {255, 255, 0}, {255, 255, 255}};
-constexpr unsigned char kFixed16[][3] = {{0, 0, 0},     {255, 0, 0},     {0, 255, 0},     {0, 0, 255},
-                                         {0, 192, 255}, {0, 255, 192},   {0, 255, 255},   {192, 0, 255},
-                                         {255, 0, 192}, {255, 0, 255},   {192, 255, 0},   {255, 192, 0},
-                                         {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
+constexpr unsigned char Fixed2[][3] = {{0, 0, 0}, {255, 255, 255}};
+constexpr unsigned char Fixed4[][3] = {{0, 0, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
+constexpr unsigned char Fixed8[][3] = {{0, 0, 0},     {255, 0, 0},   {0, 255, 0},   {0, 0, 255},
+                                       {0, 255, 255}, {255, 0, 255}, {255, 255, 0}, {255, 255, 255}};
+constexpr unsigned char Fixed16[][3] = {{0, 0, 0},     {255, 0, 0},     {0, 255, 0},     {0, 0, 255},
+                                        {0, 192, 255}, {0, 255, 192},   {0, 255, 255},   {192, 0, 255},
+                                        {255, 0, 192}, {255, 0, 255},   {192, 255, 0},   {255, 192, 0},
+                                        {255, 255, 0}, {128, 128, 128}, {192, 192, 192}, {255, 255, 255}};
 
 // Pages are mostly runs of one colour. Calls use(x, count) for each; a long run may come in several parts.
 template <class Use>
 void ForEachRun(const unsigned char* pixels, int width, Use&& use) {
-  constexpr int kStep = 8;
+  constexpr int Step = 8;
   for (int x = 0, end; x < width; x = end) {
     end = x + 1;
     // Pixels are all alike when the bytes equal those one pixel before.
-    while (end + kStep <= width && memcmp(pixels + 3 * end, pixels + 3 * (end - 1), 3 * kStep) == 0) end += kStep;
+    while (end + Step <= width && memcmp(pixels + 3 * end, pixels + 3 * (end - 1), 3 * Step) == 0) end += Step;
     use(x, end - x);
   }
 }
@@ -42,14 +42,14 @@ int FindMedian(const std::array<uint64_t, 64>& count, int low, int high) {
 }  // namespace
 
 void CHeckbert::AddRow(const unsigned char* pixels, int width) {
-  if (m_cells.empty()) m_cells.assign(kCells, 0);
+  if (m_cells.empty()) m_cells.assign(Cells, 0);
   uint32_t last = UINT32_MAX;
   ForEachRun(pixels, width, [&](int x, int count) {
     const unsigned char* pixel = pixels + 3 * x;
     uint16_t& cell = m_cells[Cell(pixel[0] >> 3, pixel[1] >> 2, pixel[2] >> 3)];
     cell = static_cast<uint16_t>(std::min(cell + count, UINT16_MAX));
     const uint32_t color = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
-    if (m_distinctCount < kTooMany && color != last) AddDistinct(last = color);
+    if (m_distinctCount < TooMany && color != last) AddDistinct(last = color);
   });
 }
 
@@ -81,7 +81,7 @@ void CHeckbert::CreatePalette(int colors, bool forDithering) {
   m_palette.fill(0);
   m_paletteSize = colors;
   if (forDithering && colors <= 16) {
-    const unsigned char(*fixed)[3] = colors <= 2 ? kFixed2 : colors <= 4 ? kFixed4 : colors <= 8 ? kFixed8 : kFixed16;
+    const unsigned char(*fixed)[3] = colors <= 2 ? Fixed2 : colors <= 4 ? Fixed4 : colors <= 8 ? Fixed8 : Fixed16;
     for (int i = 0; i < colors; ++i) SetEntry(i, fixed[i][0], fixed[i][1], fixed[i][2]);
   } else if (CanMapExactly(colors)) {
     m_paletteSize = std::max(m_distinctCount, 1);
@@ -90,7 +90,7 @@ void CHeckbert::CreatePalette(int colors, bool forDithering) {
   } else {
     CutMedians(colors);
   }
-  m_cells.assign(kCells, kUnknown);
+  m_cells.assign(Cells, Unknown);
 }
 
 void CHeckbert::CutMedians(int colors) {
@@ -134,7 +134,7 @@ void CHeckbert::Shrink(SBox& box) const {
       box.pixels += sum;
     }
   }
-  constexpr std::array<int, 3> kCellWidth{8, 4, 8};
+  constexpr std::array<int, 3> CellWidth{8, 4, 8};
   box.splitAxis = -1;
   int longest = 0;
   for (int axis : {1, 0, 2}) {
@@ -145,7 +145,7 @@ void CHeckbert::Shrink(SBox& box) const {
     while (low < high && count[high] == 0) --high;
 
     const int i = box.median[axis] = FindMedian(count, low, high);
-    int extent = (high - low) * kCellWidth[axis];
+    int extent = (high - low) * CellWidth[axis];
     if (i >= low && i < high && extent > longest) {
       longest = extent;
       box.splitAxis = axis;

@@ -28,7 +28,7 @@ public:
   // The nearest entry. Colours of one histogram cell share the entry that was found for the first of them.
   int GetIndex(unsigned char r, unsigned char g, unsigned char b) {
     uint16_t& known = m_cells[Cell(r >> 3, g >> 2, b >> 3)];
-    return known != kUnknown ? known : known = FindNearest(r, g, b);
+    return known != Unknown ? known : known = FindNearest(r, g, b);
   }
 
   // The same for a row.
@@ -43,9 +43,9 @@ private:
     int splitAxis = -1;
     uint64_t pixels = 0;
   };
-  static constexpr int kCells = 32 * 64 * 32;
-  static constexpr int kTooMany = 257;
-  static constexpr uint16_t kUnknown = 0xFFFF;
+  static constexpr int Cells = 32 * 64 * 32;
+  static constexpr int TooMany = 257;
+  static constexpr uint16_t Unknown = 0xFFFF;
 
   static int Cell(int r5, int g6, int b5) { return (b5 * 64 + g6) * 32 + r5; }
   void AddDistinct(uint32_t color);
@@ -54,9 +54,9 @@ private:
   void Shrink(SBox& box) const;
   void CutMedians(int colors);
 
-  std::vector<uint16_t> m_cells;                // pixels in each cell, then the palette entry of each cell
-  std::array<uint32_t, kTooMany> m_distinct{};  // sorted, packed as r | g << 8 | b << 16
-  int m_distinctCount = 0;                      // kTooMany: more than a palette can hold
+  std::vector<uint16_t> m_cells;               // pixels in each cell, then the palette entry of each cell
+  std::array<uint32_t, TooMany> m_distinct{};  // sorted, packed as r | g << 8 | b << 16
+  int m_distinctCount = 0;                     // TooMany: more than a palette can hold
   std::array<unsigned char, 256 * 3> m_palette{};
   int m_paletteSize = 0;
 };

@@ -23,11 +23,11 @@ public:
   }
 
   // A value that would push out most of the others is not kept.
-  bool CanKeep(size_t bytes) const { return bytes + kEntryBytes <= m_mostBytes / 2; }
+  bool CanKeep(size_t bytes) const { return bytes + EntryBytes <= m_mostBytes / 2; }
 
   void Add(const Key& key, const Value& value, size_t bytes) {
     if (!CanKeep(bytes) || m_places.contains(key)) return;
-    bytes += kEntryBytes;
+    bytes += EntryBytes;
     m_entries.push_front({key, value, bytes});
     m_places.emplace(key, m_entries.begin());
     for (m_bytes += bytes; m_bytes > m_mostBytes;) RemoveOldest();
@@ -45,7 +45,7 @@ public:
   }
 
 private:
-  static constexpr size_t kEntryBytes = 512;  // what even the smallest value costs
+  static constexpr size_t EntryBytes = 512;  // what even the smallest value costs
 
   void RemoveOldest() {
     m_bytes -= m_entries.back().bytes;

@@ -6,12 +6,12 @@ namespace PDF {
 namespace {
 
 TEST(RecentCache, DropsWhatWasNotAskedForLongest) {
-  constexpr size_t kThird = 300'000;
+  constexpr size_t Third = 300'000;
   CRecentCache<int, char> cache(1'000'000);
-  for (int key : {1, 2, 3}) cache.Add(key, 'a' + key, kThird);
+  for (int key : {1, 2, 3}) cache.Add(key, 'a' + key, Third);
   ASSERT_TRUE(cache.Find(1));
-  cache.Add(4, 'e', kThird);
-  cache.Add(5, 'f', 2 * kThird);  // too large to be worth the others
+  cache.Add(4, 'e', Third);
+  cache.Add(5, 'f', 2 * Third);  // too large to be worth the others
   EXPECT_FALSE(cache.Find(2));
   EXPECT_FALSE(cache.Find(5));
   for (int key : {1, 3, 4}) EXPECT_TRUE(cache.Find(key) && *cache.Find(key) == 'a' + key) << key;

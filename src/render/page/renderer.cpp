@@ -17,11 +17,11 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t kStateLevels = 99;
-constexpr int kRasterWork = 2000;  // and one for each pixel
-constexpr int kEdgeWork = 20;      // for each pixel along its sides; rows count when they are painted
-constexpr unsigned kTooManySaves = 0x10;
-constexpr unsigned kOutOfMemory = 0x80308001;
+constexpr size_t StateLevels = 99;
+constexpr int RasterWork = 2000;  // and one for each pixel
+constexpr int EdgeWork = 20;      // for each pixel along its sides; rows count when they are painted
+constexpr unsigned TooManySaves = 0x10;
+constexpr unsigned OutOfMemoryCode = 0x80308001;
 
 // The length of a device pixel in the space that the matrix maps to the device.
 double GetPixelSize(const BSE::CMatrix& m) {
@@ -34,12 +34,12 @@ double GetPixelSize(const BSE::CMatrix& m) {
 
 BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& document, const STarget& target) {
   if (target.pixels.IsEmpty()) return nullptr;
-  BSE::CWorkLimit::Spend(kRasterWork + kEdgeWork * (int64_t(target.pixels.GetWidth()) + target.pixels.GetHeight()));
+  BSE::CWorkLimit::Spend(RasterWork + EdgeWork * (int64_t(target.pixels.GetWidth()) + target.pixels.GetHeight()));
   auto raster =
       BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), target.kind, target.colorSpace,
                                                 target.pixels.GetWidth(), target.pixels.GetHeight());
   if (!raster->HasPixels()) {
-    BSE::ReportError(document.GetErrorContext(), new BSE::CError(kOutOfMemory));
+    BSE::ReportError(document.GetErrorContext(), new BSE::CError(OutOfMemoryCode));
     return nullptr;
   }
   if (target.backdrop) raster->SetBackdrop(target.backdrop, target.pixels.x1, target.pixels.y1);
@@ -91,8 +91,8 @@ void CImageRenderer::ConcatMatrix(const BSE::CMatrix& matrix) {
 // bounds their number.
 void CImageRenderer::SaveGraphicsState() {
   m_saved.push_back(m_state);
-  if (m_saved.size() <= kStateLevels) return;
-  m_unsupportedFeatures |= kTooManySaves;
+  if (m_saved.size() <= StateLevels) return;
+  m_unsupportedFeatures |= TooManySaves;
   BSE::Trace("E", "PDF Renderer", "Renderer GS Stack overflow.");
 }
 

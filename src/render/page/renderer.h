@@ -33,7 +33,7 @@ struct STextRun;
 
 class CImageRenderer final : public BSE::CObject, public PDFDOC::IGraphicsOperators {
 public:
-  static constexpr int kLargestRaster = 32768;  // pixels along each side
+  static constexpr int LargestRaster = 32768;  // pixels along each side
 
   // What a renderer paints on.
   struct STarget {

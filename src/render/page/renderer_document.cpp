@@ -22,7 +22,7 @@ namespace {
 
 using Params = CImageRendererParams;
 
-constexpr size_t kImageBytes = 32 << 20;
+constexpr size_t ImageBytes = 32 << 20;
 
 // Empty for an unknown kind of box.
 BSE::CRect GetPageBox(const CPage& page, int kind) {
@@ -51,21 +51,20 @@ std::unordered_set<int> FindStamps(const CObjectPtr& catalog) {
 
 void TraceUnsupportedFeatures(unsigned features) {
   if (features == 0) return;
-  static constexpr const char* kTexts[] = {"The graphics states OP and op are set to true.",
-                                           "The graphics state OPM is set to 1.",
-                                           "The shading has a type of 4 .. 7.",
-                                           "A transparent masked image.",
-                                           "Too many save / restore operators.",
-                                           "The feature uses to much memory."};
+  static constexpr const char* Texts[] = {"The graphics states OP and op are set to true.",
+                                          "The graphics state OPM is set to 1.",
+                                          "The shading has a type of 4 .. 7.",
+                                          "A transparent masked image.",
+                                          "Too many save / restore operators.",
+                                          "The feature uses to much memory."};
   BSE::Trace("I", "PDF Renderer", "Unsupported features 0x%x", features);
-  for (size_t bit = 0; bit < std::size(kTexts); ++bit)
-    if (features & 1u << bit) BSE::Trace("I", "PDF Renderer", "%s", kTexts[bit]);
+  for (size_t bit = 0; bit < std::size(Texts); ++bit)
+    if (features & 1u << bit) BSE::Trace("I", "PDF Renderer", "%s", Texts[bit]);
 }
 
 }  // namespace
 
-CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params)
-    : m_params(params), m_images(kImageBytes) {}
+CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params) : m_params(params), m_images(ImageBytes) {}
 
 CImageRendererDocument::~CImageRendererDocument() {
   Detach();
@@ -142,9 +141,9 @@ bool CImageRendererDocument::ComputePageGeometry(const CPage& page) {
 // A page that is too large for a raster is made smaller, and the file says so.
 void CImageRendererDocument::LimitSize(SPageSetup& setup) {
   const int64_t longest = std::max(setup.width, setup.height);
-  if (longest <= CImageRenderer::kLargestRaster) return;
+  if (longest <= CImageRenderer::LargestRaster) return;
   const auto shrink = [longest](int& pixels, double& resolution) {
-    const int fewer = std::max<int>(int64_t(pixels) * CImageRenderer::kLargestRaster / longest, 1);
+    const int fewer = std::max<int>(int64_t(pixels) * CImageRenderer::LargestRaster / longest, 1);
     resolution *= double(fewer) / pixels;
     pixels = fewer;
   };
@@ -154,14 +153,14 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
 
 // What the last pages have needed stays; a long document must not pile up the rest.
 void CImageRendererDocument::TrimCaches() {
-  constexpr size_t kKeptColorSpaces = 128, kKeptImages = 128;
+  constexpr size_t KeptColorSpaces = 128, KeptImages = 128;
   m_pageCache.Clear();
   m_fonts.Trim(m_document);
-  m_images.Trim(kKeptImages);
+  m_images.Trim(KeptImages);
   m_colorTransforms.Trim();
   m_blendModes.Trim();
   m_transparency.Trim();
-  if (m_document->GetColorSpaceCount() > kKeptColorSpaces) {
+  if (m_document->GetColorSpaceCount() > KeptColorSpaces) {
     m_images.Clear();
     m_colorTransforms.Clear();
     m_document->ForgetColorSpaces();
@@ -189,8 +188,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
 }
 
 void CImageRendererDocument::NoteUnfinishedPage() {
-  constexpr unsigned kTaskFailed = 0x80300033;
-  auto error = new BSE::CError(kTaskFailed);
+  constexpr unsigned TaskFailed = 0x80300033;
+  auto error = new BSE::CError(TaskFailed);
   error->SetProperty("name", "Rendering");
   error->SetProperty("message", "the page asks for too much work, and parts of it are left out");
   BSE::ReportError(GetErrorContext(), error);

@@ -86,8 +86,8 @@ private:
   CRendererFonts m_fonts;
   CImageCache m_images;
   SPageCache m_pageCache;
-  CTransparencyScan m_blendModes{CTransparencyScan::EQuestion::eBlendModes};
-  CTransparencyScan m_transparency{CTransparencyScan::EQuestion::eTransparency};
+  CTransparencyScan m_blendModes{CTransparencyScan::EQuestion::BlendModes};
+  CTransparencyScan m_transparency{CTransparencyScan::EQuestion::Transparency};
   std::optional<std::unordered_set<int>> m_stamps;  // numbers of their forms, once they have been asked for
   CContentNesting m_nesting;
 };

@@ -12,7 +12,7 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t kKeptFonts = 64;
+constexpr size_t KeptFonts = 64;
 
 std::shared_ptr<CFontFace> OpenFace(CFontEngine& engine, const CInstalledFont& font) {
   const FONT::CFontData program = font.GetData();
@@ -40,17 +40,17 @@ std::shared_ptr<CFontFace> CRendererFonts::GetInstalledFace(const CInstalledFont
 }
 
 void CRendererFonts::Trim(CDocument* document) {
-  if (m_fonts.size() > kKeptFonts) {
+  if (m_fonts.size() > KeptFonts) {
     std::vector<uint64_t> uses;
     for (const auto& [key, entry] : m_fonts) uses.push_back(entry.lastUse);
-    std::ranges::nth_element(uses, uses.begin() + kKeptFonts, std::greater());
-    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[kKeptFonts]; });
+    std::ranges::nth_element(uses, uses.begin() + KeptFonts, std::greater());
+    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[KeptFonts]; });
     std::erase_if(m_installedFaces, [](const auto& entry) { return entry.second.face.use_count() <= 1; });
     std::unordered_set<uint64_t> kept;
     for (const auto& [key, entry] : m_fonts) kept.insert(entry.font->GetId());
     m_glyphs.KeepOnly(kept);
   }
-  CFontCache::Get(document)->Trim(kKeptFonts);
+  CFontCache::Get(document)->Trim(KeptFonts);
 }
 
 void CRendererFonts::Clear() {

@@ -10,9 +10,9 @@ namespace PDF {
 
 namespace {
 
-constexpr int kWhole = 256;
-constexpr int kLanes = 4;
-constexpr float kAgainstRounding = 0.01f;  // keeps exact quotients from falling just short
+constexpr int Whole = 256;
+constexpr int Lanes = 4;
+constexpr float AgainstRounding = 0.01f;  // keeps exact quotients from falling just short
 
 // Where the pixels of a target row find their sums, and how they weigh them.
 struct SColumns {
@@ -23,7 +23,7 @@ struct SColumns {
 };
 
 int32_t ToBytes(__m128 means) {
-  const __m128i whole = _mm_cvttps_epi32(means + kAgainstRounding), words = _mm_packs_epi32(whole, whole);
+  const __m128i whole = _mm_cvttps_epi32(means + AgainstRounding), words = _mm_packs_epi32(whole, whole);
   return _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
 }
 
@@ -38,12 +38,12 @@ REN_VECTORIZED void AddWeighted(float* __restrict sums, bool isFirst, const unsi
 
 // Four neighbours at a time, for four pixels at a time.
 REN_VECTORIZED void AverageGray(const float* sums, const SColumns columns, unsigned char* target) {
-  REN::WithConstant<kLanes, 2 * kLanes>(columns.taps, [=](auto taps) {
+  REN::WithConstant<Lanes, 2 * Lanes>(columns.taps, [=](auto taps) {
     const size_t count = columns.starts.size();
     auto getParts = [&](size_t x) {
       const float *from = sums + columns.starts[x], *weights = columns.weights + x * taps;
       __m128 parts = _mm_loadu_ps(from) * _mm_loadu_ps(weights);
-      for (int i = kLanes; i < taps; i += kLanes) parts += _mm_loadu_ps(from + i) * _mm_loadu_ps(weights + i);
+      for (int i = Lanes; i < taps; i += Lanes) parts += _mm_loadu_ps(from + i) * _mm_loadu_ps(weights + i);
       return parts;
     };
     auto addUp = [&](__m128 a, __m128 b, __m128 c, __m128 d) {
@@ -51,9 +51,9 @@ REN_VECTORIZED void AverageGray(const float* sums, const SColumns columns, unsig
       return ToBytes(((a + c) + (b + d)) * columns.scale);
     };
     size_t x = 0;
-    for (; x + kLanes <= count; x += kLanes) {
+    for (; x + Lanes <= count; x += Lanes) {
       const int32_t bytes = addUp(getParts(x), getParts(x + 1), getParts(x + 2), getParts(x + 3));
-      std::memcpy(target + x, &bytes, kLanes);
+      std::memcpy(target + x, &bytes, Lanes);
     }
     for (const __m128 none = {}; x < count; ++x)
       target[x] = static_cast<unsigned char>(addUp(getParts(x), none, none, none));
@@ -75,8 +75,8 @@ REN_VECTORIZED void AverageColors(const float* sums, const SColumns columns, int
       std::memcpy(target + x * n + c, &bytes, size);
     };
     for (size_t x = 0; x < last; ++x)
-      for (int c = 0; c < n; c += kLanes) store(x, c, kLanes);
-    for (int c = 0; c < n; c += kLanes) store(last, c, std::min<int>(n - c, kLanes));
+      for (int c = 0; c < n; c += Lanes) store(x, c, Lanes);
+    for (int c = 0; c < n; c += Lanes) store(last, c, std::min<int>(n - c, Lanes));
   };
   REN::WithConstant<3, 4>(
       components, [=](auto n) { REN::WithConstant<2, 3, 4>(columns.taps, [=](auto taps) { average(taps, n); }); });
@@ -92,13 +92,13 @@ CRowReducer::CRowReducer(int width, int height, REN::CSurface& target)
       m_endRow(target.GetHeight()) {
   if (width == target.GetWidth() && height == target.GetHeight()) return;
   MakeWeights(width, target.GetWidth());
-  m_sums.resize(m_rowSize + size_t(m_taps) * m_components + kLanes);
+  m_sums.resize(m_rowSize + size_t(m_taps) * m_components + Lanes);
 }
 
 // In units of which a sample has `columns` and a target pixel `width`.
 void CRowReducer::MakeWeights(int64_t width, int64_t columns) {
   m_taps = static_cast<int>(width / columns + (width % columns ? 2 : 0));
-  if (m_components == 1) m_taps = (m_taps + kLanes - 1) / kLanes * kLanes;
+  if (m_components == 1) m_taps = (m_taps + Lanes - 1) / Lanes * Lanes;
   m_starts.reserve(columns);
   m_weights.reserve(columns * m_taps);
   for (int64_t left = 0; left < columns * width; left += width) {
@@ -112,10 +112,10 @@ void CRowReducer::MakeWeights(int64_t width, int64_t columns) {
 }
 
 void CRowReducer::Restrict(double top, double bottom) {
-  constexpr double kMargin = 8;
+  constexpr double Margin = 8;
   const double height = m_target.GetHeight();
-  m_firstRow = static_cast<int>(std::clamp(top * height - kMargin, 0.0, height));
-  m_endRow = static_cast<int>(std::clamp(bottom * height + kMargin, 0.0, height));
+  m_firstRow = static_cast<int>(std::clamp(top * height - Margin, 0.0, height));
+  m_endRow = static_cast<int>(std::clamp(bottom * height + Margin, 0.0, height));
 }
 
 unsigned char* CRowReducer::NextTargetRow() {
@@ -128,13 +128,13 @@ void CRowReducer::AddRow(const unsigned char* row) {
     if (unsigned char* target = NextTargetRow()) std::memcpy(target, row, m_rowSize);
     return;
   }
-  const int64_t border = (m_targetRows + int64_t(1)) * m_height * kWhole / m_target.GetHeight();
-  const int inside = static_cast<int>(std::min<int64_t>(border - m_position, kWhole));
+  const int64_t border = (m_targetRows + int64_t(1)) * m_height * Whole / m_target.GetHeight();
+  const int inside = static_cast<int>(std::min<int64_t>(border - m_position, Whole));
   Sum(row, inside);
-  m_position += kWhole;
+  m_position += Whole;
   if (m_position < border) return;
   Average();
-  if (m_position > border) Sum(row, kWhole - inside);
+  if (m_position > border) Sum(row, Whole - inside);
 }
 
 void CRowReducer::Sum(const unsigned char* row, int weight) {

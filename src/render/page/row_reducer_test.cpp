@@ -15,24 +15,24 @@ double GetShare(int from, int samples, int to, int pixels) {
 }
 
 TEST(RowReducer, EachPixelIsTheMeanOfItsArea) {
-  constexpr int kColumns = 11, kRows = 3, kHeight = 8;
+  constexpr int Columns = 11, Rows = 3, Height = 8;
   std::mt19937 random(1);
   for (int components : {1, 2, 3, 4, 7}) {
     for (int width : {11, 15, 22, 27, 33, 70, 150}) {
-      std::vector<unsigned char> image(width * kHeight * components);
+      std::vector<unsigned char> image(width * Height * components);
       std::ranges::generate(image, std::ref(random));
-      auto target = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, kColumns, kRows, components);
-      CRowReducer reducer(width, kHeight, *target);
-      for (int y = 0; y < kHeight; ++y) reducer.AddRow(&image[y * width * components]);
+      auto target = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, Columns, Rows, components);
+      CRowReducer reducer(width, Height, *target);
+      for (int y = 0; y < Height; ++y) reducer.AddRow(&image[y * width * components]);
       reducer.Finish(0);
 
-      for (int row = 0; row < kRows; ++row) {
-        for (int i = 0; i < kColumns * components; ++i) {
+      for (int row = 0; row < Rows; ++row) {
+        for (int i = 0; i < Columns * components; ++i) {
           double mean = 0;
-          for (int at = 0; at < width * kHeight; ++at)
-            mean += image[at * components + i % components] * GetShare(at % width, width, i / components, kColumns) *
-                    GetShare(at / width, kHeight, row, kRows);
-          ASSERT_NEAR(target->GetRow(kRows - 1 - row)[i], mean, 1.5) << components << " components, width " << width;
+          for (int at = 0; at < width * Height; ++at)
+            mean += image[at * components + i % components] * GetShare(at % width, width, i / components, Columns) *
+                    GetShare(at / width, Height, row, Rows);
+          ASSERT_NEAR(target->GetRow(Rows - 1 - row)[i], mean, 1.5) << components << " components, width " << width;
         }
       }
     }

@@ -13,8 +13,8 @@ namespace PDF {
 
 namespace {
 
-constexpr int kLevels = 256;
-constexpr int kWidestImage = 1 << 20;
+constexpr int Levels = 256;
+constexpr int WidestImage = 1 << 20;
 
 bool IsIndexed(const CColorSpace* colorSpace) { return colorSpace && colorSpace->GetFamily() == DOC::Indexed; }
 
@@ -37,7 +37,7 @@ CSampleUnpacker::CSampleUnpacker(CImage& image, const CColorSpace* colorSpace, b
       m_bits(image.GetImageMask() ? 1 : image.GetBitsPerComponent()),
       m_components(colorSpace ? colorSpace->GetNumberOfComponents() : 1),
       m_outputComponents(m_components) {
-  if (m_width < 1 || m_width > kWidestImage || m_components < 1 || m_components > DOC::CColor::MaxComponents) return;
+  if (m_width < 1 || m_width > WidestImage || m_components < 1 || m_components > DOC::CColor::MaxComponents) return;
   if (m_bits > 16 || !std::has_single_bit(unsigned(m_bits)) || m_bits < 1) return;
   m_rowSize = (size_t(m_width) * m_components * m_bits + 7) / 8;
   MakeValues(image, colorSpace, invert);
@@ -53,21 +53,21 @@ void CSampleUnpacker::MakeValues(CImage& image, const CColorSpace* colorSpace, b
   if (m_bits == 8 && !hasDecode && !invert && !IsIndexed(colorSpace)) return;
   const int highest = (1 << std::min(m_bits, 8)) - 1;
   const std::span<const double> ranges = colorSpace ? colorSpace->GetRanges() : std::span<const double>();
-  m_values.resize(m_components * kLevels);
+  m_values.resize(m_components * Levels);
   for (int c = 0; c < m_components; ++c) {
     // Bytes stand for the range of their component, but an index stands for itself.
     const bool hasRange = std::ssize(ranges) > 2 * c + 1 && ranges[2 * c + 1] > ranges[2 * c];
     double low = hasRange ? ranges[2 * c] : 0, high = hasRange ? ranges[2 * c + 1] : 1;
     if (IsIndexed(colorSpace)) {
       low = 0;
-      high = kLevels - 1;
+      high = Levels - 1;
     }
     const double first = hasDecode ? decode[2 * c] : low;
     const double last = hasDecode ? decode[2 * c + 1] : IsIndexed(colorSpace) ? highest : high;
     for (int sample = 0; sample <= highest; ++sample) {
       const double share = (first + sample * (last - first) / highest - low) / (high - low);
       const int value = REN::RoundToByte(share);
-      m_values[c * kLevels + sample] = invert ? kLevels - 1 - value : value;
+      m_values[c * Levels + sample] = invert ? Levels - 1 - value : value;
     }
   }
 }
@@ -78,20 +78,20 @@ bool CSampleUnpacker::MakePalette(const CColorSpace& colorSpace) {
   const int n = m_outputComponents = base ? base->GetNumberOfComponents() : 0;
   const int entries = n > 0 ? static_cast<int>(table.size()) / n : 0;
   if (entries == 0) return false;
-  std::vector<unsigned char> colors(kLevels * n);
-  for (int sample = 0; sample < kLevels; ++sample)
+  std::vector<unsigned char> colors(Levels * n);
+  for (int sample = 0; sample < Levels; ++sample)
     std::copy_n(&table[std::min<int>(m_values[sample], entries - 1) * n], n, &colors[sample * n]);
   m_values = std::move(colors);
   return true;
 }
 
 void CSampleUnpacker::MakeBitTable() {
-  constexpr uint64_t kEachByte = 0x0101010101010101;
-  constexpr uint64_t kSpread = 0x8040201008040201;  // moves bit 7 - i of a byte to the top of byte i
-  const uint64_t zeros = m_values[0] * kEachByte, ones = m_values[1] * kEachByte;
-  m_bitTable.resize(kLevels);
-  for (uint64_t bits = 0; bits < kLevels; ++bits) {
-    const uint64_t isOne = (bits * kSpread >> 7 & kEachByte) * 0xFF;
+  constexpr uint64_t EachByte = 0x0101010101010101;
+  constexpr uint64_t Spread = 0x8040201008040201;  // moves bit 7 - i of a byte to the top of byte i
+  const uint64_t zeros = m_values[0] * EachByte, ones = m_values[1] * EachByte;
+  m_bitTable.resize(Levels);
+  for (uint64_t bits = 0; bits < Levels; ++bits) {
+    const uint64_t isOne = (bits * Spread >> 7 & EachByte) * 0xFF;
     m_bitTable[bits] = (ones & isOne) | (zeros & ~isOne);
   }
 }
@@ -120,7 +120,7 @@ void CSampleUnpacker::UnpackComponents(const unsigned char* row) {
   unsigned char* output = m_output.data();
   ForEachSample(row, m_bits, m_width * m_components, [&](int sample) {
     *output++ = values[sample];
-    if ((values += kLevels) == end) values = first;
+    if ((values += Levels) == end) values = first;
   });
 }
 

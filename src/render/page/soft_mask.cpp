@@ -16,8 +16,8 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t kKeptMasks = 4;
-constexpr int kInks = 4;
+constexpr size_t KeptMasks = 4;
+constexpr int Inks = 4;
 
 // Equal within a hundredth of a pixel anywhere on a large page: the product of many "cm" is never exact.
 bool IsSameMatrix(const BSE::CMatrix& m, const BSE::CMatrix& n) {
@@ -58,7 +58,7 @@ private:
   const bool m_isLuminosity;
   CColorSpace* m_colorSpace = nullptr;
   std::unique_ptr<CFunction> m_transfer;
-  double m_backdrop[kInks] = {};  // for the group's components; 1 is light, also for inks
+  double m_backdrop[Inks] = {};  // for the group's components; 1 is light, also for inks
 };
 
 bool CSoftMaskBuilder::ReadEntries() {
@@ -89,7 +89,7 @@ void CSoftMaskBuilder::ReadBackdrop() {
   if (!color->IsArray() || color->GetSize() != components) return;
   for (int i = 0; i < components; ++i) {
     const double value = std::clamp(color[i]->GetRealValue(), 0.0, 1.0);
-    m_backdrop[i] = components == kInks ? 1 - value : value;
+    m_backdrop[i] = components == Inks ? 1 - value : value;
   }
 }
 
@@ -97,7 +97,7 @@ unsigned char CSoftMaskBuilder::GetOutsideValue() const {
   const int components = m_colorSpace->GetNumberOfComponents();
   double value =
       components == 1 ? m_backdrop[0] : 0.299 * m_backdrop[0] + 0.587 * m_backdrop[1] + 0.114 * m_backdrop[2];
-  if (components == kInks) value *= m_backdrop[3];
+  if (components == Inks) value *= m_backdrop[3];
   double transferred[CFunction::MaxOutputs] = {value};
   if (m_transfer) m_transfer->Evaluate(&value, transferred);
   return REN::RoundToByte(transferred[0]);
@@ -147,7 +147,7 @@ CSoftMaskCache::SEntry& CSoftMaskCache::FindOrAdd(const CObjectPtr& dictionary, 
   auto matches = [&](const SEntry& entry) {
     return entry.dictionary.Get() == dictionary.Get() && IsSameMatrix(entry.matrix, matrix);
   };
-  return FindOrAddRecent(m_recent, kKeptMasks, matches, [&] { return SEntry{dictionary, matrix, {}, nullptr}; });
+  return FindOrAddRecent(m_recent, KeptMasks, matches, [&] { return SEntry{dictionary, matrix, {}, nullptr}; });
 }
 
 const REN::CSoftMask* CSoftMaskCache::Get(CImageRenderer& renderer, const PDFDOC::CRenderingParameters& rendering,

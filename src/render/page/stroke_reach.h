@@ -11,8 +11,8 @@ namespace PDF {
 
 // In user space, for a line of the given width: square caps and miters reach beyond half of it.
 inline double GetStrokeReach(const PDFDOC::CLineParameters& line, double width) {
-  constexpr int kMiterJoin = 0;
-  return width / 2 * std::max(std::numbers::sqrt2, line.join == kMiterJoin ? line.miterLimit : 0);
+  constexpr int MiterJoin = 0;
+  return width / 2 * std::max(std::numbers::sqrt2, line.join == MiterJoin ? line.miterLimit : 0);
 }
 
 inline BSE::CRect Grow(const BSE::CRect& box, double by) {

@@ -17,12 +17,12 @@ namespace PDF {
 namespace {
 
 // Characters of Adobe-Japan1 that lie on their side, while a substitute has them upright.
-constexpr unsigned kRotatedCIDs[][2] = {{7887, 7916}, {8720, 9353}, {12870, 13319}, {16469, 16778}, {20961, 21070}};
+constexpr unsigned RotatedCIDs[][2] = {{7887, 7916}, {8720, 9353}, {12870, 13319}, {16469, 16778}, {20961, 21070}};
 
 // Punctuation, and at the same place its form for writing downwards.
-constexpr std::u16string_view kHorizontalForms = u"，、。〖〗…‥—（）｛｝〔〕【】《》〈〉「」『』［］";
-constexpr std::u16string_view kVerticalForms = u"︐︑︒︗︘︙︰︱︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈";
-static_assert(kHorizontalForms.size() == kVerticalForms.size());
+constexpr std::u16string_view HorizontalForms = u"，、。〖〗…‥—（）｛｝〔〕【】《》〈〉「」『』［］";
+constexpr std::u16string_view VerticalForms = u"︐︑︒︗︘︙︰︱︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈";
+static_assert(HorizontalForms.size() == VerticalForms.size());
 
 unsigned FindCharacterOrEquivalent(const CFontFace& face, unsigned character) {
   if (!character) return 0;
@@ -113,14 +113,14 @@ unsigned CSubstituteFont::FindOwnGlyph(unsigned code) const {
 
 unsigned CSubstituteFont::FindVerticalForm(unsigned code) const {
   if (!m_font.GetEncoding() || !m_font.GetEncoding()->GetWMode()) return 0;
-  const auto found = std::ranges::find(kHorizontalForms, GetCharacter(code));
-  return found == kHorizontalForms.end() ? 0 : m_face->FindCharacter(kVerticalForms[found - kHorizontalForms.begin()]);
+  const auto found = std::ranges::find(HorizontalForms, GetCharacter(code));
+  return found == HorizontalForms.end() ? 0 : m_face->FindCharacter(VerticalForms[found - HorizontalForms.begin()]);
 }
 
 bool CSubstituteFont::IsRotated(unsigned code) const {
   const CEncoding* encoding = m_font.GetEncoding();
   if (!encoding || std::string_view(encoding->GetOrdering()) != "Japan1") return false;
-  return std::ranges::any_of(kRotatedCIDs, [code](const auto& range) { return code >= range[0] && code <= range[1]; });
+  return std::ranges::any_of(RotatedCIDs, [code](const auto& range) { return code >= range[0] && code <= range[1]; });
 }
 
 SFaceGlyph CSubstituteFont::FindGlyph(unsigned code) {

@@ -32,9 +32,9 @@ struct STextRun {
   // Calls glyph(code, x, y) with each glyph's place in text space.
   template <class Glyph>
   void ForEachGlyph(Glyph&& glyph) const {
-    constexpr int kGlyphWork = 20;
+    constexpr int GlyphWork = 20;
     MakeLayout(text).Walk(elements, count, [&](unsigned code, double x, double y) {
-      if (BSE::CWorkLimit::Spend(kGlyphWork)) glyph(code, x, y);
+      if (BSE::CWorkLimit::Spend(GlyphWork)) glyph(code, x, y);
     });
   }
 };

@@ -18,20 +18,20 @@ namespace PDF {
 
 namespace {
 
-constexpr double kLargestTile = 300000;  // device pixels
-constexpr double kMostCells = 20000;     // on one raster
+constexpr double LargestTile = 300000;  // device pixels
+constexpr double MostCells = 20000;     // on one raster
 // Overlapping cells may paint this many pixels, and beyond that cover a raster this many times.
-constexpr double kFreePixels = 1 << 28;
-constexpr double kMostLayers = 16;
-constexpr int kUncolored = 2;
+constexpr double FreePixels = 1 << 28;
+constexpr double MostLayers = 16;
+constexpr int Uncolored = 2;
 
 // The cells that reach into a range along one axis.
 struct SCellRange {
   SCellRange(double boxLow, double boxHigh, double low, double high, double step)
-      : first(std::floor((low - boxHigh) / step + kTouch) + 1),
-        count(std::ceil((high - boxLow) / step - kTouch) - first) {}
+      : first(std::floor((low - boxHigh) / step + Touch) + 1),
+        count(std::ceil((high - boxLow) / step - Touch) - first) {}
 
-  static constexpr double kTouch = 1e-6;  // cells that merely touch the range are left out
+  static constexpr double Touch = 1e-6;  // cells that merely touch the range are left out
   double first, count;
 };
 
@@ -48,7 +48,7 @@ public:
         m_box(GetRect(pattern["BBox"])),
         m_xStep(std::fabs(pattern["XStep"]->GetRealValue())),
         m_yStep(std::fabs(pattern["YStep"]->GetRealValue())),
-        m_isUncolored(pattern["PaintType"]->GetIntegerValue() == kUncolored) {}
+        m_isUncolored(pattern["PaintType"]->GetIntegerValue() == Uncolored) {}
 
   EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) override;
   bool IsUncolored() const override { return m_isUncolored; }
@@ -103,7 +103,7 @@ void CImageRendererTilingPattern::Prepare(CImageRenderer& renderer) {
     return;
   }
   if (!m_matrix.IsValid()) return;
-  if (GetPixelCount(m_box, m_matrix) > kLargestTile) ShrinkToContent(renderer.GetDocument());
+  if (GetPixelCount(m_box, m_matrix) > LargestTile) ShrinkToContent(renderer.GetDocument());
   if (m_box.IsEmpty()) return;
   m_blends = !m_isUncolored && renderer.GetDocument().UsesBlendModes(m_resources);
   if (!m_blends) m_generator = RepeatTile(renderer);
@@ -121,7 +121,7 @@ void CImageRendererTilingPattern::ShrinkToContent(CImageRendererDocument& docume
 // The part of pattern space that is repeated: a whole period, or without its gaps when these make it too large.
 BSE::CRect CImageRendererTilingPattern::GetTile() const {
   const BSE::CRect period(m_box.x1, m_box.y1, m_box.x1 + m_xStep, m_box.y1 + m_yStep);
-  return GetPixelCount(period, m_matrix) <= kLargestTile ? period : period.Intersect(m_box);
+  return GetPixelCount(period, m_matrix) <= LargestTile ? period : period.Intersect(m_box);
 }
 
 // Null when the tile is too large, or overlapped by too many cells.
@@ -132,7 +132,7 @@ EREI::CColGenPtr CImageRendererTilingPattern::RepeatTile(CImageRenderer& rendere
   const auto countPixels = [](double extent) { return std::max(std::floor(extent + 0.01), 1.0); };
   const double xScale = std::hypot(m_matrix.a, m_matrix.b), yScale = std::hypot(m_matrix.c, m_matrix.d);
   const double width = countPixels(tile.GetWidth() * xScale), height = countPixels(tile.GetHeight() * yScale);
-  if (tile.IsEmpty() || !(width * height <= kLargestTile) || std::max(width, height) > CImageRenderer::kLargestRaster)
+  if (tile.IsEmpty() || !(width * height <= LargestTile) || std::max(width, height) > CImageRenderer::LargestRaster)
     return nullptr;
   BSE::CMatrix toPixels(width / tile.GetWidth(), 0, 0, height / tile.GetHeight(), 0, 0);
   toPixels.Translate(-tile.x1, -tile.y1);
@@ -179,7 +179,7 @@ BSE::CObjectPtr<REN::CTransparentSurface> CImageRendererTilingPattern::DrawCells
   const SCellRange rows(m_box.y1, m_box.y2, visible.y1, visible.y2, m_yStep);
   const double cells = std::max(columns.count, 1.0) * std::max(rows.count, 1.0);
   const double painted = cells * std::min(GetPixelCount(m_box, toPixels), pixels);
-  if (!(cells <= kMostCells && painted <= kFreePixels + kMostLayers * pixels)) return nullptr;
+  if (!(cells <= MostCells && painted <= FreePixels + MostLayers * pixels)) return nullptr;
 
   const BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(renderer.GetDocument(), target);
   if (!painter) return nullptr;

@@ -39,7 +39,7 @@ bool SetsBlendMode(const CObjectPtr& state) {
 class CTransparencyScan::CWalk {
 public:
   explicit CWalk(CTransparencyScan& scan)
-      : m_answers(scan.m_answers), m_anyTransparency(scan.m_question == EQuestion::eTransparency) {}
+      : m_answers(scan.m_answers), m_anyTransparency(scan.m_question == EQuestion::Transparency) {}
 
   bool Run(const CObjectPtr& root) {
     m_pending.push_back(root);

@@ -13,8 +13,8 @@ bool SetsBlendMode(const CObjectPtr& state);
 class CTransparencyScan {
 public:
   enum class EQuestion {
-    eBlendModes,    // it then matters what the content is painted on
-    eTransparency,  // blend modes, opacity, masks, shadings
+    BlendModes,    // it then matters what the content is painted on
+    Transparency,  // blend modes, opacity, masks, shadings
   };
 
   explicit CTransparencyScan(EQuestion question) : m_question(question) {}
@@ -26,8 +26,8 @@ public:
   void Clear() { m_answers.clear(); }
   // Between pages: forgets the answers once they are many.
   void Trim() {
-    constexpr size_t kMostKept = 4096;
-    if (m_answers.size() > kMostKept) Clear();
+    constexpr size_t MostKept = 4096;
+    if (m_answers.size() > MostKept) Clear();
   }
 
 private:

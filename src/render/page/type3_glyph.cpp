@@ -15,8 +15,8 @@ namespace PDF {
 
 namespace {
 
-constexpr double kLargestReach = 512;  // pixels from its origin, of a shape that is kept
-constexpr double kHairline = 0.5;      // pixels that the thinnest line reaches to each side
+constexpr double LargestReach = 512;  // pixels from its origin, of a shape that is kept
+constexpr double Hairline = 0.5;      // pixels that the thinnest line reaches to each side
 
 SGlyph CopyShape(const REN::CTransparentSurface& raster, const BSE::CIntRect& pixels) {
   auto bitmap = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, raster.GetWidth(), raster.GetHeight(), 1);
@@ -64,11 +64,11 @@ SGlyph CType3Glyph::Draw(const BSE::CMatrix& matrix) const {
   if (!box) return Direct();
   if (*box == BSE::CRect()) return {};
   matrix.TransformRect(*box);
-  if (!(std::max({-box->x1, -box->y1, box->x2, box->y2}) < kLargestReach)) return Direct();
+  if (!(std::max({-box->x1, -box->y1, box->x2, box->y2}) < LargestReach)) return Direct();
 
   CImageRenderer::STarget target;
   target.colorSpace = m_document.GetDeviceColorSpace(1);
-  target.pixels = BSE::CIntRect::Around(Grow(*box, kHairline));
+  target.pixels = BSE::CIntRect::Around(Grow(*box, Hairline));
   const BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(m_document, target);
   if (!painter) return {};
   painter->SetShapeOnly(true);

@@ -14,7 +14,7 @@ namespace PDF {
 
 namespace {
 
-using EParams = CImageRendererParams;
+using Params = CImageRendererParams;
 
 // The colour space comes first: it decides which depths are possible.
 void SetFormat(CImageRendererParams& params, int colorSpace, int bits) {
@@ -26,12 +26,12 @@ void SetFormat(CImageRendererParams& params, int colorSpace, int bits) {
 void AdaptToFormat(CImageRendererParams& params, const char* format) {
   auto is = [format](const char* name) { return std::strcmp(format, name) == 0; };
   if (is("JBIG2")) {
-    SetFormat(params, EParams::eGray, 1);
+    SetFormat(params, Params::eGray, 1);
   } else if (is("GIF")) {
     const int bits = params.m_bitsPerPixel;
-    SetFormat(params, EParams::ePalette, std::clamp(bits, 2, 8));
+    SetFormat(params, Params::ePalette, std::clamp(bits, 2, 8));
   } else if ((is("JPEG") || is("EPS") || is("PBM")) && params.m_bitsPerPixel <= 8) {
-    SetFormat(params, EParams::eGray, 8);
+    SetFormat(params, Params::eGray, 8);
   }
 }
 
@@ -39,25 +39,25 @@ void AdaptToFormat(CImageRendererParams& params, const char* format) {
 void Reconcile(CImageRendererParams& params) {
   const int colorSpace = params.m_colorSpace, bits = params.m_bitsPerPixel;
   const bool isWide =
-      colorSpace == EParams::eRGB32 || colorSpace == EParams::eCMYK || colorSpace == EParams::eCMYKBlackOnly;
+      colorSpace == Params::eRGB32 || colorSpace == Params::eCMYK || colorSpace == Params::eCMYKBlackOnly;
   if (bits == 1) {
-    if (colorSpace != EParams::eGray) SetFormat(params, EParams::eGray, 1);
+    if (colorSpace != Params::eGray) SetFormat(params, Params::eGray, 1);
   } else if (bits < 8) {
-    if (colorSpace == EParams::eRGB) params.SetColorSpace(EParams::ePalette);
+    if (colorSpace == Params::eRGB) params.SetColorSpace(Params::ePalette);
   } else if (bits == 8) {
     if (isWide) {
       params.SetBitsPerPixel(32);
-    } else if (colorSpace != EParams::eGray && colorSpace != EParams::ePalette) {
-      SetFormat(params, EParams::eRGB, 24);
+    } else if (colorSpace != Params::eGray && colorSpace != Params::ePalette) {
+      SetFormat(params, Params::eRGB, 24);
     }
   } else if (bits == 24) {
-    if (colorSpace != EParams::eRGB) params.SetColorSpace(EParams::eRGB);
+    if (colorSpace != Params::eRGB) params.SetColorSpace(Params::eRGB);
   } else if (bits == 32) {
-    if (!isWide) params.SetColorSpace(EParams::eRGB32);
-  } else if (colorSpace == EParams::eGray) {
+    if (!isWide) params.SetColorSpace(Params::eRGB32);
+  } else if (colorSpace == Params::eGray) {
     params.SetBitsPerPixel(8);
   } else {
-    SetFormat(params, EParams::eRGB, 24);
+    SetFormat(params, Params::eRGB, 24);
   }
 }
 

@@ -13,7 +13,7 @@ namespace {
 inline Byte HardLight(Byte b, Byte s) { return s < 128 ? Multiply(b, 2 * s) : Unite(b, 2 * s - 255); }
 
 // What soft light brightens towards: a cubic for the darkest quarter, the square root for the rest.
-constexpr std::array<Byte, 256> kSoftLightCurve = [] {
+constexpr std::array<Byte, 256> SoftLightCurve = [] {
   std::array<Byte, 256> curve{};
   for (int b = 0, root = 0; b < 256; ++b) {
     while ((root + 1) * (root + 1) <= b * 255) ++root;
@@ -24,7 +24,7 @@ constexpr std::array<Byte, 256> kSoftLightCurve = [] {
 }();
 
 inline int SoftLight(Byte b, Byte s) {
-  return s < 128 ? b - Multiply(255 - b, Multiply(255 - 2 * s, b)) : b + Multiply(kSoftLightCurve[b] - b, 2 * s - 255);
+  return s < 128 ? b - Multiply(255 - b, Multiply(255 - 2 * s, b)) : b + Multiply(SoftLightCurve[b] - b, 2 * s - 255);
 }
 
 // 255 * part / whole, at most 255; nothing of nothing is 0.

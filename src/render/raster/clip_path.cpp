@@ -56,13 +56,13 @@ BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOd
     right = std::max(right, span.x + span.length);
   });
   // Saved states keep their clips, so what is unusually large counts many times: that bounds the memory.
-  constexpr size_t kUsualBytes = 128 << 10, kLargeWork = 12;
+  constexpr size_t UsualBytes = 128 << 10, LargeWork = 12;
   const size_t bytes = clip->m_runs.size() * sizeof(SRun) + clip->m_mask.size();
-  BSE::CWorkLimit::Spend(bytes > kUsualBytes ? bytes * kLargeWork : bytes);
+  BSE::CWorkLimit::Spend(bytes > UsualBytes ? bytes * LargeWork : bytes);
   if (clip->m_rows.empty()) return clip;
   clip->m_box = BSE::CRect(left, clip->m_top, right, clip->m_top + double(clip->m_rows.size()));
   clip->m_rows.push_back(clip->m_runs.size());
-  clip->m_mask.resize(clip->m_mask.size() + kRowPadding);
+  clip->m_mask.resize(clip->m_mask.size() + RowPadding);
   return clip;
 }
 

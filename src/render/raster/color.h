@@ -12,16 +12,16 @@ inline unsigned char RoundToByte(double value) {
 
 // Components of 0 to 255.
 struct SColor {
-  static constexpr int kMostValues = 32;
+  static constexpr int MostValues = 32;
 
   SColor() = default;
   // From components of 0 to 1, rounded.
-  SColor(const double* components, int n) : count(std::clamp(n, 0, kMostValues)) {
+  SColor(const double* components, int n) : count(std::clamp(n, 0, MostValues)) {
     for (int i = 0; i < count; ++i) value[i] = RoundToByte(components[i]);
   }
 
   int count = 0;
-  unsigned char value[kMostValues] = {};
+  unsigned char value[MostValues] = {};
 };
 
 }  // namespace REN

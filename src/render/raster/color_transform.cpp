@@ -17,8 +17,8 @@ namespace {
 
 using CTransformPtr = std::unique_ptr<CColorTransform>;
 
-constexpr int kPiece = 512;  // pixels that go through a buffer at a time
-constexpr int kInks = 4;
+constexpr int PiecePixels = 512;  // pixels that go through a buffer at a time
+constexpr int Inks = 4;
 
 class CIdentity final : public CColorTransform {
 public:
@@ -47,9 +47,9 @@ CTransformPtr MakeTransform(Function function) {
 template <class ToFour>
 CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toFour) {
   return MakeTransform([=, next = std::move(next)](const Byte* source, Byte* destination, int count) {
-    Byte buffer[kPiece * kInks];
-    for (size_t at = 0; at < size_t(count); at += kPiece) {
-      const int n = static_cast<int>(std::min<size_t>(kPiece, count - at));
+    Byte buffer[PiecePixels * Inks];
+    for (size_t at = 0; at < size_t(count); at += PiecePixels) {
+      const int n = static_cast<int>(std::min<size_t>(PiecePixels, count - at));
       toFour(source + at * components, buffer, n);
       next->Convert(buffer, destination + at * target, n);
     }
@@ -57,7 +57,7 @@ CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toF
 }
 
 void ComplementInks(const Byte* source, Byte* destination, int count) {
-  BSE::InvertBytes(source, destination, count * kInks);
+  BSE::InvertBytes(source, destination, count * Inks);
 }
 
 // One component: each of the 256 colours is converted once. Single colours do not wait for the whole table.
@@ -66,66 +66,66 @@ public:
   CTable(CTransformPtr transform, int target) : m_transform(std::move(transform)), m_target(target) {}
 
   void Convert(const Byte* source, Byte* destination, int count) override {
-    if (m_transform && count == 1 && ++m_singleColors < kSize / 8) return m_transform->Convert(source, destination, 1);
+    if (m_transform && count == 1 && ++m_singleColors < Size / 8) return m_transform->Convert(source, destination, 1);
     if (m_transform) Fill();
     LookUpColors(m_table, source, destination, count, m_target);
   }
 
 private:
-  static constexpr int kSize = 256;
+  static constexpr int Size = 256;
 
   void Fill() {
-    Byte samples[kSize], colors[kSize * kMostComponents];
-    for (int i = 0; i < kSize; ++i) samples[i] = static_cast<Byte>(i);
-    m_transform->Convert(samples, colors, kSize);
-    for (int i = 0; i < kSize; ++i) memcpy(m_table[i], colors + i * m_target, m_target);
+    Byte samples[Size], colors[Size * MostComponents];
+    for (int i = 0; i < Size; ++i) samples[i] = static_cast<Byte>(i);
+    m_transform->Convert(samples, colors, Size);
+    for (int i = 0; i < Size; ++i) memcpy(m_table[i], colors + i * m_target, m_target);
     m_transform.reset();
   }
 
   CTransformPtr m_transform;  // until the table is filled
   int m_target;
   int m_singleColors = 0;
-  Byte m_table[kSize][kMostComponents] = {};
+  Byte m_table[Size][MostComponents] = {};
 };
 
 // Tint functions are slow: a bounded number of the colours seen last are not converted again.
 class CRememberingTransform final : public CColorTransform {
 public:
-  static constexpr int kMostSourceComponents = sizeof(uint64_t);
+  static constexpr int MostSourceComponents = sizeof(uint64_t);
 
   CRememberingTransform(CTransformPtr transform, int components, int target)
       : m_transform(std::move(transform)), m_components(components), m_target(target) {}
 
   void Convert(const Byte* source, Byte* destination, int count) override {
     if (m_entries.empty() && count == 1) return m_transform->Convert(source, destination, 1);
-    m_entries.resize(1 << kHashBits);
+    m_entries.resize(1 << HashBits);
     WithConstant<2, 3, 4>(m_components, [&](auto components) {
       WithComponents(m_target, [&](auto target) {
-        for (size_t at = 0; at < size_t(count); at += kPiece)
+        for (size_t at = 0; at < size_t(count); at += PiecePixels)
           ConvertPiece(source + at * components, components, destination + at * target, target,
-                       static_cast<int>(std::min<size_t>(kPiece, count - at)));
+                       static_cast<int>(std::min<size_t>(PiecePixels, count - at)));
       });
     });
   }
 
 private:
-  static constexpr int kHashBits = 14;
-  static constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
+  static constexpr int HashBits = 14;
+  static constexpr uint64_t GoldenRatio = 0x9E3779B97F4A7C15;
   struct SEntry {
     uint64_t key = 0;
-    Byte pixel[kMostComponents] = {};
+    Byte pixel[MostComponents] = {};
     bool used = false;
   };
 
-  SEntry& GetEntry(uint64_t key) { return m_entries[key * kGoldenRatio >> (64 - kHashBits)]; }
+  SEntry& GetEntry(uint64_t key) { return m_entries[key * GoldenRatio >> (64 - HashBits)]; }
 
   // The colours that are not known are gathered and converted as one row.
   void ConvertPiece(const Byte* source, auto components, Byte* destination, auto target, int count) {
-    Byte unknown[kPiece * kMostSourceComponents], converted[kPiece * kMostComponents];
+    Byte unknown[PiecePixels * MostSourceComponents], converted[PiecePixels * MostComponents];
     struct {
       uint64_t key;
       Byte* place;
-    } misses[kPiece];
+    } misses[PiecePixels];
     int missed = 0;
     for (int i = 0; i < count; ++i, source += components, destination += target) {
       uint64_t key = 0;
@@ -177,17 +177,17 @@ bool NeedsNoConversion(const DOC::CColorSpace& source, const DOC::CColorSpace& d
 }
 
 // Where the colorants of a DeviceN space are the process inks themselves: the component for each ink, -1 for none.
-using CInkChannels = std::array<int, kInks>;
+using CInkChannels = std::array<int, Inks>;
 std::optional<CInkChannels> FindInkChannels(const DOC::CColorSpace& space) {
-  constexpr std::array<std::string_view, kInks> kNames{"Cyan", "Magenta", "Yellow", "Black"};
-  constexpr CInkChannels kNone{-1, -1, -1, -1};
-  CInkChannels channels = kNone;
+  constexpr std::array<std::string_view, Inks> Names{"Cyan", "Magenta", "Yellow", "Black"};
+  constexpr CInkChannels None{-1, -1, -1, -1};
+  CInkChannels channels = None;
   for (int i = 0; i < space.GetNumberOfComponents(); ++i) {
     const std::string_view name = space.GetComponentName(i) ? space.GetComponentName(i) : "";
-    const size_t ink = std::ranges::find(kNames, name) - kNames.begin();
-    if (name == "All" && channels == kNone)
+    const size_t ink = std::ranges::find(Names, name) - Names.begin();
+    if (name == "All" && channels == None)
       channels.fill(i);
-    else if (ink < kInks && channels[ink] < 0)
+    else if (ink < Inks && channels[ink] < 0)
       channels[ink] = i;
     else if (name != "None")
       return std::nullopt;
@@ -204,7 +204,7 @@ DOC::CColorSpace* GetProcessSpace(const DOC::CColorSpace& space) {
 
 // Inks of a press that the destination describes by a profile of its own; null where the engine's default is meant.
 CTransformPtr CreateForPress(const DOC::CColorSpace& source, const DOC::CColorSpace& destination) {
-  const bool hasOwnInks = destination.GetNumberOfComponents() == kInks && !GetDeviceFamily(destination);
+  const bool hasOwnInks = destination.GetNumberOfComponents() == Inks && !GetDeviceFamily(destination);
   if (!hasOwnInks || source.GetFamily() > DOC::ICCBased || source.GetNumberOfComponents() == 1 || !source.GetCMS())
     return nullptr;
   auto transform = source.GetCMS()->CreateTransform(source.GetProfile(), destination.GetProfile(), DOC::FormatProfile,
@@ -219,12 +219,12 @@ CTransformPtr CreateForPress(const DOC::CColorSpace& source, const DOC::CColorSp
 // What the source space can do by itself.
 CTransformPtr CreateBySpace(DOC::CColorSpace& source, int target) {
   return MakeTransform([&source, target](const Byte* from, Byte* to, int count) {
-    const bool done = target == 3       ? source.SamplesToRGB(from, to, count, DOC::FormatRGB)
-                      : target == kInks ? source.SamplesToCMYK(from, to, count)
-                                        : source.SamplesToGray(from, to, count);
+    const bool done = target == 3      ? source.SamplesToRGB(from, to, count, DOC::FormatRGB)
+                      : target == Inks ? source.SamplesToCMYK(from, to, count)
+                                       : source.SamplesToGray(from, to, count);
     if (!done)
       memset(to, 255, size_t(count) * target);
-    else if (target == kInks)
+    else if (target == Inks)
       ComplementInks(to, to, count);
   });
 }
@@ -243,18 +243,18 @@ CTransformPtr CreateForDeviceN(DOC::CColorSpace& source, DOC::CColorSpace& desti
   }
   CTransformPtr tint = CreateBySpace(source, target);
   if (components == 1) return std::make_unique<CTable>(std::move(tint), target);
-  if (components > CRememberingTransform::kMostSourceComponents) return tint;
+  if (components > CRememberingTransform::MostSourceComponents) return tint;
   return std::make_unique<CRememberingTransform>(std::move(tint), components, target);
 }
 
 CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bool additive) {
   const int components = source.GetNumberOfComponents(), target = destination.GetNumberOfComponents();
-  const bool isLight = additive || components != kInks;
+  const bool isLight = additive || components != Inks;
   if (NeedsNoConversion(source, destination))
     return isLight ? std::make_unique<CIdentity>(components) : MakeTransform(ComplementInks);
   if (GetDeviceFamily(source) && target == 1) {
     auto toGray = MakeTransform([=](const Byte* from, Byte* to, int n) { ConvertToGray(from, to, n, components); });
-    return isLight ? std::move(toGray) : Precede(std::move(toGray), kInks, target, ComplementInks);
+    return isLight ? std::move(toGray) : Precede(std::move(toGray), Inks, target, ComplementInks);
   }
   if (GetDeviceFamily(source) == DOC::DeviceGray && target == 3) return MakeTransform(ConvertGrayToRGB);
   if (source.GetFamily() == DOC::DeviceN) return CreateForDeviceN(source, destination);
@@ -262,7 +262,7 @@ CTransformPtr Create(DOC::CColorSpace& source, DOC::CColorSpace& destination, bo
 
   CTransformPtr transform = CreateForPress(source, destination);
   if (!transform) transform = CreateBySpace(source, target);
-  if (additive && components == kInks) return Precede(std::move(transform), kInks, target, ComplementInks);
+  if (additive && components == Inks) return Precede(std::move(transform), Inks, target, ComplementInks);
   return transform;
 }
 

@@ -65,11 +65,11 @@ public:
 
   // Between pages: clears a cache that has grown large.
   void Trim() {
-    if (m_transforms.size() > kMostKept) Clear();
+    if (m_transforms.size() > MostKept) Clear();
   }
 
 private:
-  static constexpr size_t kMostKept = 256;
+  static constexpr size_t MostKept = 256;
 
   struct SKey {
     const void* source;

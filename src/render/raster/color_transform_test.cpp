@@ -22,18 +22,18 @@ TEST(ColorTransform, DeviceColorsBecomeWhatSurfacesStore) {
       {{0, 255, 255, 255}, true, {179}},
       {{255, 255, 255, 255}, true, {255, 255, 255}},
   };
-  constexpr int kCount = 1201;  // more than go through a buffer at a time
+  constexpr int Count = 1201;  // more than go through a buffer at a time
   auto repeat = [](const CBytes& pixel) {
     CBytes row;
-    for (int i = 0; i < kCount; ++i) row.insert(row.end(), pixel.begin(), pixel.end());
+    for (int i = 0; i < Count; ++i) row.insert(row.end(), pixel.begin(), pixel.end());
     return row;
   };
   CTestDevice device;
   for (const auto& c : cases) {
-    CBytes row(kCount * c.expected.size());
+    CBytes row(Count * c.expected.size());
     device.GetTransforms()
         .GetTransform(device.GetSpace(int(c.source.size())), device.GetSpace(int(c.expected.size())), c.additive)
-        ->Convert(repeat(c.source).data(), row.data(), kCount);
+        ->Convert(repeat(c.source).data(), row.data(), Count);
     EXPECT_EQ(row, repeat(c.expected));
   }
 }

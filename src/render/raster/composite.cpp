@@ -10,7 +10,7 @@ namespace REN {
 namespace {
 
 using Vector = __m128i;
-using Bytes = Byte __attribute__((vector_size(kBlock)));
+using Bytes = Byte __attribute__((vector_size(BlockPixels)));
 
 inline Vector Load(const Byte* bytes) { return _mm_loadu_si128(reinterpret_cast<const Vector*>(bytes)); }
 inline void Store(Byte* bytes, Vector v) { _mm_storeu_si128(reinterpret_cast<Vector*>(bytes), v); }
@@ -44,14 +44,14 @@ inline Vector Mix(Vector old, Vector source, Vector weights) {
 // A block of pixels with N components takes N vectors. This gives each byte of one of them the value of its pixel.
 template <int N, int Part, int... I>
 inline Vector Spread(Vector values, std::integer_sequence<int, I...>) {
-  return Vector(__builtin_shufflevector(Bytes(values), Bytes(values), (Part * kBlock + I) / N...));
+  return Vector(__builtin_shufflevector(Bytes(values), Bytes(values), (Part * BlockPixels + I) / N...));
 }
 
 // Calls use(offset, values) for the vectors of a block.
 template <int N, class Use>
 inline void ForEachVector(Vector values, Use&& use) {
   [&]<int... Part>(std::integer_sequence<int, Part...>) {
-    (use(Part * kBlock, Spread<N, Part>(values, std::make_integer_sequence<int, kBlock>())), ...);
+    (use(Part * BlockPixels, Spread<N, Part>(values, std::make_integer_sequence<int, BlockPixels>())), ...);
   }
   (std::make_integer_sequence<int, N>());
 }
@@ -71,8 +71,8 @@ inline void MixRest(Byte* row, const Byte* source, Vector weights, int count) {
 
 template <int N>
 inline void MixBlocks(Byte* row, const Byte* source, bool solid, const Byte* weights, int count) {
-  constexpr int size = kBlock * N;
-  for (; count > kBlock; count -= kBlock, row += size, source += solid ? 0 : size, weights += kBlock) {
+  constexpr int size = BlockPixels * N;
+  for (; count > BlockPixels; count -= BlockPixels, row += size, source += solid ? 0 : size, weights += BlockPixels) {
     const Vector block = Load(weights);
     if (AreAll(block, 255))
       memcpy(row, source, size);
@@ -98,12 +98,12 @@ inline Vector Quotient(Vector parts, Vector wholes) {
 
 template <int N>
 inline void CoverBlocks(Byte* row, Byte* alpha, const Byte* source, bool solid, const Byte* weights, int count) {
-  for (int x = 0; x < count; x += kBlock, source += solid ? 0 : kBlock * N) {
-    const int length = std::min(count - x, kBlock);
+  for (int x = 0; x < count; x += BlockPixels, source += solid ? 0 : BlockPixels * N) {
+    const int length = std::min(count - x, BlockPixels);
     const Vector block = KeepFirst(Load(weights + x), length), old = Load(alpha + x), united = Union(old, block);
     Store(alpha + x, united);
     if (AreAll(block, 255))
-      memcpy(row + x * N, source, kBlock * N);
+      memcpy(row + x * N, source, BlockPixels * N);
     else
       MixRest<N>(row + x * N, source, AreAll(old, 255) ? block : Quotient(block, united), length);
   }
@@ -111,7 +111,7 @@ inline void CoverBlocks(Byte* row, Byte* alpha, const Byte* source, bool solid, 
 
 template <int N>
 inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight, int count) {
-  constexpr int size = kBlock * N;
+  constexpr int size = BlockPixels * N;
   if (count == 1) {  // the sides of rectangles
     for (int c = 0; c < N; ++c) row[c] = Div255(row[c] * (255 - weight) + source[c] * weight);
     return;
@@ -120,7 +120,7 @@ inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight
     memcpy(row, source, size_t(count) * N);
     return;
   }
-  for (; count >= kBlock; count -= kBlock, row += size, source += solid ? 0 : size) {
+  for (; count >= BlockPixels; count -= BlockPixels, row += size, source += solid ? 0 : size) {
     if (weight == 255)
       memcpy(row, source, size);
     else
@@ -133,7 +133,7 @@ inline void MixEvenly(Byte* row, const Byte* source, bool solid, unsigned weight
 
 SSolidBlock::SSolidBlock(const Byte* pixel, int components) {
   WithComponents(components, [&](auto n) {
-    for (int i = 0; i < kBlock; ++i) memcpy(bytes + i * n, pixel, n);
+    for (int i = 0; i < BlockPixels; ++i) memcpy(bytes + i * n, pixel, n);
   });
 }
 
@@ -174,29 +174,29 @@ REN_VECTORIZED void ConvertToGray(const Byte* __restrict colors, Byte* __restric
 }
 
 REN_VECTORIZED void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count) {
-  for (; count >= kBlock; count -= kBlock, gray += kBlock, colors += 3 * kBlock)
+  for (; count >= BlockPixels; count -= BlockPixels, gray += BlockPixels, colors += 3 * BlockPixels)
     ForEachVector<3>(Load(gray), [&](int at, Vector values) { Store(colors + at, values); });
   for (int i = 0; i < count; ++i) memset(colors + 3 * i, gray[i], 3);
 }
 
-void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components) {
+void LookUpColors(const Byte (*table)[MostComponents], const Byte* indexes, Byte* colors, int count, int components) {
   WithComponents(components, [=](auto n) {
     // Four bytes are copied faster than three, and the next pixel overwrites the surplus.
-    for (int i = 0; i < count - 1; ++i) memcpy(colors + i * n, table[indexes[i]], n == 1 ? 1 : kMostComponents);
+    for (int i = 0; i < count - 1; ++i) memcpy(colors + i * n, table[indexes[i]], n == 1 ? 1 : MostComponents);
     if (count > 0) memcpy(colors + (count - 1) * n, table[indexes[count - 1]], n);
   });
 }
 
 void MultiplyRows(Byte* result, const Byte* a, const Byte* b, int count) {
-  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Load(b + i)));
+  for (int i = 0; i < count; i += BlockPixels) Store(result + i, Product(Load(a + i), Load(b + i)));
 }
 
 void MultiplyRows(Byte* result, const Byte* a, unsigned factor, int count) {
-  for (int i = 0; i < count; i += kBlock) Store(result + i, Product(Load(a + i), Repeated(factor)));
+  for (int i = 0; i < count; i += BlockPixels) Store(result + i, Product(Load(a + i), Repeated(factor)));
 }
 
 void UniteRows(Byte* result, const Byte* a, const Byte* b, int count) {
-  for (int i = 0; i < count; i += kBlock) Store(result + i, Union(Load(a + i), Load(b + i)));
+  for (int i = 0; i < count; i += BlockPixels) Store(result + i, Union(Load(a + i), Load(b + i)));
 }
 
 SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer) {
@@ -212,13 +212,13 @@ SSpan Multiply(const SSpan& a, const SSpan& b, Byte* buffer) {
 }
 
 void DivideRows(Byte* shares, const Byte* parts, const Byte* wholes, int count) {
-  for (int i = 0; i < count; i += kBlock) Store(shares + i, Quotient(Load(parts + i), Load(wholes + i)));
+  for (int i = 0; i < count; i += BlockPixels) Store(shares + i, Quotient(Load(parts + i), Load(wholes + i)));
 }
 
 void SkipEmptyBlocks(const Byte* weights, int& first, int& last) {
-  while (last - first >= kBlock && AreAll(Load(weights + first), 0)) first += kBlock;
-  while (last - first >= kBlock && AreAll(Load(weights + last - kBlock), 0)) last -= kBlock;
-  if (last - first < kBlock && AreAll(KeepFirst(Load(weights + first), last - first), 0)) last = first;
+  while (last - first >= BlockPixels && AreAll(Load(weights + first), 0)) first += BlockPixels;
+  while (last - first >= BlockPixels && AreAll(Load(weights + last - BlockPixels), 0)) last -= BlockPixels;
+  if (last - first < BlockPixels && AreAll(KeepFirst(Load(weights + first), last - first), 0)) last = first;
 }
 
 }  // namespace REN

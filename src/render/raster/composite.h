@@ -13,7 +13,7 @@ struct SSolidBlock {
   SSolidBlock() = default;
   SSolidBlock(const Byte* pixel, int components);
 
-  alignas(16) Byte bytes[kBlock * kMostComponents + kMostComponents] = {};
+  alignas(16) Byte bytes[BlockPixels * MostComponents + MostComponents] = {};
 };
 
 // row = row * (255 - weight) + source * weight. `solid`: the source is one block of equal pixels.
@@ -36,8 +36,8 @@ void LayOnWhite(const Byte* colors, const Byte* alpha, Byte* result, int count, 
 void ConvertToGray(const Byte* colors, Byte* gray, int count, int components);
 void ConvertGrayToRGB(const Byte* gray, Byte* colors, int count);
 
-// The entries of a table, each kMostComponents bytes wide, one after the other.
-void LookUpColors(const Byte (*table)[kMostComponents], const Byte* indexes, Byte* colors, int count, int components);
+// The entries of a table, each MostComponents bytes wide, one after the other.
+void LookUpColors(const Byte (*table)[MostComponents], const Byte* indexes, Byte* colors, int count, int components);
 
 // result = a * b, and result = a + b - a * b. The result may be a.
 void MultiplyRows(Byte* result, const Byte* a, const Byte* b, int count);

@@ -9,7 +9,7 @@
 namespace REN {
 
 // Lines keep this close to curves, in device pixels.
-constexpr double kFlatness = 0.1;
+constexpr double Flatness = 0.1;
 
 class CFlatCurve {
 public:
@@ -22,7 +22,7 @@ public:
     auto square = [](double x, double y) { return x * x + y * y; };
     const double bend = 2 * std::sqrt(std::max(square(m_x.b, m_y.b), square(m_x.b + 3 * m_x.a, m_y.b + 3 * m_y.a)));
     const double steps = std::sqrt(bend / (8 * tolerance));
-    m_steps = steps < kMostSteps ? static_cast<int>(steps) + 1 : kMostSteps;  // also for what is not a number
+    m_steps = steps < MostSteps ? static_cast<int>(steps) + 1 : MostSteps;  // also for what is not a number
     m_step = 1.0 / m_steps;
   }
 
@@ -34,7 +34,7 @@ public:
   }
 
 private:
-  static constexpr int kMostSteps = 1000;
+  static constexpr int MostSteps = 1000;
 
   // a t³ + b t² + c t + d.
   struct SPolynomial {

@@ -3,7 +3,7 @@
 namespace REN {
 
 CCurveConverter::CCurveConverter(IVertexSource* source, double tolerance)
-    : m_source(source), m_tolerance(tolerance > 0 && std::isfinite(tolerance) ? tolerance : kFlatness) {}
+    : m_source(source), m_tolerance(tolerance > 0 && std::isfinite(tolerance) ? tolerance : Flatness) {}
 
 void CCurveConverter::Rewind() {
   m_current = {};

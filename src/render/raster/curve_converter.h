@@ -9,7 +9,7 @@ namespace REN {
 class CCurveConverter : public IVertexSource {
 public:
   // The tolerance is a distance in the units of the source: 0.1 for device pixels, 0.1 * pixel size for user space.
-  explicit CCurveConverter(IVertexSource* source, double tolerance = kFlatness);
+  explicit CCurveConverter(IVertexSource* source, double tolerance = Flatness);
 
   void Rewind() override;
   bool GetVertex(SVertex& vertex) override;

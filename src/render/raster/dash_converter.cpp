@@ -22,10 +22,10 @@ void Narrow(double start, double direction, double low, double high, double& fro
 
 void CDashConverter::SetDash(const double* lengths, unsigned count, double phase) {
   m_entries = 0;
-  count = std::min(count, kMostLengths);
+  count = std::min(count, MostLengths);
   const double* end = lengths + count;
   const double period = 2 * std::accumulate(lengths, end, 0.0);
-  if (!std::isfinite(period) || period < kNoLength || *std::min_element(lengths, end) < 0) return;
+  if (!std::isfinite(period) || period < NoLength || *std::min_element(lengths, end) < 0) return;
   if (!(*std::max_element(lengths, end) > m_pixelSize / 2)) return;
 
   // Twice in a row, so that an odd number of lengths becomes an even one.
@@ -106,8 +106,8 @@ void CDashConverter::CutPart(const SCorner& segment, double from, double to) {
   };
   const double length = to - from;
   for (double done = 0; done < length;) {
-    if (m_dashes >= kMostDashes) m_position = {0, length};
-    const bool isDot = m_position.IsDash() && m_pattern[m_position.entry] < kNoLength && m_position.left < kNoLength;
+    if (m_dashes >= MostDashes) m_position = {0, length};
+    const bool isDot = m_position.IsDash() && m_pattern[m_position.entry] < NoLength && m_position.left < NoLength;
     const double step = std::min(isDot ? m_dotLength : std::max(m_position.left, 0.0), length - done);
     const double next = step < length - done ? done + step : length;
     if (m_position.IsDash() && step > 0) {
@@ -117,7 +117,7 @@ void CDashConverter::CutPart(const SCorner& segment, double from, double to) {
     m_isPenDown = m_position.IsDash() && step > 0;
     done = next;
     m_position.left -= step;
-    if (m_position.left >= kNoLength) continue;
+    if (m_position.left >= NoLength) continue;
     m_dashes += m_position.IsDash();
     NextEntry();
   }

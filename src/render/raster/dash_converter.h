@@ -29,8 +29,8 @@ public:
   bool GetVertex(SVertex& vertex) override;
 
 private:
-  static constexpr unsigned kMostLengths = 32;
-  static constexpr int kMostDashes = 200'000;  // of one path; what follows them is drawn solid
+  static constexpr unsigned MostLengths = 32;
+  static constexpr int MostDashes = 200'000;  // of one path; what follows them is drawn solid
 
   // Where in the pattern the pen is. Even entries are dashes, odd ones gaps.
   struct SPosition {
@@ -49,7 +49,7 @@ private:
 
   double m_pixelSize;
   double m_dotLength;
-  std::array<double, 2 * kMostLengths> m_pattern;
+  std::array<double, 2 * MostLengths> m_pattern;
   unsigned m_entries = 0;  // an even number
   double m_period = 0;
   SPosition m_start;

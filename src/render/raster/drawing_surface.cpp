@@ -7,14 +7,14 @@
 namespace EREI {
 namespace {
 
-constexpr int kSpanPixels = 32;  // that could be painted in the time it takes to begin a span
+constexpr int SpanPixels = 32;  // that could be painted in the time it takes to begin a span
 
 void Spend(int64_t pixels, bool isSolid, const REN::SCompositing& compositing) {
-  constexpr int kPixels = 8;  // the work of so many:
-  constexpr int kSolidWork = 2, kGeneratedWork = 16, kTranslucentWork = 5, kBlendWork = 60;
-  int work = isSolid ? kSolidWork : kGeneratedWork;
-  if (!compositing.IsPlain()) work += compositing.blendMode == REN::BlendNormal ? kTranslucentWork : kBlendWork;
-  BSE::CWorkLimit::Spend(pixels * work / kPixels);
+  constexpr int Pixels = 8;  // the work of so many:
+  constexpr int SolidWork = 2, GeneratedWork = 16, TranslucentWork = 5, BlendWork = 60;
+  int work = isSolid ? SolidWork : GeneratedWork;
+  if (!compositing.IsPlain()) work += compositing.blendMode == REN::BlendNormal ? TranslucentWork : BlendWork;
+  BSE::CWorkLimit::Spend(pixels * work / Pixels);
 }
 
 }  // namespace
@@ -38,11 +38,11 @@ void CTransparentSurface::Paint(CColGen& generator, Spans&& spans) {
   int64_t pixels = 0;
   if (block) {
     spans([this, &surface = *m_surface, block, &pixels](int y, const REN::SSpan& span) {
-      pixels += kSpanPixels + span.length;
+      pixels += SpanPixels + span.length;
       surface.Paint(y, span, {.colors = block->bytes, .solid = true}, m_compositing);
     });
   } else {
-    spans([&](int y, const REN::SSpan& span) { pixels += kSpanPixels + PaintGenerated(y, span, source); });
+    spans([&](int y, const REN::SSpan& span) { pixels += SpanPixels + PaintGenerated(y, span, source); });
   }
   Spend(pixels, block, m_compositing);
 }
@@ -63,7 +63,7 @@ int CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISpa
 void CTransparentSurface::PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride,
                                     const REN::SSolidBlock& color) {
   m_surface->PaintMask(box, mask, stride, color, m_compositing);
-  Spend(int64_t(box.GetWidth() + kSpanPixels) * box.GetHeight(), true, m_compositing);
+  Spend(int64_t(box.GetWidth() + SpanPixels) * box.GetHeight(), true, m_compositing);
 }
 
 // What the rasterizer holds.
@@ -100,7 +100,7 @@ bool CTransparentSurface::FillMask(const REN::ISurface& coverage, int x, int y, 
   if (color && !coverage.IsAdditive() && (!m_clip || m_clip->Contains(box))) {
     PaintMask(box, getMask(box.y1, box.x1, 0).mask, coverage.GetStride(), *color);
   } else if (PrepareRasterizer().AddRect(BSE::CRect(box.x1, box.y1, box.x2, box.y2))) {
-    m_clippedMask.resize(box.GetWidth() + REN::kRowPadding);
+    m_clippedMask.resize(box.GetWidth() + REN::RowPadding);
     Paint(*generator, [&](auto&& paint) {
       m_rasterizer.Sweep([&](int row, const REN::SSpan& span) {
         paint(row, REN::Multiply(getMask(row, span.x, span.length), span, m_clippedMask.data()));

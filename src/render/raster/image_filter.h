@@ -30,10 +30,10 @@ struct SPlane {
 
 class CImageFilter {
 public:
-  enum class EKind { eNearest, eBilinear, eWindow };
+  enum class EKind { Nearest, Bilinear, Window };
 
   // Positions count pixels of the raster in 1/256 and never lie outside it. Only bilinear ones have a fraction.
-  static constexpr int kFractionBits = 8;
+  static constexpr int FractionBits = 8;
 
   // Chooses the filter by the scale of the map from device pixels to those of the raster, and by the EImageMode flags.
   CImageFilter(const ISurface& source, const BSE::CTransformMatrix& map, unsigned mode);
@@ -50,20 +50,20 @@ public:
 private:
   // The weights of a window along one axis.
   struct SKernel {
-    static constexpr int kLargestRadius = 7;
+    static constexpr int LargestRadius = 7;
 
     SKernel() = default;
     SKernel(double scale, bool isBox);
 
     int radius = 0;
-    int weights[2 * kLargestRadius + 1] = {};
+    int weights[2 * LargestRadius + 1] = {};
     int sum = 0;
   };
 
   const Byte* MixRows(const SPlane& plane, const int32_t* columns, int32_t row, int count);
   void SampleWindow(const SPlane& plane, int column, int row, Byte* result) const;
 
-  EKind m_kind = EKind::eNearest;
+  EKind m_kind = EKind::Nearest;
   SKernel m_horizontal, m_vertical;
   std::vector<Byte> m_line;  // between two rows of the raster
 };

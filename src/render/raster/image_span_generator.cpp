@@ -8,7 +8,7 @@
 namespace REN {
 namespace {
 
-constexpr int kBatch = 256;  // pixels located at a time
+constexpr int BatchPixels = 256;  // pixels located at a time
 
 // Coordinates of a batch of pixels along one axis.
 struct SCoordinates {
@@ -29,7 +29,7 @@ struct SCoordinates {
     for (int i = 0; i < count; ++i) inside[i] &= (values[i] >= 0) & (values[i] < size) ? 255 : 0;
   }
 
-  double values[kBatch];
+  double values[BatchPixels];
 };
 
 void Transform(const BSE::CTransformMatrix matrix, SCoordinates& u, SCoordinates& v, int count) {
@@ -46,7 +46,7 @@ bool IsUpright(const BSE::CTransformMatrix& matrix) { return matrix.b == 0 && ma
 
 void CImageSpanGenerator::SPositions::Reset(int count) {
   values.resize(count);
-  inside.assign(count + kRowPadding, 255);
+  inside.assign(count + RowPadding, 255);
 }
 
 CImageSpanGenerator::CImageSpanGenerator(const ISurface* target, const ISurface* source,
@@ -93,7 +93,7 @@ void CImageSpanGenerator::PrepareColors(const ISurface& target) {
 }
 
 bool CImageSpanGenerator::CanMiss() const {
-  return m_mode & ImageNoClamp && m_filter.GetKind() == CImageFilter::EKind::eNearest;
+  return m_mode & ImageNoClamp && m_filter.GetKind() == CImageFilter::EKind::Nearest;
 }
 
 // Both must have been reset to the count.
@@ -102,8 +102,8 @@ REN_VECTORIZED void CImageSpanGenerator::LocatePixels(int x, int y, int count, S
   const BSE::CTransformMatrix& map = m_pattern ? m_pattern->toCell : m_map;
   const BSE::CPoint start = map.Transform(0, y);
   SCoordinates u, v;
-  for (int at = 0; at < count; at += kBatch) {
-    const int n = std::min(kBatch, count - at);
+  for (int at = 0; at < count; at += BatchPixels) {
+    const int n = std::min(BatchPixels, count - at);
     u.Walk(start.x, map.a, x + at, n);
     v.Walk(start.y, map.b, x + at, n);
     if (m_pattern) {
@@ -126,8 +126,8 @@ void CImageSpanGenerator::LocateColumns(int x, int length) {
   if (x >= m_firstColumn && x + length <= m_firstColumn + known) return;
   int first = x, last = x + length;
   if (known > 0) {
-    first = first < m_firstColumn ? first - kBatch : m_firstColumn;
-    last = last > m_firstColumn + known ? last + kBatch : m_firstColumn + known;
+    first = first < m_firstColumn ? first - BatchPixels : m_firstColumn;
+    last = last > m_firstColumn + known ? last + BatchPixels : m_firstColumn + known;
   }
   m_firstColumn = first;
   m_columns.Reset(last - first);
@@ -163,8 +163,8 @@ const Byte* CImageSpanGenerator::Sample(const SPlane& plane, const SLocated& spa
     return buffer;
   }
   // A raster of the device's size needs no sampling.
-  constexpr int bits = CImageFilter::kFractionBits;
-  if (!m_pattern && m_filter.GetKind() == CImageFilter::EKind::eNearest && std::fabs(m_map.a - 1) * span.length < 1 &&
+  constexpr int bits = CImageFilter::FractionBits;
+  if (!m_pattern && m_filter.GetKind() == CImageFilter::EKind::Nearest && std::fabs(m_map.a - 1) * span.length < 1 &&
       (span.columns[span.length - 1] - span.columns[0]) >> bits == span.length - 1)
     return plane.rows[span.row >> bits] + (span.columns[0] >> bits) * plane.pixelSize;
   m_filter.SampleRow(plane, span.columns, span.row, span.length, buffer);

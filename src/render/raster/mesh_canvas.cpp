@@ -15,10 +15,10 @@ using REN::Byte;
 using CValues = CMeshCanvas::CValues;
 using SCorner = CMeshCanvas::SCorner;
 
-constexpr int kTriangleWork = 40, kRowWork = 30, kPixelWork = 2;
+constexpr int TriangleWork = 40, RowWork = 30, PixelWork = 2;
 
-constexpr double kCellSize = 6;  // pixels along a patch that two triangles stand for
-constexpr int kMostCells = 127;  // along each side
+constexpr double CellSize = 6;  // pixels along a patch that two triangles stand for
+constexpr int MostCells = 127;  // along each side
 
 CValues Between(const CValues& from, const CValues& to, double t) {
   CValues values;
@@ -60,7 +60,7 @@ int CountCells(const BSE::CPoint* points, int along, int across) {
     }
     longest = std::max(longest, length);
   }
-  return static_cast<int>(std::clamp(longest / kCellSize, 1.0, kMostCells - 1.0)) + 1;
+  return static_cast<int>(std::clamp(longest / CellSize, 1.0, MostCells - 1.0)) + 1;
 }
 
 }  // namespace
@@ -70,10 +70,10 @@ CMeshCanvas::CMeshCanvas(REN::CTransparentSurface& bitmap, const SColorTable* ta
 
 // Whether the box around the points meets the raster. Points too far out to compute with count as unseen.
 bool CMeshCanvas::CanSee(const BSE::CPoint* points, int count) const {
-  constexpr double kFar = 1e15;
+  constexpr double Far = 1e15;
   BSE::CPoint low = points[0], high = points[0];
   for (int i = 0; i < count; ++i) {
-    if (!(std::fabs(points[i].x) < kFar && std::fabs(points[i].y) < kFar)) return false;
+    if (!(std::fabs(points[i].x) < Far && std::fabs(points[i].y) < Far)) return false;
     low = {std::min(low.x, points[i].x), std::min(low.y, points[i].y)};
     high = {std::max(high.x, points[i].x), std::max(high.y, points[i].y)};
   }
@@ -84,7 +84,7 @@ bool CMeshCanvas::CanSee(const BSE::CPoint* points, int count) const {
 // so neighbours leave neither gaps nor overlaps.
 void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner& c) {
   const BSE::CPoint points[] = {a.point, b.point, c.point};
-  if (!BSE::CWorkLimit::Spend(kTriangleWork) || !CanSee(points, 3)) return;
+  if (!BSE::CWorkLimit::Spend(TriangleWork) || !CanSee(points, 3)) return;
   const SCorner *low = &a, *middle = &b, *high = &c;
   if (middle->point.y < low->point.y) std::swap(low, middle);
   if (high->point.y < middle->point.y) std::swap(middle, high);
@@ -103,7 +103,7 @@ void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner
 void CMeshCanvas::DrawRow(int y, const SCorner& left, const SCorner& right) {
   const int first = FirstPixelFrom(left.point.x, m_bitmap.GetWidth());
   const int count = FirstPixelFrom(right.point.x, m_bitmap.GetWidth()) - first;
-  BSE::CWorkLimit::Spend(kRowWork + count * kPixelWork);
+  BSE::CWorkLimit::Spend(RowWork + count * PixelWork);
   if (count <= 0) return;
   const double width = right.point.x - left.point.x;
   const CValues start = Between(left.values, right.values, std::clamp((first + 0.5 - left.point.x) / width, 0.0, 1.0));

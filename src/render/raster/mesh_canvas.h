@@ -15,7 +15,7 @@ namespace PDF {
 class CMeshCanvas {
 public:
   // What is interpolated, 0 to 255 each: the components of a colour, or in the first one an entry of the colour table.
-  using CValues = std::array<float, REN::kMostComponents>;
+  using CValues = std::array<float, REN::MostComponents>;
 
   // Points are in pixels of the raster and may be wild.
   struct SCorner {

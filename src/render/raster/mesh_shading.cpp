@@ -71,8 +71,8 @@ CMeshReader::CMeshReader(EREI::CShadingStream& stream, DOC::IColorSpace* colorSp
 }
 
 bool CMeshReader::ReadPoint(BSE::CPoint& point) {
-  constexpr int kPointWork = 50;
-  if (!BSE::CWorkLimit::Spend(kPointWork) || !m_stream.ReadPoint(point.x, point.y)) return false;
+  constexpr int PointWork = 50;
+  if (!BSE::CWorkLimit::Spend(PointWork) || !m_stream.ReadPoint(point.x, point.y)) return false;
   point = m_toBitmap.Transform(point);
   return true;
 }
@@ -85,7 +85,7 @@ bool CMeshReader::ReadValues(CMeshCanvas::CValues& values) {
     values = {t > 0 ? static_cast<float>(std::min(t, 1.0) * 255) : 0};
     return true;
   }
-  REN::Byte pixel[REN::kMostComponents] = {};
+  REN::Byte pixel[REN::MostComponents] = {};
   m_transform.ConvertColor(color, pixel);
   std::copy_n(pixel, values.size(), values.begin());
   return true;
@@ -105,8 +105,8 @@ void CMeshReader::DrawTriangles() {
 }
 
 void CMeshReader::DrawLattice(int verticesPerRow) {
-  constexpr int kLongestRow = 1 << 20;
-  if (verticesPerRow < 2 || verticesPerRow > kLongestRow) return;
+  constexpr int LongestRow = 1 << 20;
+  if (verticesPerRow < 2 || verticesPerRow > LongestRow) return;
   std::vector<SCorner> previous, current;  // grow with the data, whatever the file says of their length
   for (;;) {
     current.clear();
@@ -121,14 +121,14 @@ void CMeshReader::DrawLattice(int verticesPerRow) {
 
 // Flags 1 to 3 take the first side and its colours from the second, third or fourth side of the patch before.
 bool CMeshReader::ReadPatch(unsigned flag, bool isTensor, SPatch& patch) {
-  constexpr int kBorderPoints = 12;
-  static constexpr int kOrder[] = {0, 1, 2, 3, 7, 11, 15, 14, 13, 12, 8, 4, 5, 6, 10, 9};  // around, then within
+  constexpr int BorderPoints = 12;
+  static constexpr int Order[] = {0, 1, 2, 3, 7, 11, 15, 14, 13, 12, 8, 4, 5, 6, 10, 9};  // around, then within
   const SPatch previous = patch;
   const int sharedPoints = flag > 0 ? 4 : 0, sharedColors = flag > 0 ? 2 : 0;
-  for (int i = 0; i < sharedPoints; ++i) patch.points[i] = previous.points[kOrder[(3 * flag + i) % kBorderPoints]];
+  for (int i = 0; i < sharedPoints; ++i) patch.points[i] = previous.points[Order[(3 * flag + i) % BorderPoints]];
   for (int i = 0; i < sharedColors; ++i) patch.values[i] = previous.values[(flag + i) % 4];
-  for (int i = sharedPoints; i < (isTensor ? 16 : kBorderPoints); ++i)
-    if (!ReadPoint(patch.points[kOrder[i]])) return false;
+  for (int i = sharedPoints; i < (isTensor ? 16 : BorderPoints); ++i)
+    if (!ReadPoint(patch.points[Order[i]])) return false;
   for (int i = sharedColors; i < 4; ++i)
     if (!ReadValues(patch.values[i])) return false;
   if (!isTensor) DeriveInnerPoints(patch);
@@ -172,12 +172,12 @@ BSE::CObjectPtr<REN::ISpanGenerator> CreateMeshShadingGenerator(int type, const 
 
   BSE::CTransformMatrix toBitmap = toDevice;
   CMeshReader reader(stream, colorSpace, toBitmap.Append({1, 0, 0, 1, -double(box.x1), -double(box.y1)}), *bitmap);
-  if (type == kFreeTriangles)
+  if (type == FreeTriangles)
     reader.DrawTriangles();
-  else if (type == kLatticeTriangles)
+  else if (type == LatticeTriangles)
     reader.DrawLattice(verticesPerRow);
   else
-    reader.DrawPatches(type == kTensorPatches);
+    reader.DrawPatches(type == TensorPatches);
   if (background.IsSet())
     reader.GetCanvas().DrawBackground(*REN::CSolidColorSpanGenerator(*bitmap, colorSpace, background).GetSolid());
   return BSE::CObjectPtr<REN::ISpanGenerator>(new REN::CXObjectSpanGenerator(target, bitmap, box.x1, box.y1));

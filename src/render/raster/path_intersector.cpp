@@ -9,7 +9,7 @@ namespace REN {
 namespace {
 
 // Clipper multiplies in 64 bits as long as coordinates stay below 2^30: for a page that leaves 1/16,384 pixel.
-constexpr double kLargest = 1 << 29;
+constexpr double Largest = 1 << 29;
 
 // Clipper throws its own exceptions; whatever it refuses is a failure like any other.
 template <class Operation>
@@ -36,7 +36,7 @@ BSE::CRect GetBox(const BSE::CPath& path) {
 
 // The largest scale at which Clipper can take what lies in the box, and `margin` around it.
 double GetScale(const BSE::CRect& box, double margin) {
-  return kLargest / (std::max({-box.x1, -box.y1, box.x2, box.y2, 1e-200}) + std::fabs(margin));
+  return Largest / (std::max({-box.x1, -box.y1, box.x2, box.y2, 1e-200}) + std::fabs(margin));
 }
 
 ClipperLib::PolyFillType ToFillType(bool evenOdd) { return evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero; }
@@ -51,8 +51,8 @@ ClipperLib::Paths ToPolygons(const BSE::CPath& path, double scale) {
 }
 
 void Grow(ClipperLib::Paths& polygons, ClipperLib::JoinType join, double distance) {
-  constexpr double kMiterLimit = 2, kArcTolerance = 0.25;
-  ClipperLib::ClipperOffset offset(kMiterLimit, kArcTolerance);
+  constexpr double MiterLimit = 2, ArcTolerance = 0.25;
+  ClipperLib::ClipperOffset offset(MiterLimit, ArcTolerance);
   offset.AddPaths(polygons, join, ClipperLib::etClosedPolygon);
   offset.Execute(polygons, distance);
 }
@@ -92,12 +92,12 @@ void AddLineWithin(const BSE::CRect& rect, const SVertex& from, const SVertex& t
 
 bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource& b, bool evenOddB, CPathStream& out,
                                  bool* outEvenOdd, double delta) {
-  constexpr double kClose = 1e-6;
+  constexpr double Nearness = 1e-6;
   *outEvenOdd = evenOddA;
   const BSE::CPath subject = Record(a), clip = Record(b);
   const BSE::CRect boxA = GetBox(subject), boxB = GetBox(clip);
   if (BSE::CRect rect; IsUprightRect(clip, rect)) {
-    const BSE::CRect loose(rect.x1 - kClose, rect.y1 - kClose, rect.x2 + kClose, rect.y2 + kClose);
+    const BSE::CRect loose(rect.x1 - Nearness, rect.y1 - Nearness, rect.x2 + Nearness, rect.y2 + Nearness);
     const bool holdsAll = loose.Contains({boxA.x1, boxA.y1}) && loose.Contains({boxA.x2, boxA.y2});
     if (holdsAll)
       out.Assign(a);
@@ -124,9 +124,9 @@ bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource&
 }
 
 bool CPathIntersector::Inflate(IVertexSource& a, bool evenOdd, CPathStream& out, double delta) {
-  constexpr double kUsualScale = 256;
+  constexpr double UsualScale = 256;
   const BSE::CPath path = Record(a);
-  const double scale = std::min(kUsualScale, GetScale(GetBox(path), delta));
+  const double scale = std::min(UsualScale, GetScale(GetBox(path), delta));
   return Try([&] {
     // What overlaps itself would grow inwards too.
     ClipperLib::Paths result;

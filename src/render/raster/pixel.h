@@ -17,13 +17,13 @@ namespace REN {
 using Byte = unsigned char;
 
 // Inner loops work on whole blocks of pixels, so every buffer of pixels is followed by bytes that they may touch.
-constexpr int kBlock = 16;
-constexpr int kRowPadding = 128;
+constexpr int BlockPixels = 16;
+constexpr int RowPadding = 128;
 
 // Of anything that is painted on: gray, RGB or CMYK.
-constexpr int kMostComponents = 4;
+constexpr int MostComponents = 4;
 
-constexpr int RoundUpToBlock(int count) { return (count + kBlock - 1) / kBlock * kBlock; }
+constexpr int RoundUpToBlock(int count) { return (count + BlockPixels - 1) / BlockPixels * BlockPixels; }
 
 // p / 255 for p up to 255 * 255, rounded down. It stays within 16 bits, which lets twice as many into a vector.
 constexpr Byte Div255(unsigned p) {

@@ -10,12 +10,12 @@
 namespace REN {
 namespace {
 
-constexpr size_t kHugePage = 2 << 20;
+constexpr size_t HugePage = 2 << 20;
 
 #ifdef __SANITIZE_ADDRESS__
-constexpr size_t kLargeBlock = 64 << 20;  // only the heap is guarded against overruns
+constexpr size_t LargeBlock = 64 << 20;  // only the heap is guarded against overruns
 #else
-constexpr size_t kLargeBlock = 512 << 10;
+constexpr size_t LargeBlock = 512 << 10;
 #endif
 
 struct SBlock {
@@ -25,12 +25,12 @@ struct SBlock {
 
 // The size is a number of huge pages, and the block begins at the border of one.
 SBlock Map(size_t size) {
-  void* mapped = mmap(nullptr, size + kHugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  void* mapped = mmap(nullptr, size + HugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (mapped == MAP_FAILED) return {};
-  const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % kHugePage;
+  const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % HugePage;
   Byte* data = static_cast<Byte*>(mapped) + lead;
   if (lead > 0) munmap(mapped, lead);
-  munmap(data + size, kHugePage - lead);
+  munmap(data + size, HugePage - lead);
   madvise(data, size, MADV_HUGEPAGE);
   return {data, size};
 }
@@ -49,9 +49,9 @@ public:
   }
 
   void Keep(const SBlock& block) {
-    if (block.size > kMostBytes) return Unmap(block);
+    if (block.size > MostBytes) return Unmap(block);
     std::lock_guard lock(m_mutex);
-    while (m_count == kMostBlocks || m_bytes + block.size > kMostBytes) Unmap(Remove(0));
+    while (m_count == MostBlocks || m_bytes + block.size > MostBytes) Unmap(Remove(0));
     m_blocks[m_count++] = block;
     m_bytes += block.size;
   }
@@ -62,8 +62,8 @@ public:
   }
 
 private:
-  static constexpr int kMostBlocks = 6;
-  static constexpr size_t kMostBytes = 128 << 20;  // holds an A4 page in RGB at 600 dpi
+  static constexpr int MostBlocks = 6;
+  static constexpr size_t MostBytes = 128 << 20;  // holds an A4 page in RGB at 600 dpi
 
   static void Unmap(const SBlock& block) { munmap(block.data, block.size); }
 
@@ -76,7 +76,7 @@ private:
   }
 
   std::mutex m_mutex;
-  SBlock m_blocks[kMostBlocks];  // the oldest first
+  SBlock m_blocks[MostBlocks];  // the oldest first
   int m_count = 0;
   size_t m_bytes = 0;
 };
@@ -87,11 +87,11 @@ constinit CSpareBlocks spareBlocks;
 
 Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
   Release();
-  size += kRowPadding;
-  const bool zeroed = contents == EContents::eZeros;
-  if (size < kLargeBlock) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
+  size += RowPadding;
+  const bool zeroed = contents == EContents::Zeros;
+  if (size < LargeBlock) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
 
-  const size_t mappedSize = (size + kHugePage - 1) / kHugePage * kHugePage;
+  const size_t mappedSize = (size + HugePage - 1) / HugePage * HugePage;
   SBlock block = spareBlocks.Take(mappedSize);
   if (!block.data)
     block = Map(mappedSize);

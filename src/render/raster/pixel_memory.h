@@ -12,14 +12,14 @@ namespace REN {
 
 class CPixelMemory {
 public:
-  enum class EContents { eAnything, eZeros };
+  enum class EContents { Anything, Zeros };
 
   CPixelMemory() = default;
   ~CPixelMemory() { Release(); }
   CPixelMemory(const CPixelMemory&) = delete;
   CPixelMemory& operator=(const CPixelMemory&) = delete;
 
-  // Replaces the block by one of `size` bytes and kRowPadding more; null when there is none. Parts of a large block
+  // Replaces the block by one of `size` bytes and RowPadding more; null when there is none. Parts of a large block
   // that are never touched cost nothing.
   Byte* Allocate(size_t size, EContents contents);
 

@@ -11,15 +11,15 @@
 namespace REN {
 namespace {
 
-constexpr int kWidth = 1240, kHeight = 1754;
+constexpr int Width = 1240, Height = 1754;
 
 struct SPage {
-  explicit SPage(SGroupKind kind = {.opaque = true}) : canvas(device.MakeCanvas(kWidth, kHeight, kind)) {}
+  explicit SPage(SGroupKind kind = {.opaque = true}) : canvas(device.MakeCanvas(Width, Height, kind)) {}
 
   // Paints the whole page over and over; items are pixels.
   void Cover(benchmark::State& state, EREI::CColGen* generator) {
-    for (auto _ : state) canvas->FillRect(BSE::CRect(0, 0, kWidth, kHeight), generator);
-    state.SetItemsProcessed(state.iterations() * kWidth * kHeight);
+    for (auto _ : state) canvas->FillRect(BSE::CRect(0, 0, Width, Height), generator);
+    state.SetItemsProcessed(state.iterations() * Width * Height);
   }
 
   BSE::CObjectPtr<CSurface> MakeNoise(int width, int height, int components) {
@@ -36,7 +36,7 @@ void TextPage(benchmark::State& state) {
   SPage page;
   const auto glyph = page.MakeNoise(10, 14, 1);
   for (auto _ : state) {
-    const auto canvas = page.device.MakeCanvas(kWidth, kHeight, {.opaque = state.range(0) != 0});
+    const auto canvas = page.device.MakeCanvas(Width, Height, {.opaque = state.range(0) != 0});
     for (int i = 0; i < 5000; ++i) canvas->FillMask(*glyph, 70 + i % 100 * 11, 1600 - i / 100 * 28, page.color);
   }
 }
@@ -58,11 +58,11 @@ BENCHMARK(FillRectangle)->ArgName("width")->Arg(1)->Arg(1000);
 void StrokeCircle(benchmark::State& state) {
   SPage page;
   CPathStream circle = MakeCircle(620.3, 800.7, state.range(0));
-  constexpr double kPattern[] = {6, 3};
+  constexpr double Dashes[] = {6, 3};
   for (auto _ : state) {
     CCurveConverter flat(&circle);
     CDashConverter dashes(&flat, 1);
-    dashes.SetDash(kPattern, state.range(1) ? 2 : 0, 0);
+    dashes.SetDash(Dashes, state.range(1) ? 2 : 0, 0);
     CStrokeConverter outline(&dashes, 1);
     outline.SetLineWidth(1.5);
     page.canvas->Fill(outline, false, page.color);
@@ -72,7 +72,7 @@ BENCHMARK(StrokeCircle)->ArgNames({"radius", "dashed"})->ArgsProduct({{5, 500}, 
 
 void ClipAndFill(benchmark::State& state) {
   SPage page;
-  const BSE::CRect all(0, 0, kWidth, kHeight);
+  const BSE::CRect all(0, 0, Width, Height);
   CPathStream circle = MakeCircle(620.3, 800.7, state.range(0));
   for (auto _ : state) {
     page.canvas->SetClip(CClipPath::Create(all)->Intersect(circle, false));
@@ -96,8 +96,8 @@ BENCHMARK_CAPTURE(Composite, hue, {}, BlendHue);
 
 void Image(benchmark::State& state, int components, double enlargement, double angle) {
   SPage page;
-  const auto image = page.MakeNoise(int(kWidth / enlargement), int(kHeight / enlargement), components);
-  const CSpanInterpolator map(*image, BSE::CMatrix().Rotate(angle).Scale(kWidth, kHeight));
+  const auto image = page.MakeNoise(int(Width / enlargement), int(Height / enlargement), components);
+  const CSpanInterpolator map(*image, BSE::CMatrix().Rotate(angle).Scale(Width, Height));
   page.Cover(state, page.canvas->GetFactory().CreateImage(image, map, 0));
 }
 BENCHMARK_CAPTURE(Image, copied, 3, 1, 0);
@@ -118,11 +118,11 @@ BENCHMARK(Pattern)->ArgName("degrees")->Arg(0)->Arg(30);
 
 void Shading(benchmark::State& state) {
   SPage page;
-  constexpr double kCoords[] = {300, 300, 50, 700, 900, 800};
-  constexpr bool kExtend[] = {true, true};
+  constexpr double Coords[] = {300, 300, 50, 700, 900, 800};
+  constexpr bool Extend[] = {true, true};
   auto create =
       state.range(0) == 2 ? &EREI::CColGenFactory::CreateType2Shading : &EREI::CColGenFactory::CreateType3Shading;
-  page.Cover(state, (page.canvas->GetFactory().*create)(page.device.GetSpace(3), {}, {}, {}, kCoords, kExtend, {}));
+  page.Cover(state, (page.canvas->GetFactory().*create)(page.device.GetSpace(3), {}, {}, {}, Coords, Extend, {}));
 }
 BENCHMARK(Shading)->ArgName("type")->Arg(2)->Arg(3);
 

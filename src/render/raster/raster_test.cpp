@@ -15,16 +15,16 @@
 namespace REN {
 namespace {
 
-constexpr int kSize = 48;
+constexpr int Size = 48;
 
 struct SCoverage {
-  double pixels[kSize][kSize] = {};
+  double pixels[Size][Size] = {};
 };
 
 SCoverage Rasterize(IVertexSource& path, bool evenOdd, const CClipPath* clip = nullptr) {
   SCoverage result;
   CRasterizer rasterizer;
-  rasterizer.SetSize(kSize, kSize);
+  rasterizer.SetSize(Size, Size);
   rasterizer.SetEvenOdd(evenOdd);
   rasterizer.SetClip(clip);
   rasterizer.AddPath(path);
@@ -71,14 +71,14 @@ void ExpectLike(const SCoverage& coverage, const BSE::CPath& path, bool evenOdd,
                 const char* what) {
   double sum = 0;
   int far = 0;
-  for (int y = 0; y < kSize; ++y) {
-    for (int x = 0; x < kSize; ++x) {
+  for (int y = 0; y < Size; ++y) {
+    for (int x = 0; x < Size; ++x) {
       double error = std::fabs(coverage.pixels[y][x] - Sample(path, evenOdd, x, y, clip));
       sum += error;
       far += error > 0.08;
     }
   }
-  EXPECT_LT(sum / (kSize * kSize), 0.004) << what;
+  EXPECT_LT(sum / (Size * Size), 0.004) << what;
   EXPECT_LT(far, 12) << what;
 }
 
@@ -92,7 +92,7 @@ CPathStream MakePolygon(unsigned seed, double low, double high) {
   return path;
 }
 
-const BSE::CRect All(0, 0, kSize, kSize);
+const BSE::CRect All(0, 0, Size, Size);
 
 TEST(Raster, PolygonsCoverWhatPointTestsSay) {
   for (unsigned seed = 0; seed < 12; ++seed) {
@@ -163,8 +163,8 @@ TEST(Raster, ClipsCutExactly) {
 
     // Through a shape, the coverage of both is multiplied.
     SCoverage both = Rasterize(path, false, shape), first = Rasterize(path, false), second = Rasterize(diamond, false);
-    for (int y = 0; y < kSize; ++y)
-      for (int x = 0; x < kSize; ++x) ASSERT_NEAR(both.pixels[y][x], first.pixels[y][x] * second.pixels[y][x], 0.01);
+    for (int y = 0; y < Size; ++y)
+      for (int x = 0; x < Size; ++x) ASSERT_NEAR(both.pixels[y][x], first.pixels[y][x] * second.pixels[y][x], 0.01);
   }
   EXPECT_TRUE(rect->Intersect(BSE::CRect(40, 0, 50, 10))->IsEmpty());
   EXPECT_EQ(rect->Intersect(All).Get(), rect.Get());
@@ -305,12 +305,12 @@ TEST(Raster, RoundStrokesCoverWhatLiesNearTheLine) {
     CPathStream path = MakePolygon(seed, 24 - spread, 24 + spread);
     CStrokeConverter stroke(&path, 1);
     stroke.SetLineWidth(2 * half);
-    stroke.SetLineJoin(CStrokeConverter::eRoundJoin);
+    stroke.SetLineJoin(CStrokeConverter::RoundJoin);
     const SCoverage coverage = Rasterize(stroke, false);
     const auto& v = path.GetVertices();
-    for (int i = 0; i < kSize * kSize; ++i) {
-      const int x = i % kSize, y = i / kSize;
-      double nearest = kSize;
+    for (int i = 0; i < Size * Size; ++i) {
+      const int x = i % Size, y = i / Size;
+      double nearest = Size;
       for (size_t k = 0; k < v.size(); ++k)
         nearest = std::min(nearest, distance(v[k], v[(k + 1) % v.size()], x + 0.5, y + 0.5));
       if (std::fabs(nearest - half) < 0.8) continue;

@@ -17,15 +17,15 @@
 namespace REN {
 namespace {
 
-constexpr int kGroup = 8;              // cells for each bit
-constexpr int kBandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
-constexpr int kFewestBandRows = 4;
-constexpr int kShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
-constexpr int kNarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
-constexpr int kEdgeWork = 20, kCellWork = 7;
-constexpr double kFar = 1e12;  // coordinates beyond this are brought here
+constexpr int GroupCells = 8;         // cells for each bit
+constexpr int BandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
+constexpr int FewestBandRows = 4;
+constexpr int ShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
+constexpr int NarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
+constexpr int EdgeWork = 20, CellWork = 7;
+constexpr double Far = 1e12;  // coordinates beyond this are brought here
 
-inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -kFar, kFar), std::clamp(v.y, -kFar, kFar)}; }
+inline BSE::CPoint GetPoint(const SVertex& v) { return {std::clamp(v.x, -Far, Far), std::clamp(v.y, -Far, Far)}; }
 
 inline int32_t ToFixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * 256)); }  // rounds to nearest
 
@@ -102,8 +102,8 @@ struct SCellRow {
 
   // Notes that pieces were added to these columns.
   void Mark(unsigned first, unsigned last) const {
-    unsigned group = first / kGroup;
-    const unsigned lastGroup = (last + 1) / kGroup;
+    unsigned group = first / GroupCells;
+    const unsigned lastGroup = (last + 1) / GroupCells;
     groups[lastGroup / 64] |= uint64_t(1) << lastGroup % 64;
     do groups[group / 64] |= uint64_t(1) << group % 64;
     while (++group < lastGroup);
@@ -131,7 +131,7 @@ inline void GrowTo(std::vector<T>& buffer, size_t size) {
 
 inline uint64_t LoadGroup(const Byte* mask) {
   uint64_t bytes;
-  memcpy(&bytes, mask, kGroup);
+  memcpy(&bytes, mask, GroupCells);
   return bytes;
 }
 
@@ -203,7 +203,7 @@ void CRasterizer::AddCurve(const BSE::CPoint* points, int degree) {
       all([&](auto& p) { return p.y <= m_limits.y1; }) || all([&](auto& p) { return p.y >= m_limits.y2; }))
     return AddLine(points[0], points[degree]);
 
-  const CFlatCurve curve(points, degree, kFlatness);
+  const CFlatCurve curve(points, degree, Flatness);
   if (!MayPileUp(m_edges.size(), curve.GetStepCount())) return;
   BSE::CPoint from = points[0];
   for (int step = 1; step <= curve.GetStepCount(); ++step) {
@@ -275,14 +275,14 @@ void CRasterizer::Run(FPaint paint, void* context) {
 int64_t CRasterizer::EstimateWork() const {
   int64_t length = 0;
   for (const SEdge& edge : m_edges) length += std::abs(edge.x2 - edge.x1) + edge.y2 - edge.y1;
-  return m_edges.size() * kEdgeWork + (length >> 8) * kCellWork;
+  return m_edges.size() * EdgeWork + (length >> 8) * CellWork;
 }
 
 void CRasterizer::SweepRect() {
   const SFixedRect rect(m_rect);
   if (rect.IsEmpty()) return;
   const BSE::CIntRect pixels = rect.GetPixels();
-  if (pixels.GetWidth() <= kNarrowRect) {
+  if (pixels.GetWidth() <= NarrowRect) {
     for (const SBand& band : MakeBands())
       for (int y = band.box.y1; y < band.box.y2; ++y) Emit(y, {pixels.x1, pixels.GetWidth(), 255, band.mask});
     return;
@@ -299,10 +299,10 @@ void CRasterizer::SweepRect() {
 std::span<const CRasterizer::SBand> CRasterizer::MakeBands() {
   const SFixedRect rect(m_rect);
   const BSE::CIntRect pixels = rect.GetPixels();
-  GrowTo(m_mask, std::size(m_bands) * kNarrowRect + kRowPadding);
+  GrowTo(m_mask, std::size(m_bands) * NarrowRect + RowPadding);
   size_t count = 0;
   for (int y = pixels.y1; y < pixels.y2; y = m_bands[count++].box.y2) {
-    Byte* mask = &m_mask[count * kNarrowRect];
+    Byte* mask = &m_mask[count * NarrowRect];
     for (int x = pixels.x1; x < pixels.x2; ++x) mask[x - pixels.x1] = static_cast<Byte>(rect.GetCoverage(x, y));
     m_bands[count] = {{pixels.x1, y, pixels.x2, count == 0 ? y + 1 : std::max(y + 1, pixels.y2 - 1)}, mask};
   }
@@ -312,7 +312,7 @@ std::span<const CRasterizer::SBand> CRasterizer::MakeBands() {
 std::span<const CRasterizer::SBand> CRasterizer::TakeBands() {
   if (!m_isRect || !m_antiAliasing || (m_clip && !m_clip->IsRectangle())) return {};
   const SFixedRect rect(m_rect);
-  if (rect.IsEmpty() || rect.GetPixels().GetWidth() > kNarrowRect) return {};
+  if (rect.IsEmpty() || rect.GetPixels().GetWidth() > NarrowRect) return {};
   m_isRect = false;
   return MakeBands();
 }
@@ -320,14 +320,14 @@ std::span<const CRasterizer::SBand> CRasterizer::TakeBands() {
 void CRasterizer::SweepEdges() {
   m_left = m_minX >> 8;
   const int columns = (m_maxX >> 8) - m_left + 2;  // the last cell takes what ends at the right border
-  m_stride = (columns + kGroup - 1) / kGroup * kGroup;
-  m_words = (m_stride / kGroup + 63) / 64;
+  m_stride = (columns + GroupCells - 1) / GroupCells * GroupCells;
+  m_words = (m_stride / GroupCells + 63) / 64;
   const int top = m_minY >> 8, bottom = (m_maxY + 255) >> 8;
-  const int bandShift = std::bit_width(unsigned(std::max(kBandCells / m_stride, kFewestBandRows))) - 1;
+  const int bandShift = std::bit_width(unsigned(std::max(BandCells / m_stride, FewestBandRows))) - 1;
   const int rows = std::min(1 << bandShift, bottom - top), bands = ((bottom - top - 1) >> bandShift) + 1;
   GrowTo(m_cells, size_t(rows) * m_stride);
   GrowTo(m_groups, size_t(rows) * m_words);
-  GrowTo(m_mask, m_stride + kRowPadding);
+  GrowTo(m_mask, m_stride + RowPadding);
 
   if (bands > 1) SortEdges(bandShift, bands);
   for (int band = 0; band < bands; ++band) {
@@ -400,11 +400,11 @@ void CRasterizer::SweepRow(int y, uint32_t* cells, uint64_t* groups) {
   int start = 0, column = 0;  // everything before `column` is swept, and from `start` on it lies in the mask
   for (int word = 0; word < m_words; ++word) {
     for (uint64_t bits = std::exchange(groups[word], 0); bits; bits &= bits - 1) {
-      const int group = (word * 64 + std::countr_zero(bits)) * kGroup, gap = group - column;
+      const int group = (word * 64 + std::countr_zero(bits)) * GroupCells, gap = group - column;
       if (gap > 0) {
         const unsigned coverage = Coverage<EvenOdd>(sum);
-        if (coverage > 0 && gap <= kShortGap) {
-          memset(mask + (column - start), coverage, kShortGap);
+        if (coverage > 0 && gap <= ShortGap) {
+          memset(mask + (column - start), coverage, ShortGap);
         } else {
           if (column > start) EmitMask(y, m_left + start, column - start);
           if (coverage > 0) Emit(y, {m_left + column, gap, coverage});
@@ -412,7 +412,7 @@ void CRasterizer::SweepRow(int y, uint32_t* cells, uint64_t* groups) {
         }
       }
       SumGroup<EvenOdd>(cells + group, sum, mask + (group - start));
-      column = group + kGroup;
+      column = group + GroupCells;
     }
   }
   if (column > start) EmitMask(y, m_left + start, column - start);
@@ -422,7 +422,7 @@ void CRasterizer::SweepRow(int y, uint32_t* cells, uint64_t* groups) {
 inline void CRasterizer::EmitMask(int y, int x, int length) {
   const Byte* mask = m_mask.data();
   const int first = std::countr_zero(LoadGroup(mask)) / 8;
-  const int last = std::min(length - std::countl_zero(LoadGroup(mask + length - kGroup)) / 8, m_width - x);
+  const int last = std::min(length - std::countl_zero(LoadGroup(mask + length - GroupCells)) / 8, m_width - x);
   if (first < last) Emit(y, {x + first, last - first, 255, mask + first});
 }
 
@@ -437,7 +437,7 @@ inline void CRasterizer::Finish(int y, SSpan span) {
   if (!m_antiAliasing) [[unlikely]] {
     span.coverage = span.coverage > m_threshold ? 255 : 0;
     if (span.mask) {
-      GrowTo(m_clipped, span.length + kRowPadding);
+      GrowTo(m_clipped, span.length + RowPadding);
       std::transform(span.mask, span.mask + span.length, m_clipped.begin(),
                      [threshold = m_threshold](Byte coverage) { return coverage > threshold ? 255 : 0; });
       span.mask = m_clipped.data();
@@ -447,7 +447,7 @@ inline void CRasterizer::Finish(int y, SSpan span) {
 }
 
 void CRasterizer::EmitClipped(int y, const SSpan& span) {
-  GrowTo(m_clipped, span.length + kRowPadding);
+  GrowTo(m_clipped, span.length + RowPadding);
   for (const CClipPath::SRun& run : m_clip->GetRuns(y, span.x)) {
     if (run.x >= span.x + span.length) break;
     const int x = std::max(span.x, run.x);

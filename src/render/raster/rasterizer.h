@@ -40,7 +40,7 @@ public:
   bool AddRect(const BSE::CRect& rect);
 
   // Calls paint(y, span) for the runs of each row from the lowest y up, left to right, and leaves the rasterizer empty.
-  // The bytes of a span's mask are followed by kRowPadding more that may be read.
+  // The bytes of a span's mask are followed by RowPadding more that may be read.
   template <class Paint>
   void Sweep(Paint&& paint) {
     using CPaint = std::remove_reference_t<Paint>;

@@ -15,7 +15,7 @@ namespace {
 
 using REN::Byte;
 
-constexpr double kEndless = std::numeric_limits<double>::infinity();
+constexpr double Endless = std::numeric_limits<double>::infinity();
 
 // find(i) gives the parameter of a pixel, or NaN where it has no colour. Whole blocks are filled.
 template <class Find>
@@ -32,8 +32,8 @@ REN_VECTORIZED void FillEntries(int length, Byte* __restrict entries, Byte* __re
 }
 
 bool AreAlike(const Byte* first, const Byte* second, int components) {
-  constexpr int kGentleStep = 8;
-  return std::equal(first, first + components, second, [](int a, int b) { return std::abs(a - b) <= kGentleStep; });
+  constexpr int GentleStep = 8;
+  return std::equal(first, first + components, second, [](int a, int b) { return std::abs(a - b) <= GentleStep; });
 }
 
 void Interpolate(const Byte* from, const Byte* to, float share, Byte* result, int components) {
@@ -69,11 +69,11 @@ CType1ShadingPatternGenerator::CType1ShadingPatternGenerator(const REN::ISurface
       m_function(std::move(function)),
       m_transform(REN::GetTransformTo(target, colorSpace)),
       m_values(CFunction::MaxOutputs) {
-  constexpr double kLeastNodes = 64, kLongestStride = 16;
+  constexpr double LeastNodes = 64, LongestStride = 16;
   const double width = m_domain.GetWidth(), height = m_domain.GetHeight();
   const double pixels = 1 / std::max(std::hypot(toShading.a / width, toShading.b / height),
                                      std::hypot(toShading.c / width, toShading.d / height));
-  if (pixels > kLeastNodes) m_stride = static_cast<int>(std::min(pixels / kLeastNodes, kLongestStride));
+  if (pixels > LeastNodes) m_stride = static_cast<int>(std::min(pixels / LeastNodes, LongestStride));
 }
 
 CType1ShadingPatternGenerator::~CType1ShadingPatternGenerator() = default;
@@ -81,7 +81,7 @@ CType1ShadingPatternGenerator::~CType1ShadingPatternGenerator() = default;
 bool CType1ShadingPatternGenerator::Generate(int x, int y, int length, REN::SPixels& pixels) {
   if (!m_function || m_function->GetInputCount() != 2) return false;
   const SWalk walk = GetWalk(x, y);
-  m_samples.resize(length * m_transform.GetSourceComponents() + REN::kRowPadding);
+  m_samples.resize(length * m_transform.GetSourceComponents() + REN::RowPadding);
   for (int i = 0; i < length; ++i) m_inside[i] = m_domain.Contains(walk.At(i)) ? 255 : 0;
   // The domain is convex, so only the ends of a span can lie outside.
   int first = 0, last = length - 1;
@@ -111,9 +111,9 @@ void CType1ShadingPatternGenerator::Evaluate(const BSE::CPoint& point, Byte* sam
 
 // Null outside the domain. It stays valid while the node above or below is fetched.
 const Byte* CType1ShadingPatternGenerator::GetNode(int column, int row) {
-  constexpr size_t kKeptNodes = 512;
-  m_nodes.resize(kKeptNodes);
-  SNode& node = m_nodes[(2 * size_t(column) + row % 2) % kKeptNodes];
+  constexpr size_t KeptNodes = 512;
+  m_nodes.resize(KeptNodes);
+  SNode& node = m_nodes[(2 * size_t(column) + row % 2) % KeptNodes];
   if (node.column == column && node.row == row) return node.sample;
   const BSE::CPoint point = GetWalk(column * m_stride, row * m_stride).start;
   if (!m_domain.Contains(point)) return nullptr;
@@ -153,7 +153,7 @@ CTableShadingGenerator::CTableShadingGenerator(const REN::ISurface& target, DOC:
                                                const DOC::CColor& background, const bool* extend,
                                                const SColorTable& colors)
     : CSmoothShadingGenerator(target, colorSpace, toShading, background),
-      m_range{extend[0] ? -kEndless : 0, extend[1] ? kEndless : 1},
+      m_range{extend[0] ? -Endless : 0, extend[1] ? Endless : 1},
       m_box(box),
       m_table(colors) {}
 

@@ -15,20 +15,12 @@ namespace PDF {
 
 class CFunction;
 
-enum EShadingType {
-  kFunctionBased = 1,
-  kAxial,
-  kRadial,
-  kFreeTriangles,
-  kLatticeTriangles,
-  kCoonsPatches,
-  kTensorPatches
-};
+enum EShadingType { FunctionBased = 1, Axial, Radial, FreeTriangles, LatticeTriangles, CoonsPatches, TensorPatches };
 
 // The colours of an axial or radial shading at 256 steps of its domain, as pixels of the painted surface: made with
 // REN::CColorTransform::ConvertColor.
 struct SColorTable {
-  unsigned char pixels[256][REN::kMostComponents] = {};
+  unsigned char pixels[256][REN::MostComponents] = {};
 };
 
 // What the three types share: pixels outside the shading show its background, or nothing.

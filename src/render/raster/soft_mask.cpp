@@ -20,7 +20,7 @@ void CSoftMask::Draw(IVertexSource& path, bool evenOdd, ISpanGenerator& generato
   if (area.IsEmpty()) return;
   const size_t size = size_t(area.GetWidth()) * area.GetHeight();
   BSE::CWorkLimit::Spend(size);
-  m_values = m_memory.Allocate(size, CPixelMemory::EContents::eAnything);
+  m_values = m_memory.Allocate(size, CPixelMemory::EContents::Anything);
   if (!m_values) BSE::ThrowOutOfMemory();
   memset(m_values, m_outside, size);
   m_area = area;

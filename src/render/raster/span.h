@@ -1,6 +1,6 @@
 // What passes between the rasterizer, the colour generators and the surfaces: runs of pixels in one row.
 //
-// Every buffer named here is followed by kRowPadding bytes that may be read.
+// Every buffer named here is followed by RowPadding bytes that may be read.
 #pragma once
 
 #include <algorithm>

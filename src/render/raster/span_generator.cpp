@@ -10,7 +10,7 @@ namespace REN {
 
 CSolidColorSpanGenerator::CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace,
                                                    const DOC::CColor& color) {
-  Byte pixel[kMostComponents] = {};
+  Byte pixel[MostComponents] = {};
   GetTransformTo(target, colorSpace).ConvertColor(color, pixel);
   m_block = SSolidBlock(pixel, target.GetComponentCount());
 }

@@ -31,8 +31,8 @@ public:
 
 protected:
   // Room for the longest span. Buffers are left uninitialised, so short spans touch little of them.
-  using CColorBuffer = Byte[MaxLength * kMostComponents + kRowPadding];
-  using CMaskBuffer = Byte[MaxLength + kRowPadding];
+  using CColorBuffer = Byte[MaxLength * MostComponents + RowPadding];
+  using CMaskBuffer = Byte[MaxLength + RowPadding];
 };
 
 class CSolidColorSpanGenerator : public ISpanGenerator {

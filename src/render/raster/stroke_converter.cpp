@@ -18,7 +18,7 @@ BSE::CPoint operator-(const BSE::CPoint& p) { return {-p.x, -p.y}; }
 BSE::CPoint LeftOf(const BSE::CPoint& direction) { return {-direction.y, direction.x}; }
 
 bool IsSame(const SVertex& a, const SVertex& b) {
-  return std::fabs(a.x - b.x) < kNoLength && std::fabs(a.y - b.y) < kNoLength;
+  return std::fabs(a.x - b.x) < NoLength && std::fabs(a.y - b.y) < NoLength;
 }
 
 // A figure without area.
@@ -61,7 +61,7 @@ void CStrokeConverter::ClosePolygon() {
 
 void CStrokeConverter::ConvertSubpath() {
   const size_t n = m_corners.size();
-  if (n == 1 && m_cap != eRoundCap) return;  // a point has no direction, which only a round cap can do without
+  if (n == 1 && m_cap != RoundCap) return;  // a point has no direction, which only a round cap can do without
   if (m_closed) {
     for (size_t i = 0; i < n; ++i) AddJoin(i, false);
     ClosePolygon();
@@ -78,8 +78,8 @@ void CStrokeConverter::ConvertSubpath() {
 
 // From the right of the line's end, seen inwards, to its left.
 void CStrokeConverter::AddCap(const BSE::CPoint& end, const BSE::CPoint& inwards) {
-  const BSE::CPoint left = LeftOf(inwards) * m_half, out = inwards * (m_cap == eSquareCap ? -m_half : 0);
-  if (m_cap == eRoundCap)
+  const BSE::CPoint left = LeftOf(inwards) * m_half, out = inwards * (m_cap == SquareCap ? -m_half : 0);
+  if (m_cap == RoundCap)
     AddArc(end, -left, -pi);
   else
     Add(end, -left + out);
@@ -90,12 +90,12 @@ void CStrokeConverter::AddCap(const BSE::CPoint& end, const BSE::CPoint& inwards
 void CStrokeConverter::AddArc(const BSE::CPoint& center, BSE::CPoint from, double sweep) {
   if (m_arcStep == 0) {
     // Chords all lie inside, and small dots would be seen to shrink under the usual flatness.
-    const double sag = kFlatness / 4 * m_pixelSize;
+    const double sag = Flatness / 4 * m_pixelSize;
     m_arcStep = std::clamp(std::sqrt(8 * sag / m_half), pi / 500, pi / 4);
   }
   // A few bytes can ask for a huge pen and any number of dashes: beyond a million points, arcs become coarse.
-  constexpr int kMostArcPoints = 1'000'000;
-  const int steps = static_cast<int>(std::fabs(sweep) / (m_arcPoints < kMostArcPoints ? m_arcStep : pi / 3)) + 1;
+  constexpr int MostArcPoints = 1'000'000;
+  const int steps = static_cast<int>(std::fabs(sweep) / (m_arcPoints < MostArcPoints ? m_arcStep : pi / 3)) + 1;
   m_arcPoints += steps;
   const double cosine = std::cos(sweep / steps), sine = std::sin(sweep / steps);
   for (int i = 0; i < steps; ++i) {
@@ -123,10 +123,10 @@ void CStrokeConverter::AddJoin(size_t corner, bool backwards) {
     Add(point, {});
     return Add(point, second);
   }
-  const bool looksStraight = cosine > 0 && m_half * (1 - cosine) < kFlatness * m_pixelSize / 2;
-  const bool isMitered = m_join == eMiterJoin && !turnsBack && 2 <= m_miterLimit * m_miterLimit * (1 + cosine);
+  const bool looksStraight = cosine > 0 && m_half * (1 - cosine) < Flatness * m_pixelSize / 2;
+  const bool isMitered = m_join == MiterJoin && !turnsBack && 2 <= m_miterLimit * m_miterLimit * (1 + cosine);
   if (looksStraight || isMitered) return addMeeting();
-  if (m_join == eRoundJoin)
+  if (m_join == RoundJoin)
     AddArc(point, first, -std::acos(std::clamp(cosine, -1.0, 1.0)));
   else
     Add(point, first);
@@ -140,7 +140,7 @@ CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream
 
   BSE::CPoint from = shape->from, to = shape->to, way{to.x - from.x, to.y - from.y};
   const double right = shape->hasTwoSides ? 0 : distance, length = std::hypot(way.x, way.y);
-  if (length < kNoLength) {
+  if (length < NoLength) {
     way = {1, 0};
     from.x -= right;
     to.x += distance;

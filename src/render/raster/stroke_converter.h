@@ -10,8 +10,8 @@ namespace REN {
 
 class CStrokeConverter final : public CSubpathConverter {
 public:
-  enum ECap : unsigned { eButtCap, eRoundCap, eSquareCap };
-  enum EJoin : unsigned { eMiterJoin, eRoundJoin, eBevelJoin };
+  enum ECap : unsigned { ButtCap, RoundCap, SquareCap };
+  enum EJoin : unsigned { MiterJoin, RoundJoin, BevelJoin };
 
   // `pixelSize` is the length of a device pixel in the units of the source: no line gets thinner than a quarter of it,
   // and round caps and joins get as many corners as can be seen.
@@ -33,8 +33,8 @@ private:
   double m_pixelSize;
   double m_half = 0;  // of the line width
   double m_miterLimit = 10;
-  unsigned m_cap = eButtCap;
-  unsigned m_join = eMiterJoin;
+  unsigned m_cap = ButtCap;
+  unsigned m_join = MiterJoin;
   double m_arcStep = 0;  // angle between the points of round caps and joins; 0 until it is needed
   int64_t m_arcPoints = 0;
   bool m_isInPolygon = false;

@@ -5,8 +5,8 @@
 namespace REN {
 
 CSubpathConverter::CSubpathConverter(IVertexSource* source) : m_source(source) {
-  m_corners.reserve(kUsualCorners);
-  m_output.reserve(kUsualVertices);
+  m_corners.reserve(UsualCorners);
+  m_output.reserve(UsualVertices);
 }
 
 void CSubpathConverter::Rewind() {
@@ -33,10 +33,10 @@ bool CSubpathConverter::ReadSubpath() {
   m_closed = false;
   if (m_hasAhead) AddCorner({m_ahead.x, m_ahead.y});
   m_hasAhead = false;
-  constexpr size_t kVerticesForCorner = 8;  // the memory of a corner and of what is made of it
+  constexpr size_t VerticesForCorner = 8;  // the memory of a corner and of what is made of it
   bool hasLine = false;
-  for (SVertex vertex; m_source && MayPileUp(m_corners.size() * kVerticesForCorner, kVerticesForCorner) &&
-                       m_source->GetVertex(vertex);) {
+  for (SVertex vertex;
+       m_source && MayPileUp(m_corners.size() * VerticesForCorner, VerticesForCorner) && m_source->GetVertex(vertex);) {
     if (IsCurvePoint(vertex) || !IsFinite(vertex)) continue;
     if (IsMove(vertex) && hasLine) {
       m_ahead = vertex;
@@ -59,7 +59,7 @@ void CSubpathConverter::AddCorner(const BSE::CPoint& point) {
   if (!m_corners.empty()) {
     SCorner& last = m_corners.back();
     const double dx = point.x - last.point.x, dy = point.y - last.point.y, length = std::sqrt(dx * dx + dy * dy);
-    if (!(length > kNoLength) || !std::isfinite(length)) return;
+    if (!(length > NoLength) || !std::isfinite(length)) return;
     last.direction = {dx / length, dy / length};
     last.length = length;
   }

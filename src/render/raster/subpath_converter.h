@@ -34,8 +34,8 @@ protected:
   IVertexSource* GetSource() const { return m_source; }
 
 private:
-  static constexpr size_t kUsualCorners = 32;
-  static constexpr size_t kUsualVertices = 96;
+  static constexpr size_t UsualCorners = 32;
+  static constexpr size_t UsualVertices = 96;
 
   bool ReadSubpath();
   void AddCorner(const BSE::CPoint& point);
@@ -47,7 +47,7 @@ private:
   size_t m_next = 0;  // in m_output
 
   // Converters live for one path, and most paths are short: those need no heap.
-  alignas(SCorner) std::byte m_buffer[kUsualCorners * sizeof(SCorner) + kUsualVertices * sizeof(SVertex)];
+  alignas(SCorner) std::byte m_buffer[UsualCorners * sizeof(SCorner) + UsualVertices * sizeof(SVertex)];
   std::pmr::monotonic_buffer_resource m_arena{m_buffer, sizeof m_buffer, std::pmr::new_delete_resource()};
 
 protected:

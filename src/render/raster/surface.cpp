@@ -32,9 +32,9 @@ ISurface::ISurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace)
 ISurface::~ISurface() = default;
 
 bool ISurface::Allocate(int64_t stride, int64_t rows, CPixelMemory::EContents contents) {
-  constexpr int64_t kMostBytes = int64_t(1) << 40, kLongestRow = 1 << 30;
-  const auto size = BSE::CheckedMultiply({stride, rows}, kMostBytes);
-  if (!size || stride > kLongestRow) return false;
+  constexpr int64_t MostBytes = int64_t(1) << 40, LongestRow = 1 << 30;
+  const auto size = BSE::CheckedMultiply({stride, rows}, MostBytes);
+  if (!size || stride > LongestRow) return false;
   m_data = m_memory.Allocate(*size, contents);
   m_stride = m_data ? stride : 0;
   return m_data != nullptr;
@@ -44,7 +44,7 @@ CSurface::CSurface(CColorTransformCache* cache, DOC::IColorSpace* colorSpace, in
     : ISurface(cache, colorSpace) {
   if (components == 0) components = colorSpace ? colorSpace->GetNumberOfComponents() : 1;
   if (width <= 0 || height <= 0 || components <= 0) return;
-  if (!Allocate((int64_t(width) * components + 3) / 4 * 4, height, CPixelMemory::EContents::eZeros)) return;
+  if (!Allocate((int64_t(width) * components + 3) / 4 * 4, height, CPixelMemory::EContents::Zeros)) return;
   m_width = width;
   m_height = height;
   m_components = components;

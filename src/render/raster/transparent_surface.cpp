@@ -25,14 +25,14 @@ inline void UnmixBlock(Byte* __restrict colors, const Byte* alpha, const Byte* b
 
 REN_VECTORIZED void UnmixRow(Byte* colors, const Byte* alpha, const Byte* below, const Byte* belowAlpha, int count,
                              int components) {
-  constexpr int kStep = 2 * kBlock;
-  for (int x = 0; x < count; x += kStep) {
+  constexpr int Step = 2 * BlockPixels;
+  for (int x = 0; x < count; x += Step) {
     // Where nothing was painted or nothing shines through, the colours are right as they are.
     Byte translucent = 0;
-    for (int i = 0; i < kStep; ++i) translucent |= static_cast<Byte>(alpha[x + i] + 1) & 0xFE;
+    for (int i = 0; i < Step; ++i) translucent |= static_cast<Byte>(alpha[x + i] + 1) & 0xFE;
     if (!translucent) continue;
     WithComponents(components, [&](auto n) {
-      UnmixBlock<n>(colors + x * n, alpha + x, below + x * n, belowAlpha + x, std::min(kStep, count - x));
+      UnmixBlock<n>(colors + x * n, alpha + x, below + x * n, belowAlpha + x, std::min(Step, count - x));
     });
   }
 }
@@ -47,9 +47,9 @@ CTransparentSurface::CTransparentSurface(CColorTransformCache* cache, const SGro
   if (width <= 0 || height <= 0 || components == 0) return;
 
   // Each part of a row has a block to spare, so a block that begins at any pixel stays within its part.
-  const int64_t pixels = (int64_t(width) / kBlock + 2) * kBlock;
+  const int64_t pixels = (int64_t(width) / BlockPixels + 2) * BlockPixels;
   const bool hasAlpha = !m_kind.opaque, hasShape = hasAlpha && m_kind.keepsShape;
-  if (!Allocate(pixels * (components + hasAlpha + hasShape), int64_t(height) + 1, CPixelMemory::EContents::eAnything))
+  if (!Allocate(pixels * (components + hasAlpha + hasShape), int64_t(height) + 1, CPixelMemory::EContents::Anything))
     return;
   m_width = width;
   m_height = height;
@@ -88,7 +88,7 @@ void CTransparentSurface::Fill(const SColor& color, bool covered) {
 
 void CTransparentSurface::CompositeOnWhite() {
   if (!HasAlpha()) return;
-  std::vector<Byte> onWhite(m_stride + kRowPadding);
+  std::vector<Byte> onWhite(m_stride + RowPadding);
   for (size_t i = 0; i <= m_paintedRows; ++i) {
     Byte* row = m_data + i * m_stride;
     LayOnWhite(row, row + m_alphaOffset, onWhite.data(), m_width, m_components);
@@ -141,7 +141,7 @@ void CTransparentSurface::SetBackdrop(CTransparentSurface* below, int x, int y) 
 void CTransparentSurface::CopyFrom(const CTransparentSurface& source, int x, int y) {
   if (x <= -m_width || y <= -m_height || x >= source.m_width || y >= source.m_height) return;
   const int left = std::max(-x, 0), count = std::min(m_width, source.m_width - x) - left;
-  std::vector<Byte> buffer(count + kRowPadding);
+  std::vector<Byte> buffer(count + RowPadding);
   for (int row = std::max(-y, 0); row < std::min(m_height, source.m_height - y); ++row) {
     memcpy(GetPaintableRow(row) + left * m_components, source.GetShownColors(left + x, row + y), count * m_components);
     if (const Byte* alpha = source.GetShownAlpha(left + x, row + y, count, buffer.data()))
@@ -153,7 +153,7 @@ void CTransparentSurface::CopyFrom(const CTransparentSurface& source, int x, int
 
 void CTransparentSurface::RemoveBackdrop() {
   if (!m_backdrop) return;
-  std::vector<Byte> buffer(m_width + kRowPadding), opaque(m_width, 255);
+  std::vector<Byte> buffer(m_width + RowPadding), opaque(m_width, 255);
   for (int y = 0; HasAlpha() && y < m_height; ++y) {
     if (IsBlankRow(y)) continue;
     const Byte* belowAlpha = GetBackdropAlpha(0, y, m_width, buffer.data());

@@ -59,7 +59,7 @@ public:
   // Lays pixels on row y. The span must lie within the surface.
   void Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
     // Rows lie far apart, and the outline is likely to go on above this span.
-    __builtin_prefetch(m_rows[std::min(y + kRowsAhead, m_height - 1)] + span.x * m_components);
+    __builtin_prefetch(m_rows[std::min(y + RowsAhead, m_height - 1)] + span.x * m_components);
     // What most of a page is made of: an opaque colour on paper.
     if (HasAlpha() || pixels.alpha || !compositing.IsPlain()) return Composite(y, span, pixels, compositing);
     if (m_rows[y] == m_data && pixels.solid && IsBlankColor(pixels.colors)) return;
@@ -81,7 +81,7 @@ public:
 private:
   // A part of a span with the opacity and shape of each pixel, after everything that reduces them.
   struct SPiece;
-  static constexpr int kRowsAhead = 6;
+  static constexpr int RowsAhead = 6;
 
   Byte* BeginRow(int y);
   void ForgetRows();

@@ -8,10 +8,10 @@
 namespace REN {
 namespace {
 
-constexpr int kPiece = 1024;  // pixels composited at a time
+constexpr int PiecePixels = 1024;  // pixels composited at a time
 
-using CWeights = Byte[kPiece + kRowPadding];
-using CColors = Byte[kPiece * kMostComponents + kRowPadding];
+using CWeights = Byte[PiecePixels + RowPadding];
+using CColors = Byte[PiecePixels * MostComponents + RowPadding];
 
 // The product of a span's coverage, the paint's own alpha or shape, a constant and a soft mask; the last block is
 // completed with zeros.
@@ -25,7 +25,7 @@ void Weigh(Byte* weights, int y, const SSpan& span, const Byte* own, unsigned co
     if (own) MultiplyRows(weights, weights, own, span.length);
   }
   if (softMask) softMask->Apply(span.x, y, span.length, weights);
-  memset(weights + span.length, 0, kBlock);
+  memset(weights + span.length, 0, BlockPixels);
 }
 
 // In a knockout group an element is laid on the backdrop (`sourceShares`), and that replaces what was there as far as
@@ -80,8 +80,8 @@ void CTransparentSurface::Composite(int y, const SSpan& span, const SPixels& pix
     return CoverRow(row + span.x * m_components, row + m_alphaOffset + span.x, pixels.colors, pixels.solid, span.mask,
                     span.length, m_components);
   }
-  for (int done = 0; done < span.length; done += kPiece)
-    CompositePiece(y, span.GetPart(done, kPiece), pixels.Skip(done, m_components), compositing);
+  for (int done = 0; done < span.length; done += PiecePixels)
+    CompositePiece(y, span.GetPart(done, PiecePixels), pixels.Skip(done, m_components), compositing);
 }
 
 void CTransparentSurface::CompositePiece(int y, const SSpan& span, const SPixels& pixels,
@@ -118,11 +118,11 @@ void CTransparentSurface::CompositePiece(int y, const SSpan& span, const SPixels
 
 // There is one table for each component; a gray follows the last one, that of black.
 void CTransparentSurface::ApplyTransfer(SPiece& piece, const Byte* tables) const {
-  constexpr int kTableSize = 256;
-  if (m_components == 1) tables += (kMostComponents - 1) * kTableSize;
+  constexpr int TableSize = 256;
+  if (m_components == 1) tables += (MostComponents - 1) * TableSize;
   Byte* color = piece.OwnColors(m_components);
   for (int i = 0; i < piece.length; ++i)
-    for (int c = 0; c < m_components; ++c, ++color) *color = tables[c * kTableSize + *color];
+    for (int c = 0; c < m_components; ++c, ++color) *color = tables[c * TableSize + *color];
 }
 
 // Where the backdrop is not opaque, the source shows unblended.

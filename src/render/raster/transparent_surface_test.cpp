@@ -106,7 +106,7 @@ struct SModelGroup {
 
 class CSurfaceTest : public testing::Test {
 protected:
-  static constexpr int kWidth = 101;
+  static constexpr int Width = 101;
 
   // Paints row 0 with the shape as its coverage.
   void Paint(EREI::CTransparentSurface& canvas, const CValues& light, double shape, double opacity, int mode) {
@@ -114,33 +114,33 @@ protected:
     for (double value : light) color.Add(light.size() == 4 ? 1 - value : value);
     canvas.SetAlpha(opacity);
     canvas.SetBlendMode(mode);
-    canvas.FillRect(BSE::CRect(0, 0, kWidth, shape), device.MakeSolid(canvas, color));
+    canvas.FillRect(BSE::CRect(0, 0, Width, shape), device.MakeSolid(canvas, color));
   }
 
   void LayOn(EREI::CTransparentSurface& canvas, EREI::CTransparentSurface& group, double opacity) {
     group.GetSurface()->RemoveBackdrop();
     canvas.SetAlpha(opacity);
     canvas.SetBlendMode(BlendNormal);
-    canvas.FillRect(BSE::CRect(0, 0, kWidth, 1), canvas.GetFactory().CreateXObject(group.GetSurface(), 0, 0));
+    canvas.FillRect(BSE::CRect(0, 0, Width, 1), canvas.GetFactory().CreateXObject(group.GetSurface(), 0, 0));
   }
 
   CTestDevice device;
 };
 
 TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
-  constexpr double kTolerance = 5;  // each of the five layers rounds down
+  constexpr double Tolerance = 5;  // each of the five layers rounds down
   const CValues colors[] = {{0.8, 0.6, 0.2, 0.8}, {0.4, 0.2, 0.8, 0.6}, {0.2, 0.6, 0.4, 0.4}};
   for (int variant = 0; variant < 16 * 8 * 3; ++variant) {
     const int mode = variant % 16, components = std::array{1, 3, 4}[variant / 128];
     const bool isIsolated = variant & 16, isKnockout = variant & 32, isOnPaper = variant & 64;
     auto getColor = [&](int i) { return CValues(colors[i].begin(), colors[i].begin() + components); };
 
-    const auto page = device.MakeCanvas(kWidth, 1, {.opaque = isOnPaper}, components);
+    const auto page = device.MakeCanvas(Width, 1, {.opaque = isOnPaper}, components);
     SModelGroup pageModel({CValues(components, 1), isOnPaper ? 1.0 : 0.0}, false);
     Paint(*page, getColor(0), 1, 0.8, BlendNormal);
     pageModel.Paint(getColor(0), 1, 0.8, BlendNormal);
 
-    const auto group = device.MakeCanvas(kWidth, 1, {.knockout = isKnockout}, components);
+    const auto group = device.MakeCanvas(Width, 1, {.knockout = isKnockout}, components);
     if (!isIsolated) group->GetSurface()->SetBackdrop(page->GetSurface(), 0, 0);
     SModelGroup groupModel(isIsolated ? SModelPixel{getColor(0), 0} : pageModel.shown, isKnockout);
     for (auto [i, shape, opacity] : {std::tuple(1, 1.0, 0.8), std::tuple(2, 0.75, 0.6)}) {
@@ -151,10 +151,10 @@ TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
     pageModel.Paint(groupModel.GetOwnColor(), 1, 0.8 * groupModel.groupAlpha, BlendNormal);
 
     page->GetSurface()->CompositeOnWhite();
-    for (int x : {0, kWidth - 1}) {
+    for (int x : {0, Width - 1}) {
       for (int c = 0; c < components; ++c) {
         const double expected = 1 - pageModel.shown.alpha * (1 - pageModel.shown.color[c]);
-        ASSERT_NEAR(GetPixel(*page->GetSurface(), x, 0)[c], 255 * expected, kTolerance) << "variant " << variant;
+        ASSERT_NEAR(GetPixel(*page->GetSurface(), x, 0)[c], 255 * expected, Tolerance) << "variant " << variant;
       }
     }
   }
@@ -176,7 +176,7 @@ TEST(BlendModes, HoldForAllPairsOfComponents) {
 TEST(Composite, RowsAreMixedExactly) {
   std::mt19937 random(1);
   auto makeRow = [&] {
-    std::vector<Byte> row(50 * 4 + kRowPadding);
+    std::vector<Byte> row(50 * 4 + RowPadding);
     for (Byte& byte : row) byte = static_cast<Byte>(random() % 4 ? random() : 255 * (random() % 2));
     return row;
   };
@@ -200,9 +200,9 @@ TEST(Composite, RowsAreMixedExactly) {
 }
 
 TEST_F(CSurfaceTest, OnlyPaintedRowsLeaveTheBlankOne) {
-  const auto page = device.MakeCanvas(kWidth, 30);
+  const auto page = device.MakeCanvas(Width, 30);
   const ISurface& surface = *page->GetSurface();
-  page->FillRect(BSE::CRect(0, 0, kWidth, 30), device.MakeSolid(*page, {1}));
+  page->FillRect(BSE::CRect(0, 0, Width, 30), device.MakeSolid(*page, {1}));
   page->FillRect(BSE::CRect(5, 20, 9, 21), device.MakeSolid(*page, {1, 0, 0.5}));
   for (int y = 0; y < 30; ++y) EXPECT_EQ(surface.IsBlankRow(y), y != 20);
   EXPECT_THAT(GetPixel(surface, 5, 20), ElementsAre(255, 0, 127));
@@ -210,20 +210,20 @@ TEST_F(CSurfaceTest, OnlyPaintedRowsLeaveTheBlankOne) {
 }
 
 TEST_F(CSurfaceTest, ReusedMemoryShowsNothingOfItsPast) {
-  constexpr int kSide = 700;
-  device.MakeImage(kSide, kSide, 3, [](int, int, int) { return 99; });
-  const auto page = device.MakeCanvas(kSide, kSide);
-  page->FillRect(BSE::CRect(0, 0, 1, kSide), device.MakeSolid(*page, {0}));
-  EXPECT_THAT(GetPixel(*page->GetSurface(), kSide - 1, kSide - 1), ElementsAre(255, 255, 255));
-  device.MakeImage(kSide, kSide, 3, [](int, int, int) { return 99; });
-  EXPECT_THAT(GetPixel(CSurface(nullptr, nullptr, kSide, kSide, 3), kSide - 1, kSide - 1), ElementsAre(0, 0, 0));
+  constexpr int Side = 700;
+  device.MakeImage(Side, Side, 3, [](int, int, int) { return 99; });
+  const auto page = device.MakeCanvas(Side, Side);
+  page->FillRect(BSE::CRect(0, 0, 1, Side), device.MakeSolid(*page, {0}));
+  EXPECT_THAT(GetPixel(*page->GetSurface(), Side - 1, Side - 1), ElementsAre(255, 255, 255));
+  device.MakeImage(Side, Side, 3, [](int, int, int) { return 99; });
+  EXPECT_THAT(GetPixel(CSurface(nullptr, nullptr, Side, Side, 3), Side - 1, Side - 1), ElementsAre(0, 0, 0));
   EXPECT_FALSE(CSurface(nullptr, nullptr, INT32_MAX, INT32_MAX, 4).HasPixels());
 }
 
 TEST_F(CSurfaceTest, TransferMapsTheSourceAlone) {
   Byte inverse[4 * 256];
   for (int i = 0; i < 4 * 256; ++i) inverse[i] = static_cast<Byte>(~i);
-  const auto page = device.MakeCanvas(kWidth, 1);
+  const auto page = device.MakeCanvas(Width, 1);
   page->SetTransferTable(inverse);
   Paint(*page, {1, 0, 0}, 1, 0.2, BlendNormal);
   EXPECT_THAT(GetPixel(*page->GetSurface(), 7, 0), ElementsAre(204, 255, 255));
@@ -235,23 +235,23 @@ TEST_F(CSurfaceTest, SoftMasksTakeLuminosityOrAlphaAndAConstantOutside) {
   const CSpanInterpolator map(BSE::CMatrix(1, 0, 0, 1, -20, 0), BSE::CMatrix());
   const double backdrop[] = {1, 0, 0};
   for (bool isLuminosity : {false, true}) {
-    const auto page = device.MakeCanvas(kWidth, 1, {.opaque = true}, 1);
+    const auto page = device.MakeCanvas(Width, 1, {.opaque = true}, 1);
     EREI::CColGenFactory& factory = page->GetFactory();
     const auto values = isLuminosity ? factory.CreateLuminosity(group->GetSurface(), map, nullptr, backdrop)
                                      : factory.CreateAlpha(group->GetSurface(), map, nullptr);
-    CSoftMask mask(kWidth, 1, 55);
+    CSoftMask mask(Width, 1, 55);
     CPathStream area;
     area.AddRect(20, 0, 10, 1);
     mask.Draw(area, false, values->GetGenerator());
     page->SetSoftMask(&mask);
     Paint(*page, {0}, 1, 1, BlendNormal);
-    for (int x = 0; x < kWidth; ++x)
+    for (int x = 0; x < Width; ++x)
       EXPECT_EQ(255 - page->GetSurface()->GetRow(0)[x], x < 20 || x >= 30 ? 55 : isLuminosity ? 120 : 153) << x;
   }
 }
 
 TEST_F(CSurfaceTest, BackdropMayReachOverTheBorder) {
-  const auto page = device.MakeCanvas(kWidth, 1), group = device.MakeCanvas(kWidth, 1, {});
+  const auto page = device.MakeCanvas(Width, 1), group = device.MakeCanvas(Width, 1, {});
   Paint(*page, {1, 1, 0}, 1, 1, BlendNormal);
   group->GetSurface()->SetBackdrop(page->GetSurface(), 90, 0);
   Paint(*group, {0, 1, 1}, 1, 1, BlendMultiply);

@@ -29,12 +29,12 @@ void CPathStream::Append(IVertexSource& source) {
     for (size_t i = 0; i < count; ++i) vertices.push_back(path->GetVertices()[i]);
     return;
   }
-  constexpr int kVertexWork = 15;
+  constexpr int VertexWork = 15;
   source.Rewind();
   SVertex vertex;
   const size_t before = vertices.size();
   while (MayPileUp(vertices.size(), 1) && source.GetVertex(vertex)) vertices.push_back(vertex);
-  BSE::CWorkLimit::Spend((vertices.size() - before) * kVertexWork);
+  BSE::CWorkLimit::Spend((vertices.size() - before) * VertexWork);
 }
 
 bool CPathVertexSource::GetVertex(SVertex& vertex) { return GetNextVertex(m_path, m_position, vertex); }

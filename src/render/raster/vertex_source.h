@@ -25,7 +25,7 @@ inline bool IsCurvePoint(const SVertex& vertex) {
 inline bool IsFinite(const SVertex& vertex) { return std::isfinite(vertex.x) && std::isfinite(vertex.y); }
 
 // Lengths below this count as none.
-constexpr double kNoLength = 1e-15;
+constexpr double NoLength = 1e-15;
 
 class IVertexSource {
 public:
@@ -98,9 +98,9 @@ bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 
 // Whether a path of so many vertices may get more. Those of a huge path count as much work: that bounds their memory.
 inline bool MayPileUp(size_t vertices, size_t more) {
-  constexpr size_t kHugePath = 1 << 20;
-  constexpr int kVertexWork = 800;
-  return vertices < kHugePath || BSE::CWorkLimit::Spend(more * kVertexWork);
+  constexpr size_t HugePath = 1 << 20;
+  constexpr int VertexWork = 800;
+  return vertices < HugePath || BSE::CWorkLimit::Spend(more * VertexWork);
 }
 
 // A path taken apart, one recording for each subpath.
