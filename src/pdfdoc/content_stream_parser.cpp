@@ -126,7 +126,10 @@ int CContentStreamParser::ProcessOperator(int op) {
     case SpecialState:
       EndText();
       if (op == Op_cm) return SetMatrix();
-      op == Op_q ? SaveState() : RestoreState();
+      if (op == Op_q)
+        SaveState();
+      else
+        RestoreState();
       return 0;
     case PathPainting:
       EndText();

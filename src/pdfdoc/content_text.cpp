@@ -19,7 +19,10 @@ constexpr int FillMode = 0, StrokeMode = 1, FillAndStrokeMode = 2, InvisibleMode
 // A stray "ET" does nothing.
 int CContentStreamParser::DelimitText(int op) {
   if (op == PDF::OpBT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
-  op == PDF::OpBT ? BeginText() : EndText();
+  if (op == PDF::OpBT)
+    BeginText();
+  else
+    EndText();
   return 0;
 }
 

@@ -120,7 +120,10 @@ void CType2Parser::Stems(bool vertical) {
   for (int i = m_first; i + 1 < m_count; i += 2) {
     edge += m_stack[i];
     if (m_stopped) return;
-    vertical ? VStem(edge, m_stack[i + 1]) : HStem(edge, m_stack[i + 1]);
+    if (vertical)
+      VStem(edge, m_stack[i + 1]);
+    else
+      HStem(edge, m_stack[i + 1]);
     edge += m_stack[i + 1];
     ++m_stemCount;
   }
@@ -139,7 +142,10 @@ const unsigned char* CType2Parser::Mask(int op, const unsigned char* p, const un
     Fail(EndOfData, "Parser error");
     return end;
   }
-  op == Op::HintMask ? HintMask(p, size) : CntrMask(p, size);
+  if (op == Op::HintMask)
+    HintMask(p, size);
+  else
+    CntrMask(p, size);
   return p + size;
 }
 
@@ -177,7 +183,7 @@ void CType2Parser::Lines(int op) {
     return;
   }
   bool horizontal = op == Op::HLineTo;
-  for (int i = 0; i < m_count; ++i, horizontal = !horizontal) horizontal ? Line(s[i], 0) : Line(0, s[i]);
+  for (int i = 0; i < m_count; ++i, horizontal = !horizontal) Line(horizontal ? s[i] : 0, horizontal ? 0 : s[i]);
 }
 
 void CType2Parser::Curves(int op) {
@@ -205,19 +211,33 @@ void CType2Parser::Curves(int op) {
       if (end - s >= 6) curve();
       break;
     case Op::VVCurveTo:
-    case Op::HHCurveTo: {
-      double across = m_count % 2 ? *s++ : 0;
-      for (; end - s >= 4; s += 4, across = 0)
-        op == Op::VVCurveTo ? Curve(across, s[0], s[1], s[2], 0, s[3]) : Curve(s[0], across, s[1], s[2], s[3], 0);
-      break;
-    }
-    default: {  // vhcurveto, hvcurveto
-      bool horizontal = op == Op::HVCurveTo;
-      for (; end - s >= 4; s += 4, horizontal = !horizontal) {
-        const double last = end - s == 5 ? s[4] : 0;
-        horizontal ? Curve(s[0], 0, s[1], s[2], last, s[3]) : Curve(0, s[0], s[1], s[2], s[3], last);
-      }
-    }
+    case Op::HHCurveTo:
+      return ParallelCurves(op == Op::HHCurveTo);
+    default:
+      return AlternatingCurves(op == Op::HVCurveTo);
+  }
+}
+
+// Each curve begins and ends in the same direction; an odd operand slants the beginning of the first.
+void CType2Parser::ParallelCurves(bool horizontal) {
+  const double* s = m_stack;
+  for (double across = m_count % 2 ? *s++ : 0; m_stack + m_count - s >= 4; s += 4, across = 0) {
+    if (horizontal)
+      Curve(s[0], across, s[1], s[2], s[3], 0);
+    else
+      Curve(across, s[0], s[1], s[2], 0, s[3]);
+  }
+}
+
+// Each curve ends at a right angle to its beginning; an odd operand slants the end of the last.
+void CType2Parser::AlternatingCurves(bool horizontal) {
+  const double* const end = m_stack + m_count;
+  for (const double* s = m_stack; end - s >= 4; s += 4, horizontal = !horizontal) {
+    const double across = end - s == 5 ? s[4] : 0;
+    if (horizontal)
+      Curve(s[0], 0, s[1], s[2], across, s[3]);
+    else
+      Curve(0, s[0], s[1], s[2], s[3], across);
   }
 }
 
@@ -282,7 +302,10 @@ void CType2Parser::Call(int op) {
     return Stop(BadSubr);
   }
   if (m_depth == MaxDepth) return Fail(TooComplex, "Subroutines nested too deeply");
-  global ? CallGSubr(number) : CallSubr(number);
+  if (global)
+    CallGSubr(number);
+  else
+    CallSubr(number);
   if (m_stopped) return;
   ++m_depth;
   Interpret(subrs[number]);

@@ -84,6 +84,8 @@ private:
   void Move(int op);
   void Lines(int op);
   void Curves(int op);
+  void ParallelCurves(bool horizontal);
+  void AlternatingCurves(bool horizontal);
   void Flexes(int op);
   void DrawFlex(const double (&deltas)[12], double depth = DefaultFlexDepth);
   void End();

@@ -40,7 +40,8 @@ uint16_t GetGlyphNameUnicode(const char* name) {
 }
 
 uint16_t GetListedOrSpelledUnicode(const char* name) {
-  const uint16_t spelled = name ? GetSpelledValue(name, "uni") : 0;
+  if (!name || !*name) return 0;  // as most codes of a subset have it
+  const uint16_t spelled = GetSpelledValue(name, "uni");
   return spelled ? spelled : GetGlyphNameUnicode(name);
 }
 

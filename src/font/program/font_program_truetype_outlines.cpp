@@ -27,7 +27,10 @@ void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
     path.AddPoint((glyph.x[i] + glyph.x[j]) / 2, (glyph.y[i] + glyph.y[j]) / 2, kind);
   };
   auto endCurve = [&](int control, int next) {
-    isOnCurve(next) ? add(next, COutlinePath::Quadratic) : addMiddle(control, next, COutlinePath::Quadratic);
+    if (isOnCurve(next))
+      add(next, COutlinePath::Quadratic);
+    else
+      addMiddle(control, next, COutlinePath::Quadratic);
     path.QuadraticToCubic();
   };
 

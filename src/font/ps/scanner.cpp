@@ -150,8 +150,10 @@ void CScanner::ReadDelimited(int delimiter) {
     case '<':
       if (Accept('<'))
         kind = OpenDictionary;
+      else if (Accept('~'))
+        ReadBase85String();
       else
-        Accept('~') ? ReadBase85String() : ReadHexString();
+        ReadHexString();
       break;
     case '(':
       return ReadLiteralString();

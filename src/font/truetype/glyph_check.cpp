@@ -252,8 +252,13 @@ void CGlyphCheck::SortPlaces() {
 bool CGlyphCheck::CheckGlyphs() {
   m_totals.resize(m_places.size());
   m_font.loca.glyphLengths.assign(m_places.size(), 0);
-  for (int glyph = 0; glyph < int(m_places.size()); ++glyph)
-    if (m_places[glyph].length) m_bytesRead <= GetSizeLimit() ? CheckGlyph(glyph) : Drop(glyph);
+  for (int glyph = 0; glyph < int(m_places.size()); ++glyph) {
+    if (!m_places[glyph].length) continue;
+    if (m_bytesRead <= GetSizeLimit())
+      CheckGlyph(glyph);
+    else
+      Drop(glyph);
+  }
   return !m_anyFailed || m_anySimple;
 }
 

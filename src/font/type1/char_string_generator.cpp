@@ -18,7 +18,10 @@ void CType1CharStringGenerator::Put(int op, std::initializer_list<double> operan
 }
 
 void CType1CharStringGenerator::Sbw(double sbx, double sby, double wx, double wy) {
-  sby == 0 && wy == 0 ? Put(Op::HSbw, {sbx, wx}) : Put(Op::Sbw, {sbx, sby, wx, wy});
+  if (sby == 0 && wy == 0)
+    Put(Op::HSbw, {sbx, wx});
+  else
+    Put(Op::Sbw, {sbx, sby, wx, wy});
 }
 
 void CType1CharStringGenerator::Step(double x, double y, int vertical, int horizontal, int both) {

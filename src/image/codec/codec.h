@@ -123,7 +123,6 @@ public:
   bool IsCMYKInverted() const { return m_isCMYKInverted; }
   int64_t GetBytesPerRow() const { return m_bytesPerRow; }
   int GetPageCount() const { return m_pageCount; }
-  int GetCurrentPage() const { return m_currentPage; }
 
   void SetWidth(int width) { m_width = width; }
   void SetHeight(int height) { m_height = height; }

@@ -39,7 +39,10 @@ bool CCodecBMP::OnReadPage(int) {
   ReadColorTable(input);
   if (m_layout.start > input.Tell() && m_layout.start < m_input->GetLength()) input.Seek(m_layout.start);
   m_pixels.resize(m_imageSize);
-  hasRuns ? ReadRuns(input) : ReadRows(input);
+  if (hasRuns)
+    ReadRuns(input);
+  else
+    ReadRows(input);
   return true;
 }
 

@@ -116,7 +116,10 @@ void CCodecBMP::WriteColorTable() {
 bool CCodecBMP::OnWriteLine(int row, const unsigned char* bytes) {
   const int64_t rowSize = GetFileRowSize(), bandRows = m_pixels.size() / rowSize, filled = row % bandRows + 1;
   unsigned char* const place = &m_pixels[(bandRows - filled) * rowSize];
-  m_layout.bitCount <= 8 ? PackIndexes(bytes, place) : PackColors(bytes, place);
+  if (m_layout.bitCount <= 8)
+    PackIndexes(bytes, place);
+  else
+    PackColors(bytes, place);
   if (filled < bandRows && row < m_height - 1) return true;
   const int64_t position = m_layout.start + (m_height - 1 - row) * rowSize;
   return (position == m_output->Tell() || m_output->Seek(position)) && m_output->WriteAll(place, filled * rowSize);

@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
+#include <algorithm>
 
-#include "bse/filters/filter_test_tools.h"
-#include "image/codec/codec.h"
+#include "image/codec/codec_test_tools.h"
 
 namespace PDF {
 namespace {
 
-using BSE::Bytes;
 using CStream = BSE::CObjectPtr<BSE::IStream>;
 
 struct SPage {
@@ -14,38 +13,16 @@ struct SPage {
   Bytes row;  // the only one, of 8 pixels
 };
 
-bool WritePage(CCodec& codec, const SPage& page) {
-  codec.SetWidth(8);
-  codec.SetHeight(1);
-  codec.SetColorSpace(page.colorSpace);
-  codec.SetComponents(page.components);
-  codec.SetBitsPerComponent(page.bits);
-  codec.SetResolutionX(300);
-  codec.SetResolutionY(150);
-  // Indexes and bilevel images must not suffer from a low quality.
-  codec.SetQuality(page.bits == 1 || page.colorSpace == CCodec::Palette ? 10 : 100);
-  if (page.colorSpace == CCodec::Palette) {
-    codec.SetPalette(std::vector<unsigned char>(3 << page.bits, 7));
-    codec.SetPaletteSize(1 << page.bits);
-  }
-  return codec.BeginPage() && codec.WriteLine(0, reinterpret_cast<const unsigned char*>(page.row.data())) &&
-         codec.EndPage();
-}
-
 // Empty when a page is refused.
-Bytes WriteFile(const char* name, const std::vector<SPage>& pages) {
-  const CStream file = BSE::MakeStream("");
-  const auto codec = CCodec::CreateForOutput(nullptr, name);
-  codec->Create(file);
-  for (const SPage& page : pages)
-    if (!WritePage(*codec, page)) return "";
-  return codec->Close() && file->Rewind() ? BSE::ReadAll(*file) : "";
-}
-
-std::unique_ptr<CCodec> OpenFile(const Bytes& bytes) {
-  const CStream file = BSE::MakeStream(bytes);
-  auto codec = CCodec::CreateForInput(nullptr, file);
-  return codec && codec->Open(file) ? std::move(codec) : nullptr;
+Bytes WritePages(const char* name, const std::vector<SPage>& pages) {
+  return MakeFile(name, [&](CCodec& codec) {
+    return std::ranges::all_of(pages, [&](const SPage& page) {
+      SPicture picture = MakePicture(page.colorSpace, page.components, page.bits, 8, 1);
+      picture.samples = page.row;
+      // Indexes and bilevel images must not suffer from a low quality.
+      return WritePage(codec, picture, CCodec::None, page.bits == 1 || page.colorSpace == CCodec::Palette ? 10 : 100);
+    });
+  });
 }
 
 void ExpectPage(CCodec& codec, int number, const SPage& page) {
@@ -62,11 +39,11 @@ void ExpectPage(CCodec& codec, int number, const SPage& page) {
 TEST(CodecJBIG2, HoldsManyBilevelPages) {
   std::vector<SPage> pages;
   for (int i = 0; i < 300; ++i) pages.push_back({CCodec::Gray, 1, 1, Bytes(1, static_cast<char>(i * 7))});
-  const auto codec = OpenFile(WriteFile("a.jb2", pages));
+  const auto codec = OpenFile(WritePages("a.jb2", pages));
   ASSERT_TRUE(codec);
   EXPECT_EQ(codec->GetPageCount(), 300);
   for (int number : {300, 2, 1}) ExpectPage(*codec, number, pages[number - 1]);
-  EXPECT_EQ(WriteFile("a.jb2", {{CCodec::Gray, 1, 8, "12345678"}}), "");
+  EXPECT_EQ(WritePages("a.jb2", {{CCodec::Gray, 1, 8, "12345678"}}), "");
 }
 
 TEST(CodecJPEG2000, HoldsOnePageOfAnyKind) {
@@ -81,18 +58,18 @@ TEST(CodecJPEG2000, HoldsOnePageOfAnyKind) {
                    .substr(0, page.components * page.bits);
     for (const char* name : {"a.jp2", "a.jpx"}) {
       SCOPED_TRACE(testing::Message() << name << " " << page.colorSpace << " " << page.bits);
-      const Bytes file = WriteFile(name, {page});
+      const Bytes file = WritePages(name, {page});
       const auto codec = OpenFile(file);
       ASSERT_TRUE(codec);
       EXPECT_EQ(file.substr(20, 3), name + 2);
       ExpectPage(*codec, 1, page);
-      EXPECT_EQ(WriteFile(name, {page, page}), "");
+      EXPECT_EQ(WritePages(name, {page, page}), "");
     }
   }
 }
 
 TEST(CodecJPEG2000, HandsOnlySoundFilesThrough) {
-  const Bytes file = WriteFile("a.jp2", {{CCodec::RGB, 3, 8, BSE::MakeSample(24)}});
+  const Bytes file = WritePages("a.jp2", {{CCodec::RGB, 3, 8, BSE::MakeSample(24)}});
   const Bytes ycc = Bytes(file).replace(file.find("colr") + 10, 1, "\x12");
   for (const Bytes& data : {file, ycc, file.substr(0, file.size() - 4)}) {
     const auto codec = OpenFile(data);

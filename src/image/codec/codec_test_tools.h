@@ -38,7 +38,7 @@ inline SPicture MakePicture(int colorSpace, int components, int bits, int width 
   return picture;
 }
 
-inline bool WritePage(CCodec& codec, const SPicture& picture, int compression = CCodec::None) {
+inline bool WritePage(CCodec& codec, const SPicture& picture, int compression = CCodec::None, int quality = 100) {
   codec.SetWidth(picture.width);
   codec.SetHeight(picture.height);
   codec.SetColorSpace(picture.colorSpace);
@@ -50,7 +50,7 @@ inline bool WritePage(CCodec& codec, const SPicture& picture, int compression = 
   codec.SetResolutionX(300);
   codec.SetResolutionY(150);
   codec.SetCompression(compression);
-  codec.SetQuality(100);
+  codec.SetQuality(quality);
   if (!codec.BeginPage()) return false;
   for (int y = 0; y < picture.height; ++y)
     codec.WriteLine(y, reinterpret_cast<const unsigned char*>(&picture.samples[y * picture.GetRowSize()]));
@@ -69,11 +69,17 @@ inline Bytes WriteFile(const char* name, const SPicture& picture, int compressio
   return MakeFile(name, [&](CCodec& codec) { return WritePage(codec, picture, compression); });
 }
 
-// Null when the page can't be read.
-inline std::unique_ptr<CCodec> OpenPage(const Bytes& file, int page = 1) {
+// Null when the file can't be opened.
+inline std::unique_ptr<CCodec> OpenFile(const Bytes& file) {
   const BSE::CObjectPtr<BSE::IStream> stream = BSE::MakeStream(file);
   std::unique_ptr<CCodec> codec = CCodec::CreateForInput(nullptr, stream);
-  return codec && codec->Open(stream) && codec->ReadPage(page) ? std::move(codec) : nullptr;
+  return codec && codec->Open(stream) ? std::move(codec) : nullptr;
+}
+
+// Null when the page can't be read.
+inline std::unique_ptr<CCodec> OpenPage(const Bytes& file, int page = 1) {
+  std::unique_ptr<CCodec> codec = OpenFile(file);
+  return codec && codec->ReadPage(page) ? std::move(codec) : nullptr;
 }
 
 // An empty picture when the page can't be read; its samples end before a row that can't.

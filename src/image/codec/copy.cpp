@@ -39,11 +39,17 @@ SSize FitSize(const SSize& source, const CCodecCopyParameters& wanted) {
   if (wanted.resolution != 0) size.resolution = wanted.resolution;
   const bool hasPixels = wanted.width != 0 || wanted.height != 0, hasLength = inchesAcross != 0 || inchesDown != 0;
   if (hasPixels) {
-    wanted.width != 0 ? setWidth(wanted.width) : setHeight(wanted.height);
+    if (wanted.width != 0)
+      setWidth(wanted.width);
+    else
+      setHeight(wanted.height);
     if (wanted.resolution == 0)
       size.resolution *= wanted.width != 0 ? double(size.width) / source.width : double(size.height) / source.height;
   } else if (hasLength && (wanted.resolution != 0 || wanted.keepResolution)) {
-    inchesAcross != 0 ? setWidth(inchesAcross * size.resolution) : setHeight(inchesDown * size.resolution);
+    if (inchesAcross != 0)
+      setWidth(inchesAcross * size.resolution);
+    else
+      setHeight(inchesDown * size.resolution);
     return size;
   } else if (wanted.resolution != 0 && wanted.keepResolution) {
     size.width = ToPixels(source.width * wanted.resolution / source.resolution);

@@ -157,7 +157,10 @@ BSE::CObjectPtr<BSE::IStream> ConvertMODCAToTIFF(BSE::IStream& input, BSE::IErro
   const BSE::CObjectPtr<BSE::IStream> output = new BSE::CMemoryStream;
   const auto document = BSE::MakeObject<TIFF::CDocument>(output, errorContext, TIFF::CDocument::ForWriting);
   CIOCAConverter converter(*document);
-  first == BeginSegment ? converter.Convert(file) : converter.Convert(CollectImageData(file));
+  if (first == BeginSegment)
+    converter.Convert(file);
+  else
+    converter.Convert(CollectImageData(file));
   return document->GetPageCount() > 0 ? output : nullptr;
 }
 

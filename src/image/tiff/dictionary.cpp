@@ -33,7 +33,12 @@ uint32_t ReadUnit(CInput& input, int size) {
 }
 
 void WriteUnit(COutput& output, int size, uint32_t unit) {
-  size == 1 ? output.PutByte(unit) : size == 2 ? output.WriteUInt16(unit) : output.WriteUInt32(unit);
+  if (size == 1)
+    output.PutByte(unit);
+  else if (size == 2)
+    output.WriteUInt16(unit);
+  else
+    output.WriteUInt32(unit);
 }
 
 // Where value number `index` stands among packed ones.

@@ -115,7 +115,10 @@ bool CImage::CopyJPEG() {
     if (colors != 3 || m_fields.photometric != RGB)
       m_fields.photometric = colors == 1 ? BlackIsZero : colors == 3 ? YCbCr : Separated;
   }
-  m_fields.compression == OldJPEG ? AddOldJPEGEntries(jpeg) : AddNewJPEGEntries(jpeg);
+  if (m_fields.compression == OldJPEG)
+    AddOldJPEGEntries(jpeg);
+  else
+    AddNewJPEGEntries(jpeg);
   return true;
 }
 

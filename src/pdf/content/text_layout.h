@@ -26,7 +26,10 @@ public:
       if (elements[i].IsNumber()) {
         Move(-elements[i].real * Thousandth * m_text.fontSize);
       } else if (elements[i].IsString()) {
-        m_isComposite ? WalkComposite(elements[i].GetText(), glyph) : WalkSimple(elements[i].GetText(), glyph);
+        if (m_isComposite)
+          WalkComposite(elements[i].GetText(), glyph);
+        else
+          WalkSimple(elements[i].GetText(), glyph);
       }
     }
   }

@@ -29,11 +29,6 @@ public:
   const CObjectPtr& GetObject() const { return m_object; }
   // False while a function turns out to be faulty as it is built; Create gives none of these out.
   bool IsUsable() const { return m_usable; }
-  // Minimum and maximum of an input or output; -100000 and 100000 where the file gives none.
-  const double* GetDomainMin() const { return m_domainMin; }
-  const double* GetDomainMax() const { return m_domainMax; }
-  const double* GetRangeMin() const { return m_rangeMin; }
-  const double* GetRangeMax() const { return m_rangeMax; }
 
   // Reads GetInputCount() values and writes GetOutputCount() values.
   virtual void Evaluate(const double* input, double* output) const = 0;
@@ -58,6 +53,7 @@ protected:
   int m_inputs = 1;
   int m_outputs = 1;
   bool m_usable = true;
+  // -100000 and 100000 where the file gives none.
   double m_domainMin[MaxOutputs], m_domainMax[MaxOutputs];
   double m_rangeMin[MaxOutputs], m_rangeMax[MaxOutputs];
 

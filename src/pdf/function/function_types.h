@@ -16,10 +16,6 @@ public:
 
   int GetBitsPerSample() const { return m_bits; }
   const int* GetSize() const { return m_size; }
-  const double* GetEncodeMin() const { return m_encodeMin; }
-  const double* GetEncodeMax() const { return m_encodeMax; }
-  const double* GetDecodeMin() const { return m_decodeMin; }
-  const double* GetDecodeMax() const { return m_decodeMax; }
 
 private:
   // Beyond this many inputs between grid points the nearer point is taken, since the corners double with each.
@@ -47,8 +43,6 @@ public:
   void Evaluate(const double* input, double* output) const override;
 
   double GetExponent() const { return m_exponent; }
-  const double* GetC0() const { return m_c0; }
-  const double* GetC1() const { return m_c1; }
 
 private:
   double m_exponent;
@@ -61,14 +55,12 @@ public:
   explicit CType3Function(const CObjectPtr& dictionary);
   void Evaluate(const double* input, double* output) const override;
 
-  int GetFunctionCount() const { return static_cast<int>(m_functions.size()); }
-  // The domain's ends with the bounds between them: one more value than functions.
-  const std::vector<double>& GetEdges() const { return m_edges; }
   const std::vector<double>& GetEncode() const { return m_encode; }
 
 private:
   std::vector<std::unique_ptr<CFunction>> m_functions;  // null where none could be made
-  std::vector<double> m_edges, m_encode;
+  std::vector<double> m_edges;  // the domain's ends with the bounds between them: one more than functions
+  std::vector<double> m_encode;
 };
 
 // Functions with the same inputs and one output each.
@@ -76,7 +68,6 @@ class CFunctionArray : public CFunction {
 public:
   static std::unique_ptr<CFunction> Create(const CObjectPtr& array);
   void Evaluate(const double* input, double* output) const override;
-  int GetFunctionCount() const { return static_cast<int>(m_functions.size()); }
 
 private:
   CFunctionArray(const CObjectPtr& array, std::vector<std::unique_ptr<CFunction>> functions, int inputs);
