@@ -12,8 +12,8 @@ bool CCharProcTypeParser::DetermineType(bool& colored, double& width, BSE::CRect
   // The rest of the procedure doesn't matter once the answer is known.
   while (!IsKnown(strict)) {
     int result = ReadOperands();
-    if (result == PDF::TokenInvalid) return false;
-    if (result == PDF::TokenEnd) break;
+    if (result == PDF::TokInvalid) return false;
+    if (result == PDF::TokEnd) break;
   }
   if (!m_hasMetrics) return false;
   colored = m_isColored && (!strict || m_usesColors);
@@ -50,7 +50,7 @@ int CCharProcTypeParser::ProcessOperator(int op) {
       m_usesColors = true;
       break;
     case PDF::InlineImage:
-      if (op == PDF::OpBI) SkipInlineImage();
+      if (op == PDF::Op_BI) SkipInlineImage();
       break;
     default:
       break;

@@ -76,22 +76,22 @@ int CContentStreamParser::PaintShading(const char* name) {
 }
 
 int CContentStreamParser::MarkContent(int op) {
-  if (op == PDF::OpEMC) {
+  if (op == PDF::Op_EMC) {
     m_marks.End();
     return 0;
   }
   if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
-  const bool hasProperties = op == PDF::OpBDC || op == PDF::OpDP;
+  const bool hasProperties = op == PDF::Op_BDC || op == PDF::Op_DP;
   const PDF::COperand& properties = GetOperand(1);
   int64_t tagDepth = 1;
   if (hasProperties) {
-    if (properties.kind != PDF::TokenDictionaryEnd && !properties.IsName()) return Fail(PDF::DictionaryExpected);
+    if (properties.kind != PDF::TokDictEnd && !properties.IsName()) return Fail(PDF::DictionaryExpected);
     tagDepth += properties.IsName() ? 1 : properties.integer;
     if (tagDepth > GetOperandCount()) return Fail(PDF::WrongOperandCount);
   }
   const PDF::COperand& tag = GetOperand(static_cast<int>(tagDepth));
   if (!tag.IsName()) return Fail(PDF::NameExpected);
-  if (op == PDF::OpBMC || op == PDF::OpBDC)
+  if (op == PDF::Op_BMC || op == PDF::Op_BDC)
     m_marks.Begin(hasProperties && properties.IsName() && tag.GetText() == "OC" &&
                   IsHidden(m_resources.GetProperties(properties.text)));
   return hasProperties ? 2 : 1;

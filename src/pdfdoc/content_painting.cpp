@@ -52,14 +52,14 @@ int CContentStreamParser::SetMatrix() {
 int CContentStreamParser::SetLineParameter(int op) {
   const double value = GetOperand(1).real;
   const int64_t style = GetOperand(1).GetInteger();
-  const bool isStyle = op == PDF::OpJ || op == PDF::Op_j;
+  const bool isStyle = op == PDF::Op_J || op == PDF::Op_j;
   if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::Op_i && value > PDF::MaxFlatness))
     return FailWithValue(value);
   if (op == PDF::Op_w)
     m_state.SetLineWidth(value);
-  else if (op == PDF::OpM)
+  else if (op == PDF::Op_M)
     m_state.SetMiterLimit(value);
-  else if (op == PDF::OpJ)
+  else if (op == PDF::Op_J)
     m_state.SetLineCap(static_cast<int>(style));
   else if (op == PDF::Op_j)
     m_state.SetLineJoin(static_cast<int>(style));
@@ -118,10 +118,10 @@ double CContentStreamParser::GetSmoothness(const CPaintParameters& fill, const C
 // A hidden path is not painted, but still clips.
 int CContentStreamParser::PaintPath(int op) {
   using namespace PDF;
-  const bool both = op == OpB || op == OpBStar || op == Op_b || op == Op_bStar;
-  const bool fill = IsVisible() && (both || op == Op_f || op == OpF || op == Op_fStar);
-  const bool stroke = IsVisible() && (both || op == OpS || op == Op_s);
-  const bool evenOdd = op == Op_fStar || op == OpBStar || op == Op_bStar;
+  const bool both = op == Op_B || op == Op_BStar || op == Op_b || op == Op_bStar;
+  const bool fill = IsVisible() && (both || op == Op_f || op == Op_F || op == Op_fStar);
+  const bool stroke = IsVisible() && (both || op == Op_S || op == Op_s);
+  const bool evenOdd = op == Op_fStar || op == Op_BStar || op == Op_bStar;
   if (op == Op_s || op == Op_b || op == Op_bStar) m_path.ClosePath();
   const CPaintParameters &fillPaint = GetPaint(false, fill), &strokePaint = GetPaint(true, stroke);
   m_painter->PaintPath(m_resources, m_path, fillPaint, evenOdd, strokePaint, m_state.GetFlatness(),
@@ -135,20 +135,20 @@ int CContentStreamParser::PaintPath(int op) {
 int CContentStreamParser::SetColor(int op) {
   using namespace PDF;
   switch (op) {
-    case OpCS:
+    case Op_CS:
     case Op_cs:
-      return SetColorSpace(op == OpCS);
-    case OpG:
+      return SetColorSpace(op == Op_CS);
+    case Op_G:
     case Op_g:
-      return SetDeviceColor(op == OpG, DOC::DeviceGray, 1);
-    case OpRG:
+      return SetDeviceColor(op == Op_G, DOC::DeviceGray, 1);
+    case Op_RG:
     case Op_rg:
-      return SetDeviceColor(op == OpRG, DOC::DeviceRGB, 3);
-    case OpK:
+      return SetDeviceColor(op == Op_RG, DOC::DeviceRGB, 3);
+    case Op_K:
     case Op_k:
-      return SetDeviceColor(op == OpK, DOC::DeviceCMYK, 4);
+      return SetDeviceColor(op == Op_K, DOC::DeviceCMYK, 4);
     default:
-      return SetColorInSpace(op == OpSC || op == OpSCN, op == OpSCN || op == Op_scn);
+      return SetColorInSpace(op == Op_SC || op == Op_SCN, op == Op_SCN || op == Op_scn);
   }
 }
 

@@ -35,8 +35,8 @@ bool CContentStreamParser::ParseContent(IGraphicsOperators& painter, unsigned op
   if (m_scanner.IsAtEnd()) return true;
   for (;;) {
     const int result = ReadOperands();
-    if (result == PDF::TokenEnd) return true;
-    if (result == PDF::TokenInvalid) return false;
+    if (result == PDF::TokEnd) return true;
+    if (result == PDF::TokInvalid) return false;
   }
 }
 
@@ -52,7 +52,7 @@ bool CContentStreamParser::ContinueParseContent() {
   const std::clock_t deadline = std::clock() + Slice;
   for (int operators = 1; run; ++operators) {
     const int result = ReadOperands();
-    if (result == PDF::TokenEnd || result == PDF::TokenInvalid) break;
+    if (result == PDF::TokEnd || result == PDF::TokInvalid) break;
     if (operators % OperatorsBetweenClocks == 0 && std::clock() > deadline) return false;
   }
   return true;
@@ -75,20 +75,20 @@ void CContentStreamParser::Reset() {
 int CContentStreamParser::ReadOperands() {
   if (!m_ending) {
     int result = CContentParserBase::ReadOperands();
-    if (result != PDF::TokenEnd) return result;
+    if (result != PDF::TokEnd) return result;
     m_ending = true;
   }
   if (m_inText) {
     Report(PDF::MissingEndText);
     EndText();
-    return PDF::OpET;
+    return PDF::Op_ET;
   }
   if (m_depth > 0) {
     RestoreState();
-    return PDF::OpQ;
+    return PDF::Op_Q;
   }
   m_painter->EndContent(m_state);
-  return PDF::TokenEnd;
+  return PDF::TokEnd;
 }
 
 int CContentStreamParser::Fail(PDF::EContentError code) {
@@ -136,14 +136,14 @@ int CContentStreamParser::ProcessOperator(int op) {
       return PaintPath(op);
     case Clipping:
       m_clip = true;
-      m_evenOddClip = op == OpWStar;
+      m_evenOddClip = op == Op_WStar;
       return 0;
     case ColorOperator:
       return SetColor(op);
     case TextObject:
       return DelimitText(op);
     case TextState:
-      return op == OpTf ? SetFont() : SetTextParameter(op);
+      return op == Op_Tf ? SetFont() : SetTextParameter(op);
     case TextPositioning:
       BeginText();
       return MoveText(op);
@@ -157,14 +157,14 @@ int CContentStreamParser::ProcessOperator(int op) {
       return CallWithName(&CContentStreamParser::PaintShading);
     case InlineImage:
       EndText();
-      return op == OpBI ? PaintInlineImage() : Fail(InvalidOperator);
+      return op == Op_BI ? PaintInlineImage() : Fail(InvalidOperator);
     case XObject:
       EndText();
       return CallWithName(&CContentStreamParser::PaintXObject);
     case MarkedContent:
       return MarkContent(op);
     default:
-      m_compatibility = op == OpBX && !m_document->GetVersion().IsPdfA();
+      m_compatibility = op == Op_BX && !m_document->GetVersion().IsPdfA();
       return 0;
   }
 }
@@ -175,7 +175,7 @@ int CContentStreamParser::SetGeneralState(int op) {
       return CallWithName(&CContentStreamParser::SetExtGState);
     case PDF::Op_ri:
       return CallWithName(&CContentStreamParser::SetRenderingIntent);
-    case PDF::OpI:
+    case PDF::Op_I:
     case PDF::Op_rl:
       return Fail(PDF::InvalidOperator);
     default:

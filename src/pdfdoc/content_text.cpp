@@ -18,8 +18,8 @@ constexpr int FillMode = 0, StrokeMode = 1, FillAndStrokeMode = 2, InvisibleMode
 
 // A stray "ET" does nothing.
 int CContentStreamParser::DelimitText(int op) {
-  if (op == PDF::OpBT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
-  if (op == PDF::OpBT)
+  if (op == PDF::Op_BT || m_inText) m_textMatrix = m_textLineMatrix = BSE::CMatrix();
+  if (op == PDF::Op_BT)
     BeginText();
   else
     EndText();
@@ -38,19 +38,19 @@ int CContentStreamParser::SetTextParameter(int op) {
   if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
   const double value = GetOperand(1).real;
   switch (op) {
-    case PDF::OpTc:
+    case PDF::Op_Tc:
       m_state.SetCharSpacing(value);
       break;
-    case PDF::OpTw:
+    case PDF::Op_Tw:
       m_state.SetWordSpacing(value);
       break;
-    case PDF::OpTz:
+    case PDF::Op_Tz:
       m_state.SetHorizontalScaling(value / 100);
       break;
-    case PDF::OpTL:
+    case PDF::Op_TL:
       m_state.SetLeading(value);
       break;
-    case PDF::OpTs:
+    case PDF::Op_Ts:
       m_state.SetTextRise(value);
       break;
     default: {
@@ -81,17 +81,17 @@ void CContentStreamParser::MoveLine(double x, double y) {
 }
 
 int CContentStreamParser::MoveText(int op) {
-  if (op == PDF::OpTStar) {
+  if (op == PDF::Op_TStar) {
     MoveLine(0, -m_state.GetLeading());
     return 0;
   }
-  const int count = op == PDF::OpTm ? 6 : 2;
+  const int count = op == PDF::Op_Tm ? 6 : 2;
   double v[6];
   if (!GetNumbers(v, count)) return Fail(PDF::WrongOperandCount);
-  if (op == PDF::OpTm) {
+  if (op == PDF::Op_Tm) {
     m_textMatrix = m_textLineMatrix = {v[0], v[1], v[2], v[3], v[4], v[5]};
   } else {
-    if (op == PDF::OpTD) m_state.SetLeading(-v[1]);
+    if (op == PDF::Op_TD) m_state.SetLeading(-v[1]);
     MoveLine(v[0], v[1]);
   }
   return count;
@@ -99,22 +99,22 @@ int CContentStreamParser::MoveText(int op) {
 
 int CContentStreamParser::ShowText(int op) {
   const int count = GetOperandCount();
-  if (count < (op == PDF::OpNextLineShowSpaced ? 3 : 1)) return Fail(PDF::WrongOperandCount);
+  if (count < (op == PDF::Op_DoubleQuote ? 3 : 1)) return Fail(PDF::WrongOperandCount);
   const PDF::COperand& top = GetOperand(1);
-  if (op == PDF::OpTJ) {
+  if (op == PDF::Op_TJ) {
     const auto elements = GetArray(1);
     if (!elements) return Fail(PDF::ArrayExpected);
     if (!elements->empty()) Show(elements->data(), static_cast<int>(elements->size()));
     return 1;
   }
   if (!top.IsString()) return Fail(PDF::StringExpected);
-  if (op == PDF::OpNextLineShowSpaced) {
+  if (op == PDF::Op_DoubleQuote) {
     m_state.SetWordSpacing(GetOperand(3).real);
     m_state.SetCharSpacing(GetOperand(2).real);
   }
-  if (op != PDF::OpTj) MoveLine(0, -m_state.GetLeading());
+  if (op != PDF::Op_Tj) MoveLine(0, -m_state.GetLeading());
   Show(&top, 1);
-  return op == PDF::OpNextLineShowSpaced ? 3 : 1;
+  return op == PDF::Op_DoubleQuote ? 3 : 1;
 }
 
 // Hidden text takes its room too: what follows it stands where it does when the layer is shown.

@@ -19,7 +19,7 @@ void ForEachContour(const CGlyf& glyph, auto&& visit) {
   }
 }
 
-// Between two control points in a row lies a point of the curve.
+// Between two control points in a row lies a point of the curve, in whole font units like all others.
 void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
   auto isOnCurve = [&](int i) { return glyph.flags[i] & CGlyf::OnCurve; };
   auto add = [&](int i, uint8_t kind) { path.AddPoint(glyph.x[i], glyph.y[i], kind); };

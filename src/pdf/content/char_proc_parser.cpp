@@ -18,8 +18,8 @@ void CCharProcParser::OnSetCacheDevice(double wx, double wy, double llx, double 
 }
 
 bool CCharProcParser::ReadGlyphMetrics() {
-  constexpr int LastTokens[] = {TokenEnd, TokenInvalid, OpBI, OpBT, OpDo, OpTJ, OpTj, Op_c,
-                                Op_d0,    Op_d1,        Op_h, Op_l, Op_m, Op_n, Op_v, Op_y};
+  constexpr int LastTokens[] = {TokEnd, TokInvalid, Op_BI, Op_BT, Op_Do, Op_TJ, Op_Tj, Op_c,
+                                Op_d0,  Op_d1,      Op_h,  Op_l,  Op_m,  Op_n,  Op_v,  Op_y};
   CParserContext context(nullptr, nullptr);
   SetContext(&context);
   InitializeState(false);

@@ -16,7 +16,7 @@ public:
   // The verdict on an image is kept for the document.
   void CheckImage(CImage& image);
 
-  int ReadOperands() override { return m_hasColor ? int(TokenEnd) : CContentParser::ReadOperands(); }
+  int ReadOperands() override { return m_hasColor ? int(TokEnd) : CContentParser::ReadOperands(); }
 
 protected:
   std::unique_ptr<CContentParser> CreateParser(CDocument* document, BSE::IStream* content, const BSE::CRect& box,

@@ -46,11 +46,11 @@ int CContentParser::Dispatch(int op) {
     case PathPainting:
       return DispatchPainting(op);
     case Clipping:
-      OnSetClipRule(op == OpWStar);
+      OnSetClipRule(op == Op_WStar);
       OnClip();
       return 0;
     case TextObject:
-      if (op == OpBT)
+      if (op == Op_BT)
         OnBeginText();
       else
         OnEndText();
@@ -69,13 +69,13 @@ int CContentParser::Dispatch(int op) {
     case XObject:
       return IsVisible() ? CallWithName(&CContentParser::OnXObject) : 1;
     case InlineImage:
-      if (op == OpBI) return ReadInlineImage();
+      if (op == Op_BI) return ReadInlineImage();
       Report(InvalidOperator);
       return 0;
     case MarkedContent:
       return DispatchMarkedContent(op);
     case Compatibility:
-      m_compatibility = op == OpBX && !(m_document && m_document->GetVersion().IsPdfA());
+      m_compatibility = op == Op_BX && !(m_document && m_document->GetVersion().IsPdfA());
       return 0;
     default:
       return DispatchState(op);
@@ -104,12 +104,12 @@ void CContentParser::Paint(void (CContentParser::*paint)()) {
 int CContentParser::DispatchPainting(int op) {
   if (op == Op_s || op == Op_b || op == Op_bStar) OnClosePath();
   switch (op) {
-    case OpS:
+    case Op_S:
     case Op_s:
       Paint(&CContentParser::OnStroke);
       break;
     case Op_f:
-    case OpF:
+    case Op_F:
     case Op_fStar:
       OnSetFillRule(op == Op_fStar);
       Paint(&CContentParser::OnFill);
@@ -118,7 +118,7 @@ int CContentParser::DispatchPainting(int op) {
       OnEndPath();
       break;
     default:
-      OnSetFillRule(op == OpBStar || op == Op_bStar);
+      OnSetFillRule(op == Op_BStar || op == Op_bStar);
       Paint(&CContentParser::OnFillStroke);
   }
   return 0;
@@ -130,7 +130,7 @@ int CContentParser::DispatchState(int op) {
     case Op_q:
       OnSave();
       return 0;
-    case OpQ:
+    case Op_Q:
       OnRestore();
       return 0;
     case Op_cm:
@@ -150,7 +150,7 @@ int CContentParser::DispatchState(int op) {
       return CallWithName(&CContentParser::OnSetRenderingIntent);
     case Op_gs:
       return CallWithName(&CContentParser::OnSetExtGState);
-    case OpI:
+    case Op_I:
     case Op_rl:
       Report(InvalidOperator);
       return AllOperands;
@@ -161,10 +161,10 @@ int CContentParser::DispatchState(int op) {
 }
 
 int CContentParser::DispatchLineParameter(int op) {
-  if (op == OpJ || op == Op_j) {
+  if (op == Op_J || op == Op_j) {
     if (const int64_t style = GetOperand(1).GetInteger(); !IsLineStyle(style))
       Report(ValueOutOfRange, "value", style);
-    else if (op == OpJ)
+    else if (op == Op_J)
       OnSetLineCap(static_cast<int>(style));
     else
       OnSetLineJoin(static_cast<int>(style));
@@ -203,21 +203,21 @@ int CContentParser::DispatchDash() {
 
 int CContentParser::DispatchColor(int op) {
   switch (op) {
-    case OpCS:
+    case Op_CS:
       return CallWithName(&CContentParser::OnSetStrokeColorSpaceName);
     case Op_cs:
       return CallWithName(&CContentParser::OnSetFillColorSpaceName);
-    case OpG:
+    case Op_G:
     case Op_g:
-      return DispatchDeviceColor(op == OpG, "DeviceGray", 1);
-    case OpRG:
+      return DispatchDeviceColor(op == Op_G, "DeviceGray", 1);
+    case Op_RG:
     case Op_rg:
-      return DispatchDeviceColor(op == OpRG, "DeviceRGB", 3);
-    case OpK:
+      return DispatchDeviceColor(op == Op_RG, "DeviceRGB", 3);
+    case Op_K:
     case Op_k:
-      return DispatchDeviceColor(op == OpK, "DeviceCMYK", 4);
+      return DispatchDeviceColor(op == Op_K, "DeviceCMYK", 4);
     default:
-      return DispatchColorInSpace(op == OpSC || op == OpSCN, op == OpSCN || op == Op_scn);
+      return DispatchColorInSpace(op == Op_SC || op == Op_SCN, op == Op_SCN || op == Op_scn);
   }
 }
 
@@ -254,20 +254,20 @@ int CContentParser::DispatchColorInSpace(bool stroke, bool patterns) {
 int CContentParser::DispatchText(int op) {
   double v[6];
   switch (op) {
-    case OpTStar:
+    case Op_TStar:
       OnMoveText(0, m_state.negativeLeading);
       return 0;
-    case OpTd:
-    case OpTD:
+    case Op_Td:
+    case Op_TD:
       if (!ReadNumbers(v, 2)) return TooFewOperands();
-      if (op == OpTD) OnSetTextLeading(-v[1]);
+      if (op == Op_TD) OnSetTextLeading(-v[1]);
       OnMoveText(v[0], v[1]);
       return 2;
-    case OpTm:
+    case Op_Tm:
       if (!ReadNumbers(v, 6)) return TooFewOperands();
       OnSetTextMatrix({v[0], v[1], v[2], v[3], v[4], v[5]});
       return 6;
-    case OpTf:
+    case Op_Tf:
       if (GetOperandCount() < 2) return TooFewOperands();
       if (GetOperand(2).IsName())
         OnSetFont(GetOperand(2).text, CheckNumber(GetOperand(1).real));
@@ -280,7 +280,7 @@ int CContentParser::DispatchText(int op) {
 }
 
 int CContentParser::DispatchTextParameter(int op) {
-  if (op == OpTr) {
+  if (op == Op_Tr) {
     const int64_t mode = GetOperand(1).GetInteger();
     if (!IsTextRenderingMode(mode))
       Report(ValueOutOfRange, "value", mode);
@@ -289,13 +289,13 @@ int CContentParser::DispatchTextParameter(int op) {
     return 1;
   }
   const double value = CheckNumber(GetOperand(1).real);
-  if (op == OpTc)
+  if (op == Op_Tc)
     OnSetCharSpacing(value);
-  else if (op == OpTw)
+  else if (op == Op_Tw)
     OnSetWordSpacing(value);
-  else if (op == OpTL)
+  else if (op == Op_TL)
     OnSetTextLeading(value);
-  else if (op == OpTs)
+  else if (op == Op_Ts)
     OnSetTextRise(value);
   else
     OnSetHorizontalScaling(value / 100);
@@ -305,7 +305,7 @@ int CContentParser::DispatchTextParameter(int op) {
 int CContentParser::DispatchTextArray() {
   const auto elements = GetArray(1);
   if (!elements) {
-    if (GetOperand(1).kind == TokenArrayEnd)
+    if (GetOperand(1).kind == TokArrayEnd)
       Report(ValueOutOfRange, "value", GetOperand(1).integer - 2);
     else
       Report(ArrayExpected);
@@ -318,19 +318,19 @@ int CContentParser::DispatchTextArray() {
 }
 
 int CContentParser::DispatchShowing(int op) {
-  const int needed = op == OpNextLineShowSpaced ? 3 : 1;
+  const int needed = op == Op_DoubleQuote ? 3 : 1;
   if (GetOperandCount() < needed) return TooFewOperands();
-  if (op == OpTJ) return DispatchTextArray();
+  if (op == Op_TJ) return DispatchTextArray();
   const COperand& top = GetOperand(1);
   if (!top.IsString()) {
     Report(StringExpected);
     return needed;
   }
-  if (op == OpNextLineShowSpaced) {
+  if (op == Op_DoubleQuote) {
     OnSetWordSpacing(CheckNumber(GetOperand(3).real));
     OnSetCharSpacing(CheckNumber(GetOperand(2).real));
   }
-  if (op != OpTj) OnMoveText(0, m_state.negativeLeading);
+  if (op != Op_Tj) OnMoveText(0, m_state.negativeLeading);
   if (ShowsText() && top.length > 0) {
     OnShowText(top);
     m_hasPainted = true;
@@ -339,12 +339,12 @@ int CContentParser::DispatchShowing(int op) {
 }
 
 int CContentParser::DispatchMarkedContent(int op) {
-  if (op == OpEMC) {
+  if (op == Op_EMC) {
     OnEndMarkedContent();
     return 0;
   }
   const int operands = GetOperandCount();
-  const bool point = op == OpMP || op == OpDP;
+  const bool point = op == Op_MP || op == Op_DP;
   auto call = [&](const COperand& tag, const COperand* properties, int count) {
     if (!tag.IsName())
       Report(NameExpected);
@@ -353,14 +353,14 @@ int CContentParser::DispatchMarkedContent(int op) {
     else
       OnBeginMarkedContent(tag.text, properties, count);
   };
-  if (op == OpMP || op == OpBMC) {
+  if (op == Op_MP || op == Op_BMC) {
     if (operands < 1) return TooFewOperands();
     call(GetOperand(1), nullptr, 0);
     return 1;
   }
   if (operands < 2) return TooFewOperands();
   const COperand& properties = GetOperand(1);
-  if (properties.kind != TokenDictionaryEnd && !properties.IsName()) {
+  if (properties.kind != TokDictEnd && !properties.IsName()) {
     Report(DictionaryExpected);
     return 2;
   }

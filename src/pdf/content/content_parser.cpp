@@ -58,7 +58,7 @@ void CContentParser::InitializeState(bool placePage) {
 bool CContentParser::RunLoop() {
   int result;
   do result = ReadOperands();
-  while (result != TokenEnd && result != TokenInvalid);
+  while (result != TokEnd && result != TokInvalid);
   if (m_object == Text) {
     Report(MissingEndText);
     OnEndText();
@@ -68,7 +68,7 @@ bool CContentParser::RunLoop() {
     OnEndPath();
   }
   SetContext(nullptr);
-  return result == TokenEnd;
+  return result == TokEnd;
 }
 
 int CContentParser::ProcessOperator(int op) { return PutInOrder(op) ? Dispatch(op) : 0; }
@@ -76,7 +76,7 @@ int CContentParser::ProcessOperator(int op) { return PutInOrder(op) ? Dispatch(o
 void CContentParser::ReportMisplaced(EContentError code, int op) const {
   if (!IsReported(code)) return;
   auto error = new CError(code);
-  error->SetProperty("op", GetOperatorName(op));
+  error->SetProperty("op", GetKeyword(op).data());
   error->SetProperty("obj", StateNames[m_object]);
   BSE::ReportError(GetErrorContext(), error);
 }
@@ -150,7 +150,7 @@ bool CContentParser::PutInOrderOnPage(int op, EOperatorClass kind) {
       m_isPathOpen = false;
       return true;
     case TextObject:
-      if (op == OpET) {
+      if (op == Op_ET) {
         ReportMisplaced(MisplacedOperatorWarning, op);
         return false;
       }
@@ -180,7 +180,7 @@ bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
       return true;
     case TextObject:
       m_hasTextMatrix = false;
-      if (op == OpET) {
+      if (op == Op_ET) {
         ReportMisplaced(MisplacedOperatorWarning, op);
         return false;
       }
@@ -201,7 +201,7 @@ bool CContentParser::PutInOrderInPath(int op, EOperatorClass kind) {
 bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
   switch (kind) {
     case SpecialState: {
-      const bool across = op == OpQ && !m_saved.empty() && m_saved.back().textObject != m_state.textObject;
+      const bool across = op == Op_Q && !m_saved.empty() && m_saved.back().textObject != m_state.textObject;
       ReportMisplaced(across ? MisplacedOperator : MisplacedOperatorWarning, op);
       return true;
     }
@@ -217,7 +217,7 @@ bool CContentParser::PutInOrderInText(int op, EOperatorClass kind) {
       m_isPathOpen = false;
       return true;
     case TextObject:
-      if (op == OpBT) {
+      if (op == Op_BT) {
         ReportMisplaced(MisplacedOperatorWarning, op);
         OnSetTextMatrix(BSE::CMatrix());
         return false;

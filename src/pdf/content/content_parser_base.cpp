@@ -59,29 +59,29 @@ int64_t CContentParserBase::GetSpan(uint32_t opening) const {
 }
 
 int CContentParserBase::ReadOperands() {
-  if (!CNestedRun::Spend(OperatorWork)) return TokenEnd;
+  if (!CNestedRun::Spend(OperatorWork)) return TokEnd;
   uint32_t kind;
   do {
-    if (m_count == m_capacity && !Grow()) return TokenEnd;
+    if (m_count == m_capacity && !Grow()) return TokEnd;
     COperand& operand = m_operands[m_count];
     kind = m_scanner.Next(operand);
-    if (kind >= TokenOperator) return HandleOperator(static_cast<int>(kind));
-    if (kind == TokenArrayEnd || kind == TokenDictionaryEnd) operand.integer = GetSpan(kind - 1);
-    m_count += kind < TokenFileKeyword;
-  } while (kind < TokenFileKeyword);
+    if (kind >= FirstOperator) return HandleOperator(static_cast<int>(kind));
+    if (kind == TokArrayEnd || kind == TokDictEnd) operand.integer = GetSpan(kind - 1);
+    m_count += kind < FirstFileKeyword;
+  } while (kind < FirstFileKeyword);
 
-  if (kind < TokenUnknown) return static_cast<int>(kind);
-  if (kind != TokenEnd)
-    Report(kind == TokenUnknown ? InvalidOperator : UnexpectedToken);
+  if (kind < TokUnknown) return static_cast<int>(kind);
+  if (kind != TokEnd)
+    Report(kind == TokUnknown ? InvalidOperator : UnexpectedToken);
   else if (m_count > 0)
     Report(WrongOperandCount);
   m_count = 0;
-  return TokenEnd;
+  return TokEnd;
 }
 
 inline int CContentParserBase::HandleOperator(int op) {
   const int used = ProcessOperator(op);
-  if (used < 0) return TokenInvalid;
+  if (used < 0) return TokInvalid;
   if (used == AllOperands)
     m_count = 0;
   else
@@ -104,7 +104,7 @@ void CContentParserBase::PopOperands(int items) {
       return;
     }
     const COperand& top = m_operands[m_count - 1];
-    int64_t span = top.kind == TokenArrayEnd || top.kind == TokenDictionaryEnd ? top.integer : 1;
+    int64_t span = top.kind == TokArrayEnd || top.kind == TokDictEnd ? top.integer : 1;
     if (span > m_count) {
       m_count = 0;
       Report(OperandStackFault);
@@ -115,7 +115,7 @@ void CContentParserBase::PopOperands(int items) {
 }
 
 std::optional<std::span<COperand>> CContentParserBase::GetArray(int depth) {
-  if (m_count < depth || GetOperand(depth).kind != TokenArrayEnd) return std::nullopt;
+  if (m_count < depth || GetOperand(depth).kind != TokArrayEnd) return std::nullopt;
   const int64_t elements = GetOperand(depth).integer - 2;
   if (depth + elements >= m_count) return std::nullopt;
   return std::span(&GetOperand(depth) - elements, elements);

@@ -38,8 +38,8 @@ public:
 
   // Back to the start of the content, with an empty stack.
   virtual void Reset();
-  // Reads up to the next operator and handles it. Answers its code, TokenEnd at the end of the content (also after a
-  // fault that ends it) or TokenInvalid when the operator asked to stop.
+  // Reads up to the next operator and handles it. Answers its code, TokEnd at the end of the content (also after a
+  // fault that ends it) or TokInvalid when the operator asked to stop.
   virtual int ReadOperands();
 
 protected:

@@ -247,7 +247,7 @@ void CContentParser::OnShowString(const COperand& string) {
 
 void CContentParser::OnTextAdjustment(double number) {
   COperand operand;
-  operand.kind = TokenReal;
+  operand.kind = TokReal;
   operand.real = number;
   OnShowString(operand);
 }

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "pdf/content/nested_run.h"
-#include "pdf/content/operators.h"
 #include "pdf/object/characters.h"
 
 namespace PDF {
@@ -55,9 +54,9 @@ inline uint32_t ParseNumber(const char*& p, COperand& token) {
   }
   token.real = static_cast<double>(negative ? -mantissa : mantissa);
   if (negative) token.integer = -token.integer;
-  if (!isReal) return TokenInteger;
+  if (!isReal) return TokInteger;
   token.real = Scale(token.real, exponent);
-  return TokenReal;
+  return TokReal;
 }
 
 }  // namespace
@@ -139,10 +138,10 @@ inline uint32_t CContentScanner::ScanWord(COperand& token) {
     const char* p = m_cursor + 1;
     while (GetClass(*p) == CharRegular) ++p;
     if (p == m_end && Extend()) continue;
-    const uint32_t kind = FindKeyword(m_cursor, p - m_cursor);
+    const uint32_t kind = FindKeyword({m_cursor, p});
     m_cursor = p;
     token.real = 0.0;
-    token.integer = kind == TokenTrue;
+    token.integer = kind == TokTrue;
     return kind;
   }
 }
@@ -155,7 +154,7 @@ uint32_t CContentScanner::Next(COperand& token) {
     if (first != '%') return token.kind = ScanDelimited(token);
     for (int byte = GetByte(); byte >= 0 && byte != '\r' && byte != '\n';) byte = GetByte();
   }
-  return token.kind = TokenEnd;
+  return token.kind = TokEnd;
 }
 
 uint32_t CContentScanner::ScanDelimited(COperand& token) {
@@ -167,13 +166,13 @@ uint32_t CContentScanner::ScanDelimited(COperand& token) {
     case '(':
       return ScanLiteralString(token);
     case '[':
-      return TokenArrayBegin;
+      return TokArrayBegin;
     case ']':
-      return TokenArrayEnd;
+      return TokArrayEnd;
     case '<':
-      return SkipByte('<') ? uint32_t(TokenDictionaryBegin) : ScanHexString(token);
+      return SkipByte('<') ? uint32_t(TokDictBegin) : ScanHexString(token);
     case '>':
-      return SkipByte('>') ? TokenDictionaryEnd : TokenInvalid;
+      return SkipByte('>') ? TokDictEnd : TokInvalid;
     default:
       --m_cursor;
       return ScanWord(token);
@@ -207,7 +206,7 @@ uint32_t CContentScanner::ScanName(COperand& token) {
     }
     AddToText(c);
   }
-  return FinishText(token, TokenName);
+  return FinishText(token, TokName);
 }
 
 uint32_t CContentScanner::ScanLiteralString(COperand& token) {
@@ -226,7 +225,7 @@ uint32_t CContentScanner::ScanLiteralString(COperand& token) {
     }
     AddToText(byte);
   }
-  return FinishText(token, TokenString);
+  return FinishText(token, TokString);
 }
 
 // What follows a backslash; -1 when it stands for nothing.
@@ -253,7 +252,7 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
     int digit = GetHexDigit(c);
     if (digit < 0) {
       while (c >= 0 && c != '>') c = GetByte();
-      return TokenInvalid;
+      return TokInvalid;
     }
     if (high < 0) {
       high = digit;
@@ -263,7 +262,7 @@ uint32_t CContentScanner::ScanHexString(COperand& token) {
     }
   }
   if (high >= 0) AddToText(high << 4);
-  return FinishText(token, TokenString);
+  return FinishText(token, TokString);
 }
 
 }  // namespace PDF

@@ -25,7 +25,7 @@ public:
   // No byte is left, not even white space.
   bool IsAtEnd() { return m_cursor == m_end && !Refill(); }
 
-  // Reads one token and answers its kind (see operand.h). Closing brackets come without their number of entries.
+  // Reads one token and answers its kind (an EToken). Closing brackets come without their number of entries.
   uint32_t Next(COperand& token);
   // The bytes that the texts of tokens take, and forgetting them all.
   size_t GetTextSize() const { return m_textSize; }

@@ -80,7 +80,7 @@ CInlineImageReader::CInlineImageReader(CContentScanner& scanner, CDocument* docu
 CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
   BSE::CWorkLimit::Spend(ImageWork);
   COperand token;
-  if (!ReadEntries(m_image, token, 0) || token.kind != OpID) return Unreadable;
+  if (!ReadEntries(m_image, token, 0) || token.kind != Op_ID) return Unreadable;
   const CObjectPtr writtenSpace = ResolveColorSpace();
   m_expected = CImage(m_image).GetDataSize();
   if (form == AsWritten && writtenSpace) m_image->AddEntry("CS", writtenSpace);
@@ -106,9 +106,9 @@ CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
 
 // Leaves the token behind the last entry. False when there are more values than any image has.
 bool CInlineImageReader::ReadEntries(const CObjectPtr& dictionary, COperand& token, int depth) {
-  while (m_values < MaxValues && m_scanner.Next(token) == TokenName) {
+  while (m_values < MaxValues && m_scanner.Next(token) == TokName) {
     const char* key = token.text;
-    if (m_scanner.Next(token) >= TokenFileKeyword) break;
+    if (m_scanner.Next(token) >= FirstFileKeyword) break;
     dictionary->AddEntry(key, ReadValue(token, depth));
   }
   return m_values < MaxValues;
@@ -119,23 +119,23 @@ CObjectPtr CInlineImageReader::ReadValue(const COperand& token, int depth) {
   COperand next;
   CObjectPtr container;
   switch (token.kind) {
-    case TokenFalse:
-    case TokenTrue:
-      return new CBooleanObject(token.kind == TokenTrue);
-    case TokenInteger:
+    case TokFalse:
+    case TokTrue:
+      return new CBooleanObject(token.kind == TokTrue);
+    case TokInteger:
       return new CIntegerObject(token.integer);
-    case TokenReal:
+    case TokReal:
       return new CRealObject(token.real);
-    case TokenString:
+    case TokString:
       return new CStringObject(CString(token.GetText()));
-    case TokenName:
+    case TokName:
       return new CNameObject(token.text);
-    case TokenArrayBegin:
+    case TokArrayBegin:
       container = new CArrayObject;
-      while (m_values < MaxValues && m_scanner.Next(next) != TokenArrayEnd && next.kind < TokenFileKeyword)
+      while (m_values < MaxValues && m_scanner.Next(next) != TokArrayEnd && next.kind < FirstFileKeyword)
         container->Add(ReadValue(next, depth + 1));
       return container;
-    case TokenDictionaryBegin:
+    case TokDictBegin:
       container = new CDictionaryObject;
       ReadEntries(container, next, depth + 1);
       return container;

@@ -16,25 +16,10 @@ namespace PDF {
 
 namespace {
 
-// The texts of the tokens from TokNull on, in their order; empty for those that are no keywords.
-constexpr std::string_view Keywords[] = {
-    "null", "false",  "true", "",        "",          "",   "",   "",    "",    "",   "",   "stream", "endstream", "R",
-    "obj",  "endobj", "xref", "trailer", "startxref", "",   "",   "",    "'",   "\"", "B",  "B*",     "BDC",       "BI",
-    "BMC",  "BT",     "BX",   "CS",      "Do",        "DP", "EI", "EMC", "ET",  "EX", "F",  "G",      "I",         "ID",
-    "J",    "K",      "M",    "MP",      "Q",         "RG", "S",  "SC",  "SCN", "T*", "TD", "TJ",     "TL",        "Tc",
-    "Td",   "Tf",     "Tj",   "Tm",      "Tr",        "Ts", "Tw", "Tz",  "W*",  "W",  "b",  "b*",     "c",         "cm",
-    "cs",   "d",      "d0",   "d1",      "f",         "f*", "g",  "gs",  "h",   "i",  "j",  "k",      "l",         "m",
-    "n",    "q",      "re",   "rg",      "ri",        "rl", "s",  "sc",  "scn", "sh", "v",  "w",      "y"};
-static_assert(std::size(Keywords) == Op_y);
 constexpr size_t LongestKeyword = 9;
 
 // In bytes, for files that are checked against a version or a PDF/A level.
 constexpr int OldStringLimit = 65535, PdfAStringLimit = 32767, NameLimit = 127;
-
-EToken FindKeyword(std::string_view word) {
-  auto found = std::find(std::begin(Keywords), std::end(Keywords), word);
-  return found == std::end(Keywords) ? TokUnknown : EToken(TokNull + (found - Keywords));
-}
 
 double TimesPowerOf10(double value, int exponent) {
   static constexpr double Powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
@@ -387,7 +372,7 @@ bool CScanner::TakeKeyword(EToken keyword) {
   ForgetWhiteSpace();
   SkipWhiteSpace();
   int64_t start = m_stream->Tell();
-  for (char expected : Keywords[keyword - TokNull]) {
+  for (char expected : GetKeyword(keyword)) {
     if (m_stream->GetByte() == expected) continue;
     Seek(start);
     return false;

@@ -101,7 +101,7 @@ void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, 
   const std::string bytes = Encode(text.GetUnicode(), *parameters.font->GetEncoding());
   if (bytes.empty()) return;
   COperand element;
-  element.kind = TokenString;
+  element.kind = TokString;
   element.length = static_cast<uint32_t>(bytes.size());
   element.text = bytes.c_str();
   PDFDOC::CPaintParameters fill;
