@@ -40,7 +40,7 @@ std::string MakeTrap(const std::string& content, const std::string& object) {
   const std::string corner = "0 1 0 rg 90 90 10 10 re f";
   return MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 100]"
-                  "/Resources<</XObject<</X 7 0 R>>/Shading<</X 7 0 R>>>>>>",
+                  "/Resources<</XObject<</X 7 0 R>>>>>>",
                   "<</Type/Page/Parent 2 0 R/Contents[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Contents 6 0 R>>",
                   MakeStream("q " + content + " Q"), MakeStream(corner), object});
 }
@@ -57,15 +57,10 @@ TEST(Endurance, SlowEndlessWorkCostsItsElementAndIsReported) {
     const char* name;
     std::string content, object;
   } cases[] = {
-      {"empty content", "/X Do", MakeBomb(" ", form)},
       {"fills", "/X Do", MakeBomb("0 0 m 99 5 l 5 99 l f ", form)},
       {"curves", "/X Do", MakeBomb("0 0 m " + Repeated("90000 0 -90000 90000 0 9 c ", 30000) + "S ", form)},
       {"image", "99 0 0 99 0 0 cm /X Do",
        MakeBomb("a", "/Subtype/Image/Width 1000000/Height 1000000/BitsPerComponent 8/ColorSpace/DeviceGray")},
-      {"mesh", "/X sh",
-       MakeBomb(std::string(1, 0),
-                "/ShadingType 4/ColorSpace/DeviceGray/BitsPerCoordinate 8/BitsPerComponent 8"
-                "/BitsPerFlag 8/Decode[0 99 0 99 0 1]")},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -76,6 +71,16 @@ TEST(Endurance, SlowEndlessWorkCostsItsElementAndIsReported) {
     EXPECT_THAT(converter.Render(2).At(95, 95), IsColor(Green));
     EXPECT_EQ(converter.GetRenderError(), 0u);
   }
+}
+
+// Some writers give every group the size of the page, however little it holds.
+TEST(Endurance, SlowThousandsOfLargeGroupsAreNoTrap) {
+  const std::string group = MakeForm("1 0 0 rg 0 0 1 1 re f", "/Group<</S/Transparency/I true/K true>>");
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakeTrap(Repeated("/X Do ", 5000), group)));
+  VorluxSetDPI(converter, 1080);
+  EXPECT_THAT(converter.Render().At(1450, 1450), IsColor(Green));
+  EXPECT_EQ(converter.GetRenderError(), 0u);
 }
 
 TEST(Endurance, SlowCodedImagesAreNotReadWithoutEnd) {

@@ -102,7 +102,7 @@ namespace {
 template <class Result, class Ask>
 Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
   if (BSE::IsNull(ocg) || !ocg->layer) return failure;
-  return API::Shield(failure, [&] { return ask(*ocg->layer); });
+  return BSE::Shield(failure, [&] { return ask(*ocg->layer); });
 }
 
 }  // namespace

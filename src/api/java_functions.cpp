@@ -44,7 +44,7 @@ template <class Result, class Work>
 Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
   VorluxHandle converter = GetConverter(env, self);
   if (!converter) return failure;
-  return API::Shield(failure, [&] { return static_cast<Result>(work(converter)); });
+  return BSE::Shield(failure, [&] { return static_cast<Result>(work(converter)); });
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
 
 NATIVE(Vorlux, void, initialize)(JNIEnv* env, jclass, jstring version) {
   VorluxInitialize();
-  API::Shield([&] {
+  BSE::Shield([&] {
     const BSE::CString wanted = BSE::ToNarrow(CJavaText(env, version));
     if (GetMajorAndMinor(wanted) == GetMajorAndMinor(VORLUX_VERSION_TEXT)) return;
     const std::string message = std::string("The library version ") + VORLUX_VERSION_TEXT +
@@ -68,7 +68,7 @@ NATIVE(Vorlux, jstring, getProductVersion)(JNIEnv* env, jclass) {
 
 #define PROCESS_SETTING(NAME, FUNCTION)                                                                         \
   NATIVE(Vorlux, jboolean, NAME)(JNIEnv * env, jclass, jstring text) {                                          \
-    return API::Shield<jboolean>(false, [&] { return static_cast<jboolean>(FUNCTION(CJavaText(env, text))); }); \
+    return BSE::Shield<jboolean>(false, [&] { return static_cast<jboolean>(FUNCTION(CJavaText(env, text))); }); \
   }
 PROCESS_SETTING(setsRGBProfile, VorluxSetsRGBProfileW)
 PROCESS_SETTING(setCMYKProfile, VorluxSetCMYKProfileW)

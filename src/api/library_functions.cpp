@@ -20,7 +20,7 @@ SVersion& GetVersion() {
 
 template <class Setter>
 int SetForProcess(Setter setter, const char* value) {
-  return API::Shield(0, [&] {
+  return BSE::Shield(0, [&] {
     (PDF::CLibrary::Get().*setter)(value);
     return 1;
   });
@@ -29,7 +29,7 @@ int SetForProcess(Setter setter, const char* value) {
 }  // namespace
 
 void VorluxInitialize() {
-  API::Shield([] {
+  BSE::Shield([] {
     SVersion& version = GetVersion();
     BSE::CMonitor monitor(&version.lock);
     if (version.count++ == 0 && !*version.text.GetNarrow()) {
@@ -40,7 +40,7 @@ void VorluxInitialize() {
 }
 
 void VorluxUnInitialize() {
-  API::Shield([] {
+  BSE::Shield([] {
     SVersion& version = GetVersion();
     BSE::CMonitor monitor(&version.lock);
     if (version.count > 0) --version.count;
@@ -48,33 +48,33 @@ void VorluxUnInitialize() {
 }
 
 const char* VorluxGetProductVersionA() {
-  return API::Shield("", [] { return GetVersion().text.GetNarrow(); });
+  return BSE::Shield("", [] { return GetVersion().text.GetNarrow(); });
 }
 
 const VorluxChar* VorluxGetProductVersionW() {
-  return API::Shield(BSE::W(u""), [] { return GetVersion().text.GetWide(); });
+  return BSE::Shield(BSE::W(u""), [] { return GetVersion().text.GetWide(); });
 }
 
 int VorluxSetsRGBProfileA(const char* path) { return SetForProcess(&PDF::CLibrary::SetRGBProfile, path); }
 
 int VorluxSetsRGBProfileW(const VorluxChar* path) {
-  return API::Shield(0, [&] { return VorluxSetsRGBProfileA(API::CFileName(path)); });
+  return BSE::Shield(0, [&] { return VorluxSetsRGBProfileA(API::CFileName(path)); });
 }
 
 int VorluxSetCMYKProfileA(const char* path) { return SetForProcess(&PDF::CLibrary::SetCMYKProfile, path); }
 
 int VorluxSetCMYKProfileW(const VorluxChar* path) {
-  return API::Shield(0, [&] { return VorluxSetCMYKProfileA(API::CFileName(path)); });
+  return BSE::Shield(0, [&] { return VorluxSetCMYKProfileA(API::CFileName(path)); });
 }
 
 int VorluxSetCMSEngineA(const char* name) { return SetForProcess(&PDF::CLibrary::SetCMSEngine, name); }
 
 int VorluxSetCMSEngineW(const VorluxChar* name) {
-  return API::Shield(0, [&] { return VorluxSetCMSEngineA(API::CFileName(name)); });
+  return BSE::Shield(0, [&] { return VorluxSetCMSEngineA(API::CFileName(name)); });
 }
 
 VorluxHandle VorluxCreateObject() {
-  return API::Shield<VorluxObject*>(nullptr, [] { return new VorluxObject; });
+  return BSE::Shield<VorluxObject*>(nullptr, [] { return new VorluxObject; });
 }
 
 void VorluxDestroyObject(VorluxHandle converter) {
@@ -88,7 +88,7 @@ unsigned int VorluxGetErrorCode(VorluxHandle converter) {
 
 const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter) {
   if (BSE::IsNull(converter)) return nullptr;
-  return API::Shield<const VorluxChar*>(nullptr, [&]() -> const VorluxChar* {
+  return BSE::Shield<const VorluxChar*>(nullptr, [&]() -> const VorluxChar* {
     const VorluxChar* message = converter->errors.GetErrorMessage();
     if (!message) return nullptr;
     converter->message.Set(message);

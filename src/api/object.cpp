@@ -6,8 +6,8 @@
 #include <cstdlib>
 
 VorluxObject::~VorluxObject() {
-  API::Shield([&] { CloseImage(); });
-  API::Shield([&] { Close(); });
+  BSE::Shield([&] { CloseImage(); });
+  BSE::Shield([&] { Close(); });
   free(image.data);
 }
 

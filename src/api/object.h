@@ -5,6 +5,7 @@
 #include "api/string_pair.h"
 #include "bse/error_catalog.h"
 #include "bse/error_handler.h"
+#include "bse/shield.h"
 #include "vorlux.h"
 
 #include <new>
@@ -66,26 +67,6 @@ Result Run(VorluxObject* object, Result failure, Work work) noexcept {
   return Guard(object, failure, work);
 }
 
-// For functions without a handle: nothing may leave them either.
-template <class Result, class Work>
-Result Shield(Result failure, Work work) noexcept {
-  try {
-    return work();
-  } catch (const BSE::IError* error) {
-    BSE::DeleteError(error);
-  } catch (...) {
-  }
-  return failure;
-}
-
-template <class Work>
-void Shield(Work work) noexcept {
-  Shield(false, [&] {
-    work();
-    return true;
-  });
-}
-
 // Does the work, then the clean-up, also when the work throws. True when both answer true.
 template <class Work, class CleanUp>
 bool RunThen(Work work, CleanUp cleanUp) {
@@ -93,7 +74,7 @@ bool RunThen(Work work, CleanUp cleanUp) {
   try {
     isDone = work();
   } catch (...) {
-    Shield(cleanUp);
+    BSE::Shield(cleanUp);
     throw;
   }
   return cleanUp() && isDone;

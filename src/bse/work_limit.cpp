@@ -7,7 +7,7 @@ namespace BSE {
 
 namespace {
 
-constexpr double LeastWork = 3e9, WorkForEachByte = 5000, MostWork = 1e18;
+constexpr double LeastWork = 5e9, WorkForEachByte = 10000, MostWork = 1e18;
 constexpr double UsualPixels = 2.2e6;  // A4 at 150 dpi
 constexpr int ReserveShare = 8;
 

@@ -1,6 +1,7 @@
 // Binary data written as printable characters: five digits of base 85 for four bytes, or two hexadecimal digits a byte.
 #pragma once
 
+#include "bse/shield.h"
 #include "bse/stream/filter.h"
 
 namespace BSE {
@@ -30,7 +31,9 @@ private:
 class CASCII85EncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CASCII85EncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
-  ~CASCII85EncodeFilter() override { Finish(); }
+  ~CASCII85EncodeFilter() override {
+    Shield([this] { Finish(); });
+  }
 
   size_t Write(const unsigned char* buffer, size_t count) override;
 
@@ -55,7 +58,9 @@ public:
 class CASCIIHexEncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CASCIIHexEncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
-  ~CASCIIHexEncodeFilter() override { Finish(); }
+  ~CASCIIHexEncodeFilter() override {
+    Shield([this] { Finish(); });
+  }
 
   size_t Write(const unsigned char* buffer, size_t count) override;
 

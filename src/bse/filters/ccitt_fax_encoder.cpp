@@ -5,6 +5,7 @@
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_fax_filter.h"
+#include "bse/shield.h"
 
 namespace BSE {
 
@@ -19,7 +20,9 @@ CCCITTFaxEncodeFilter::CCCITTFaxEncodeFilter(IStream* target, const SCCITTFaxPar
   m_coding = m_reference;
 }
 
-CCCITTFaxEncodeFilter::~CCCITTFaxEncodeFilter() { Finish(); }
+CCCITTFaxEncodeFilter::~CCCITTFaxEncodeFilter() {
+  Shield([this] { Finish(); });
+}
 
 bool CCCITTFaxEncodeFilter::IsValid() const { return m_rowSize != 0; }
 

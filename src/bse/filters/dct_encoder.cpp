@@ -2,6 +2,7 @@
 
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
+#include "bse/shield.h"
 #include "bse/trace.h"
 
 namespace BSE {
@@ -92,7 +93,9 @@ CDCTEncodeFilter::CDCTEncodeFilter(IStream* target, const SDCTParameters* parame
   });
 }
 
-CDCTEncodeFilter::~CDCTEncodeFilter() { Finish(); }
+CDCTEncodeFilter::~CDCTEncodeFilter() {
+  Shield([this] { Finish(); });
+}
 
 size_t CDCTEncodeFilter::GetBufferSize() { return m_state ? GetWholeRowsSize(GetRowSize(), m_parameters.height) : 0; }
 

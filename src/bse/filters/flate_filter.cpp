@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "bse/error_context.h"
+#include "bse/shield.h"
 
 namespace BSE {
 
@@ -138,7 +139,7 @@ CFlateEncodeFilter::CFlateEncodeFilter(IStream* target, IErrorContext* errorCont
 }
 
 CFlateEncodeFilter::~CFlateEncodeFilter() {
-  Finish();
+  Shield([this] { Finish(); });
   deflateEnd(m_zlib.get());
 }
 

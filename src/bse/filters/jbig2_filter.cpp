@@ -6,6 +6,7 @@
 #include "bse/filters/jbig2/decoder.h"
 #include "bse/filters/jbig2/encoder.h"
 #include "bse/filters/whole_rows.h"
+#include "bse/shield.h"
 
 namespace BSE {
 
@@ -74,7 +75,9 @@ CJBIG2EncodeFilter::CJBIG2EncodeFilter(IStream* target, const SJBIG2Parameters* 
                          JBIG2::ToPixelsPerMetre(parameters->resolutionY)});
 }
 
-CJBIG2EncodeFilter::~CJBIG2EncodeFilter() { Finish(); }
+CJBIG2EncodeFilter::~CJBIG2EncodeFilter() {
+  Shield([this] { Finish(); });
+}
 
 size_t CJBIG2EncodeFilter::GetBufferSize() {
   return GetWholeRowsSize(m_encoder ? m_encoder->GetRowSize() : 0, m_height);

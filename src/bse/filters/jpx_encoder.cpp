@@ -3,6 +3,7 @@
 #include "bse/filters/jpx/codestream_header.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/limits.h"
+#include "bse/shield.h"
 
 namespace BSE {
 
@@ -111,7 +112,9 @@ CJPXEncodeFilter::CJPXEncodeFilter(IStream* target, const CJPXParameters* parame
   m_encoder = std::make_unique<JPX::CCodestreamEncoder>(MakeHeader(m_parameters), coding);
 }
 
-CJPXEncodeFilter::~CJPXEncodeFilter() { Finish(); }
+CJPXEncodeFilter::~CJPXEncodeFilter() {
+  Shield([this] { Finish(); });
+}
 
 size_t CJPXEncodeFilter::GetBufferSize() {
   return GetWholeRowsSize(m_encoder ? m_encoder->GetRowSize() : 0, m_parameters.height);

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "bse/filters/lzw_filter.h"
+#include "bse/shield.h"
 
 namespace BSE {
 
@@ -35,7 +36,9 @@ CLZWEncodeFilter::CLZWEncodeFilter(IStream* target, const SLZWParameters* parame
   Clear();
 }
 
-CLZWEncodeFilter::~CLZWEncodeFilter() { Finish(); }
+CLZWEncodeFilter::~CLZWEncodeFilter() {
+  Shield([this] { Finish(); });
+}
 
 void CLZWEncodeFilter::Clear() {
   m_keys.assign(SlotCount, EmptyKey);

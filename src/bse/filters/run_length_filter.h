@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "bse/shield.h"
 #include "bse/stream/filter.h"
 
 namespace BSE {
@@ -27,7 +28,9 @@ private:
 class CRunLengthEncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CRunLengthEncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
-  ~CRunLengthEncodeFilter() override { Finish(); }
+  ~CRunLengthEncodeFilter() override {
+    Shield([this] { Finish(); });
+  }
 
   size_t Write(const unsigned char* buffer, size_t count) override;
 

@@ -2,6 +2,7 @@
 
 #include "bse/convert.h"
 #include "bse/print_directive.h"
+#include "bse/shield.h"
 #include "bse/trace.h"
 
 #include <algorithm>
@@ -158,7 +159,9 @@ CTextOutputStream::CTextOutputStream(IStream* target, int encoding, bool writeMa
   if (m_encoding == Utf8Text) m_output->WriteString("\xEF\xBB\xBF");
 }
 
-CTextOutputStream::~CTextOutputStream() { Finish(); }
+CTextOutputStream::~CTextOutputStream() {
+  Shield([this] { Finish(); });
+}
 
 size_t CTextOutputStream::Write(const unsigned char* buffer, size_t count) {
   size_t written = m_output ? m_output->Write(buffer, count) : 0;

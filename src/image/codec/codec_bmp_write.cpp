@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "bse/shield.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/trace.h"
 #include "doc/cms/cms.h"
@@ -23,7 +24,9 @@ void SwapRedAndBlue(const unsigned char* __restrict from, unsigned char* __restr
 
 CCodecBMP::CCodecBMP(BSE::IErrorContext* errorContext, EForm form) : CCodec(errorContext), m_form(form) {}
 
-CCodecBMP::~CCodecBMP() { Close(); }
+CCodecBMP::~CCodecBMP() {
+  BSE::Shield([this] { Close(); });
+}
 
 bool CCodecBMP::OnClose() {
   m_pixels = {};

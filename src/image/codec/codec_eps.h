@@ -1,6 +1,7 @@
 // Writes one gray, RGB or CMYK page as Encapsulated PostScript, with its samples as hexadecimal digits. Never reads.
 #pragma once
 
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -8,7 +9,9 @@ namespace PDF {
 class CCodecEPS : public CCodec {
 public:
   explicit CCodecEPS(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecEPS() override { Close(); }
+  ~CCodecEPS() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "EPS"; }
 

@@ -1,6 +1,7 @@
 // GIF files: reads their first image, and writes one of 8-bit indexes or gray levels.
 #pragma once
 
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 #include "image/gif/gif.h"
 
@@ -9,7 +10,9 @@ namespace PDF {
 class CCodecGIF : public CCodec {
 public:
   explicit CCodecGIF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecGIF() override { Close(); }
+  ~CCodecGIF() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "GIF"; }
 

@@ -6,6 +6,7 @@
 #include "bse/error_context.h"
 #include "bse/filters/jbig2/decoder.h"
 #include "bse/filters/jbig2/encoder.h"
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -13,7 +14,9 @@ namespace PDF {
 class CCodecJBIG2 : public CCodec {
 public:
   explicit CCodecJBIG2(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecJBIG2() override { Close(); }
+  ~CCodecJBIG2() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "JBIG2"; }
 

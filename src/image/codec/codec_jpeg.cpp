@@ -2,6 +2,7 @@
 
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/invert_filter.h"
+#include "bse/shield.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
 #include "image/jpeg_segments.h"
@@ -30,7 +31,9 @@ bool IsUnfit(const DCT::SSegment& segment) {
 
 CCodecJPEG::CCodecJPEG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
 
-CCodecJPEG::~CCodecJPEG() { Close(); }
+CCodecJPEG::~CCodecJPEG() {
+  BSE::Shield([this] { Close(); });
+}
 
 bool CCodecJPEG::OnIsFormat(BSE::IStream* stream) {
   unsigned char start[2];

@@ -5,6 +5,7 @@
 #include "bse/big_endian.h"
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx_filter.h"
+#include "bse/shield.h"
 #include "bse/trace.h"
 #include "image/trial_decoding.h"
 
@@ -56,7 +57,9 @@ CCodec::EColorSpace FindColorSpace(const CDescription& image) {
 CCodecJPEG2000::CCodecJPEG2000(BSE::IErrorContext* errorContext, bool isExtended)
     : CCodec(errorContext), m_isExtended(isExtended) {}
 
-CCodecJPEG2000::~CCodecJPEG2000() { Close(); }
+CCodecJPEG2000::~CCodecJPEG2000() {
+  BSE::Shield([this] { Close(); });
+}
 
 bool CCodecJPEG2000::OnIsFormat(BSE::IStream* stream) {
   auto start = JPX::FileSignature;

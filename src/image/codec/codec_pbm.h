@@ -3,6 +3,7 @@
 // Which one is written follows from the image, not from the name of the file.
 #pragma once
 
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -10,7 +11,9 @@ namespace PDF {
 class CCodecPBM : public CCodec {
 public:
   explicit CCodecPBM(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecPBM() override { Close(); }
+  ~CCodecPBM() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "PBM"; }
 

@@ -1,6 +1,7 @@
 // PNG files with one image. Rows are written as they come; an image that is read is decoded as a whole.
 #pragma once
 
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 struct png_struct_def;
@@ -11,7 +12,9 @@ namespace PDF {
 class CCodecPNG : public CCodec {
 public:
   explicit CCodecPNG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecPNG() override { Close(); }
+  ~CCodecPNG() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "PNG"; }
 

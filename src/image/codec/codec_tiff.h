@@ -4,6 +4,7 @@
 // samples gives way to LZW.
 #pragma once
 
+#include "bse/shield.h"
 #include "image/codec/codec.h"
 #include "image/tiff/image.h"
 
@@ -12,7 +13,9 @@ namespace PDF {
 class CCodecTIFF : public CCodec {
 public:
   explicit CCodecTIFF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecTIFF() override { Close(); }
+  ~CCodecTIFF() override {
+    BSE::Shield([this] { Close(); });
+  }
 
   const char* GetFormatName() const override { return "TIFF"; }
 

@@ -1,6 +1,7 @@
 // Runs of literal and of repeated bytes, each after a length byte: compression 32773 of TIFF files.
 #pragma once
 
+#include "bse/shield.h"
 #include "bse/stream/filter.h"
 
 namespace TIFF {
@@ -26,7 +27,9 @@ class CPackBitsEncodeFilter : public BSE::CBufferedEncodeFilter {
 public:
   CPackBitsEncodeFilter(BSE::IStream* target, size_t rowSize)
       : CBufferedEncodeFilter(target, nullptr), m_rowSize(rowSize) {}
-  ~CPackBitsEncodeFilter() override { Finish(); }
+  ~CPackBitsEncodeFilter() override {
+    BSE::Shield([this] { Finish(); });
+  }
 
   bool IsValid() const override { return CBufferedEncodeFilter::IsValid() && m_rowSize > 0; }
   size_t GetBufferSize() override { return m_rowSize; }

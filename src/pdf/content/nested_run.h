@@ -9,7 +9,7 @@ namespace PDF {
 // Lives while one content stream is interpreted. False: the content is to be left out.
 class CNestedRun {
 public:
-  CNestedRun() : m_mayRun(++s_depth <= MaxDepth && Spend(StartWork)) {
+  CNestedRun() : m_mayRun(++s_depth <= MaxDepth && Spend(GetStartWork())) {
     if (s_depth > MaxDepth) BSE::Trace("E", "PDF Content Parser", "Content is nested too deeply.");
   }
   ~CNestedRun() { --s_depth; }
@@ -25,7 +25,12 @@ public:
 
 private:
   static constexpr int MaxDepth = 50;
-  static constexpr int64_t StartWork = 2500;
+
+  // Honest pages have many runs only near the top; forms that each show the next one twice have them at the bottom.
+  static int GetStartWork() {
+    constexpr int ShallowWork = 2500;
+    return ShallowWork + s_depth * s_depth * s_depth;
+  }
 
   static inline thread_local int s_depth = 0;
   const bool m_mayRun;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "bse/shield.h"
 #include "pdf/crypt/security_handler.h"
 
 namespace PDF {
@@ -70,7 +71,9 @@ size_t CDecryptFilter::Read(unsigned char* buffer, size_t count) {
 CEncryptFilter::CEncryptFilter(BSE::IStream* target, const CCryptAlgorithm& algorithm, CSecurityHandler& handler)
     : CEncodeFilter(target, nullptr), m_algorithm(algorithm.Clone()), m_blockSize(m_algorithm->BeginEncrypt(handler)) {}
 
-CEncryptFilter::~CEncryptFilter() { Finish(); }
+CEncryptFilter::~CEncryptFilter() {
+  BSE::Shield([this] { Finish(); });
+}
 
 bool CEncryptFilter::Start() {
   if (m_isStarted || m_blockSize == 0) return true;

@@ -18,10 +18,9 @@ CPage CDocument::GetPage(int number) {
 }
 
 void CDocument::MakeSemanticPage(const CObjectPtr& page, int number) {
-  if (!page->IsIndirect()) return;
-  BSE::CObjectPtr<CPage_new>& semantic = m_pages[page->GetObjNumber()];
-  if (semantic) return;
-  semantic = new CPage_new;
+  if (!page->IsIndirect() || m_pages.contains(page->GetObjNumber())) return;
+  const auto semantic = BSE::MakeObject<CPage_new>();
+  m_pages.emplace(page->GetObjNumber(), semantic);
   semantic->Load(page, this);
   semantic->SetPageNumber(number);
 }

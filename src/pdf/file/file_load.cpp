@@ -70,7 +70,12 @@ void CFile::UseObjectStream(CObjectStream* stream) {
 
 void CFile::ReleaseLater(CObjectPtr&& value) {
   if (!value) return;
-  m_releases.push_back(std::move(value));
+  // Destructors come here. Without memory for the queue the caller lets go of the value itself.
+  try {
+    m_releases.push_back(std::move(value));
+  } catch (const std::bad_alloc&) {
+    return;
+  }
   if (m_isReleasing) return;
   m_isReleasing = true;
   while (!m_releases.empty()) {

@@ -12,7 +12,7 @@ namespace PDF {
 namespace {
 
 constexpr int64_t MaxSamples = 1 << 25;
-constexpr int TableWork = 20;  // for each byte; more than it takes, to bound the memory of many tables
+constexpr int TableWork = 35;  // for each byte; more than it takes, to bound the memory of many tables
 constexpr int Lanes = 4;
 constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
 

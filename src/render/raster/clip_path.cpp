@@ -56,7 +56,7 @@ BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOd
     right = std::max(right, span.x + span.length);
   });
   // Saved states keep their clips, so what is unusually large counts many times: that bounds the memory.
-  constexpr size_t UsualBytes = 128 << 10, LargeWork = 12;
+  constexpr size_t UsualBytes = 128 << 10, LargeWork = 20;
   const size_t bytes = clip->m_runs.size() * sizeof(SRun) + clip->m_mask.size();
   BSE::CWorkLimit::Spend(bytes > UsualBytes ? bytes * LargeWork : bytes);
   if (clip->m_rows.empty()) return clip;

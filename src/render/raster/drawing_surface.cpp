@@ -7,14 +7,15 @@
 namespace EREI {
 namespace {
 
-constexpr int SpanPixels = 32;  // that could be painted in the time it takes to begin a span
+constexpr int MaskFactor = 6;  // pixels of full coverage for the work of one with a mask
 
-void Spend(int64_t pixels, bool isSolid, const REN::SCompositing& compositing) {
+void Spend(int64_t spans, int64_t pixels, bool isSolid, const REN::SCompositing& compositing) {
+  constexpr int SpanWork = 12;
   constexpr int Pixels = 8;  // the work of so many:
-  constexpr int SolidWork = 2, GeneratedWork = 16, TranslucentWork = 5, BlendWork = 60;
+  constexpr int SolidWork = 1, GeneratedWork = 16, TranslucentWork = 5, BlendWork = 32;
   int work = isSolid ? SolidWork : GeneratedWork;
   if (!compositing.IsPlain()) work += compositing.blendMode == REN::BlendNormal ? TranslucentWork : BlendWork;
-  BSE::CWorkLimit::Spend(pixels * work / Pixels);
+  BSE::CWorkLimit::Spend(spans * SpanWork + pixels * work / Pixels);
 }
 
 }  // namespace
@@ -35,16 +36,20 @@ template <class Spans>
 void CTransparentSurface::Paint(CColGen& generator, Spans&& spans) {
   REN::ISpanGenerator& source = generator.GetGenerator();
   const REN::SSolidBlock* block = source.GetSolid();
-  int64_t pixels = 0;
+  int64_t count = 0, pixels = 0;
   if (block) {
-    spans([this, &surface = *m_surface, block, &pixels](int y, const REN::SSpan& span) {
-      pixels += SpanPixels + span.length;
+    spans([this, &surface = *m_surface, block, &count, &pixels](int y, const REN::SSpan& span) {
+      ++count;
+      pixels += span.mask ? MaskFactor * span.length : span.length;
       surface.Paint(y, span, {.colors = block->bytes, .solid = true}, m_compositing);
     });
   } else {
-    spans([&](int y, const REN::SSpan& span) { pixels += SpanPixels + PaintGenerated(y, span, source); });
+    spans([&](int y, const REN::SSpan& span) {
+      ++count;
+      pixels += PaintGenerated(y, span, source);
+    });
   }
-  Spend(pixels, block, m_compositing);
+  Spend(count, pixels, block, m_compositing);
 }
 
 // Returns the number of pixels that the generator had anything for.
@@ -63,7 +68,7 @@ int CTransparentSurface::PaintGenerated(int y, const REN::SSpan& span, REN::ISpa
 void CTransparentSurface::PaintMask(const BSE::CIntRect& box, const REN::Byte* mask, size_t stride,
                                     const REN::SSolidBlock& color) {
   m_surface->PaintMask(box, mask, stride, color, m_compositing);
-  Spend(int64_t(box.GetWidth() + SpanPixels) * box.GetHeight(), true, m_compositing);
+  Spend(box.GetHeight(), int64_t(box.GetWidth()) * box.GetHeight(), true, m_compositing);
 }
 
 // What the rasterizer holds.

@@ -99,7 +99,7 @@ bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 // Whether a path of so many vertices may get more. Those of a huge path count as much work: that bounds their memory.
 inline bool MayPileUp(size_t vertices, size_t more) {
   constexpr size_t HugePath = 1 << 20;
-  constexpr int VertexWork = 800;
+  constexpr int VertexWork = 1300;
   return vertices < HugePath || BSE::CWorkLimit::Spend(more * VertexWork);
 }
 
