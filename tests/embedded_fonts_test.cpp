@@ -65,12 +65,13 @@ TEST(EmbeddedFonts, TheProgramMakesUpForWhatTheDictionaryLacks) {
 
 // A font whose "A" is a square with hints that lift it by that many pixels.
 std::string MakeMovedSquare(const std::string& family, int pixels) {
-  // SVTCA y; PUSHW the four points, the distance, 4; SLOOP; SHPIX.
-  const std::string hints = Words({0x00BD, 0, 1, 2, 3, pixels * 64, 4}) + "\x17\x38";
+  // SVTCA y; PUSHW the four points, the distance, 4; PUSHB the points; MDAP for each; SLOOP; SHPIX.
+  const std::string hints =
+      Words({0x00BD, 0, 1, 2, 3, pixels * 64, 4}) + "\xB3" + Words({0x0001, 0x0203}) + "\x2E\x2E\x2E\x2E\x17\x38";
   std::string glyph = SquareGlyph(200);
   glyph.replace(12, 2, Words({int(hints.size())}) + hints);
   CSfntTables tables = MakeTrueTypeTables({"", glyph});
-  tables["maxp"].replace(24, 4, Words({16, 16}));  // room for the stack and the hints
+  tables["maxp"].replace(24, 4, Words({16, 32}));  // room for the stack and the hints
   tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}})}});
   tables["name"] = Words({0, 1, 18, 1, 0, 0, 1, int(family.size()), 0}) + family;
   return MakeSfnt(tables);

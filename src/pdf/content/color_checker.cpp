@@ -29,7 +29,7 @@ bool StandsForOthers(const CColorSpace& space) {
 
 bool IsLab(const CColorSpace& space) {
   const CColorSpace* alternate = space.GetFamily() == DOC::ICCBased ? space.GetAlternateColorSpace() : nullptr;
-  return (alternate ? *alternate : space).GetFamily() == DOC::Lab;
+  return (alternate ? alternate->GetFamily() : space.GetFamily()) == DOC::Lab;
 }
 
 // CMYK with equal C, M and Y counts as grey.
