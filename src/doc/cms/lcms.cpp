@@ -12,6 +12,8 @@
 namespace DOC {
 namespace {
 
+constexpr size_t MostKept = 16;  // profiles, and transforms; those in use live on with their users
+
 using CHandle = std::shared_ptr<void>;  // a cmsHTRANSFORM
 
 // How Little CMS calls a sample format, as it is and with 16 bits for each component and no alpha.
@@ -159,6 +161,7 @@ std::unique_ptr<CColorProfile> Clcms::CreateICCProfile(BSE::IStream* stream) {
   if (auto known = m_profiles.find(bytes); known != m_profiles.end()) return Copy(known->second);
   const ClcmsProfile profile(std::move(bytes));
   if (!profile.IsValid()) return nullptr;
+  if (m_profiles.size() >= MostKept) m_profiles.clear();
   m_profiles.emplace(profile.GetBytes(), profile);
   return Copy(profile);
 }
@@ -171,6 +174,7 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
   if (!from || !to) return nullptr;
   if (sourceFormat == FormatProfile) sourceFormat = from->GetColorFormat();
   if (targetFormat == FormatProfile) targetFormat = to->GetColorFormat();
+  if (m_transforms.size() >= MostKept) m_transforms.clear();
   const auto [entry, isNew] = m_transforms.try_emplace(
       {from->GetIdentity(), to->GetIdentity(), sourceFormat, targetFormat, intent, blackPointCompensation, optimise});
   if (isNew) {
