@@ -190,6 +190,24 @@ TEST(Interface, OpensObjectsBeyondFourGigabytes) {
   EXPECT_EQ(converter.Render().At(4, 4), Black);
 }
 
+TEST(Interface, OptionsHoldAlsoForWhatEarlierPagesHaveUsed) {
+  const std::string pdf =
+      MakePages(1, "0 0 100 100", "BT /F 9.3 Tf 5 60 Td (a) Tj ET",
+                "/Font<</F<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 1 1]/FirstChar 97/LastChar 97"
+                "/Widths[1]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>>>>>",
+                "", {MakeStream("1 0 0 0 1 1 d1 0.13 0.13 0.5 0.5 re f")});
+  for (int options : {0x1, 0x40}) {
+    CTestConverter used, fresh;
+    ASSERT_TRUE(used.Open(pdf) && fresh.Open(pdf));
+    const CPicture before = used.Render();
+    VorluxSetOptions2(used, options);
+    VorluxSetOptions2(fresh, options);
+    const CPicture expected = fresh.Render();
+    EXPECT_NE(expected, before) << options;
+    EXPECT_EQ(used.Render(), expected) << options;
+  }
+}
+
 // The sample has fonts, patterns and colour conversions: everything that converters share.
 TEST(Interface, ConvertersInEightThreadsGiveTheSameBytes) {
   std::vector<std::string> images(8);

@@ -56,10 +56,12 @@ bool CColorSpace::ConvertColor(const double* color, double* result, ESampleForma
 }
 
 const CColorTransform* CColorSpace::GetTransform(ESampleFormat target) {
-  auto& transform = m_transforms[target];
-  if (!transform && m_cms && m_profile)
+  if (!m_cms || !m_profile) return nullptr;
+  const bool compensates = m_cms->GetBlackPointCompensation();
+  auto& transform = m_transforms[compensates][target];
+  if (!transform)
     transform = m_cms->CreateTransform(m_profile.get(), m_cms->GetDefaultProfile(target), m_sampleFormat, target,
-                                       RelativeColorimetric, m_cms->GetBlackPointCompensation(), true);
+                                       RelativeColorimetric, compensates, true);
   return transform.get();
 }
 

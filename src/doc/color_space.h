@@ -190,7 +190,7 @@ private:
   bool TransformLab(const CColorTransform& transform, const unsigned char* source, unsigned char* target, int count,
                     ESampleFormat format);
 
-  std::unique_ptr<CColorTransform> m_transforms[FormatCount];
+  std::unique_ptr<CColorTransform> m_transforms[2][FormatCount];  // without and with black point compensation
   mutable std::vector<double> m_ranges;
   std::vector<unsigned char> m_labBytes;  // for each component and sample of a Lab space: the engine's byte
 };

@@ -151,7 +151,7 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
   shrink(setup.height, m_params.m_usedYDPI);
 }
 
-// What the last pages have needed stays; a long document must not pile up the rest.
+// What the last pages have needed stays; a long document must not pile up the rest. Other options paint otherwise.
 void CImageRendererDocument::TrimCaches() {
   constexpr size_t KeptColorSpaces = 128, KeptImages = 128;
   m_pageCache.Clear();
@@ -160,7 +160,9 @@ void CImageRendererDocument::TrimCaches() {
   m_colorTransforms.Trim();
   m_blendModes.Trim();
   m_transparency.Trim();
-  if (m_document->GetColorSpaceCount() > KeptColorSpaces) {
+  const bool hasNewOptions = std::exchange(m_lastOptions, m_params.m_options2) != m_params.m_options2;
+  if (hasNewOptions) m_fonts.GetGlyphCache().Clear();
+  if (hasNewOptions || m_document->GetColorSpaceCount() > KeptColorSpaces) {
     m_images.Clear();
     m_colorTransforms.Clear();
     m_document->ForgetColorSpaces();

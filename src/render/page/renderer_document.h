@@ -90,6 +90,7 @@ private:
   CTransparencyScan m_transparency{CTransparencyScan::EQuestion::Transparency};
   std::optional<std::unordered_set<int>> m_stamps;  // numbers of their forms, once they have been asked for
   CContentNesting m_nesting;
+  int m_lastOptions = 0;  // the second option word that everything kept was made with
 };
 
 }  // namespace PDF
