@@ -85,7 +85,7 @@ TEST(Endurance, SlowThousandsOfLargeGroupsAreNoTrap) {
 
 TEST(Endurance, SlowCodedImagesAreNotReadWithoutEnd) {
   for (const char* filter : {"/JPXDecode", "/JBIG2Decode"}) {
-    const std::string image = MakeBomb("a", "/Subtype/Image/Width 9/Height 9/ImageMask true", filter);
+    const std::string image = MakeBomb(std::string(1, 0), "/Subtype/Image/Width 9/Height 9/ImageMask true", filter);
     EXPECT_THAT(RenderPDF(MakeTrap("/X Do", image)).At(95, 95), IsColor(Green)) << filter;
   }
 }

@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint32_t UnknownLength = 0xFFFFFFFF;
 constexpr size_t ShortestHeader = 11;
+constexpr size_t MostSegments = 1 << 18;  // zeros read as segments, each ten times larger in memory
 
 bool IsRegionType(ESegmentType type) {
   return type == ESegmentType::TextRegion || type == ESegmentType::HalftoneRegion ||
@@ -91,7 +92,7 @@ CSegmentList::CSegmentList(BSE::CByteArray data, BSE::IErrorContext* errorContex
 
 // Bytes at the end that are too few for a segment are line ends and the like.
 void CSegmentList::ReadSequential(CSegmentReader& reader) {
-  while (reader.GetRest().size() >= ShortestHeader) {
+  while (reader.GetRest().size() >= ShortestHeader && m_segments.size() < MostSegments) {
     SSegment segment;
     const uint32_t length = ReadHeader(reader, segment);
     if (segment.type == ESegmentType::EndOfFile) return;
@@ -102,7 +103,7 @@ void CSegmentList::ReadSequential(CSegmentReader& reader) {
 // All headers come first.
 void CSegmentList::ReadRandomAccess(CSegmentReader& reader) {
   std::vector<std::pair<SSegment, uint32_t>> headers;
-  while (true) {
+  while (headers.size() < MostSegments) {
     SSegment segment;
     const uint32_t length = ReadHeader(reader, segment);
     if (segment.type == ESegmentType::EndOfFile) break;
