@@ -73,6 +73,7 @@ void CType0Function::ReadGrid() {
 // A table much larger than its data is refused: a few bytes must not ask for gigabytes.
 bool CType0Function::ReadSamples(int64_t total) {
   const size_t size = (total * m_bits + 7) / 8;
+  if (total > SmallTable && BSE::CWorkLimit::IsUsedUp()) return false;
   const std::string data = ReadData(size);
   if (total > SmallTable && (size > 2 * data.size() || !BSE::CWorkLimit::Spend(size * TableWork))) return false;
   if (m_bits <= 8)
