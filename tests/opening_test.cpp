@@ -136,6 +136,7 @@ TEST(Opening, DamagedCrossReferences) {
       {"entries without a width", MakeCompressed("/N 3", "/Size 2147483648/W[0 0 0]")},
       {"entries too wide", MakeCompressed("/N 3", "/Size 7/W[1 99999999999 1]")},
       {"wrong widths", MakeCompressed("/N 3", "/Size 7/W[1 1 2]")},
+      {"entries out of step", MakeCompressed("/N 3", "/Size 7/W[1 1 1]")},
       {"numbers too high", MakeCompressed("/N 3", "/Size 7/W[1 2 1]/Index[2147483640 7]")},
       {"more objects promised", MakeCompressed("/N 1099511627776")},
   };

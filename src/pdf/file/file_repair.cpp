@@ -51,6 +51,7 @@ bool CFile::RecoverXRefTable(bool keep) {
   m_table.UnloadAll();  // references that led nowhere may do so now
   XRefsChanged();
   if (ChooseRoot(roots)) return true;
+  if (keep) return RecoverXRefTable(false);  // entries that are nonsense throughout hide the object streams
   ReportCode(m_trailer ? Code::NoRoot : Code::BadTrailer);
   return false;
 }
