@@ -195,7 +195,8 @@ VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxCh
 
 /*
  * Renders a page (from 1) of the open document and appends it to the open image. A page with damaged content is
- * rendered as far as it goes: the result is 1, and the error code tells of the damage.
+ * rendered as far as it goes: the result is 1, and the error code tells of the damage. So is one that asks for
+ * work out of all proportion (0x80300033).
  */
 VORLUX_API int VorluxRenderPage(VorluxHandle converter, int page);
 
