@@ -6,7 +6,7 @@ namespace JBIG2 {
 
 namespace {
 
-constexpr int64_t BasicWork = int64_t(1) << 27;
+constexpr int64_t BasicWork = int64_t(1) << 26;
 constexpr int64_t BasicMemory = int64_t(32) << 20;
 constexpr int64_t LargestBlock = int64_t(1) << 31;
 constexpr int64_t Layers = 4;                    // how often the regions of a page may cover it
