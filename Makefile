@@ -36,6 +36,7 @@ test: all
 install: configure
 	cmake --build $(BUILD) --target vorlux
 	cmake --install $(BUILD) --prefix $(PREFIX)
+	@if [ "$$(id -u)" = 0 ] && [ -z "$(DESTDIR)" ]; then ldconfig; fi
 
 clean:
 	rm -rf build build-*
