@@ -23,15 +23,19 @@ struct SBlock {
   size_t size = 0;
 };
 
-// The size is a number of huge pages, and the block begins at the border of one.
-SBlock Map(size_t size) {
+size_t ToHugePages(size_t size) { return (size + HugePage - 1) / HugePage * HugePage; }
+
+// The block is a number of huge pages long and begins at the border of one. A last one that would stay mostly empty is
+// left to small pages.
+SBlock Map(size_t needed) {
+  const size_t size = ToHugePages(needed);
   void* mapped = mmap(nullptr, size + HugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (mapped == MAP_FAILED) return {};
   const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % HugePage;
   Byte* data = static_cast<Byte*>(mapped) + lead;
   if (lead > 0) munmap(mapped, lead);
   munmap(data + size, HugePage - lead);
-  madvise(data, size, MADV_HUGEPAGE);
+  madvise(data, size - needed > HugePage / 2 ? size - HugePage : size, MADV_HUGEPAGE);
   return {data, size};
 }
 
@@ -91,10 +95,9 @@ Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
   const bool zeroed = contents == EContents::Zeros;
   if (size < LargeBlock) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
 
-  const size_t mappedSize = (size + HugePage - 1) / HugePage * HugePage;
-  SBlock block = spareBlocks.Take(mappedSize);
+  SBlock block = spareBlocks.Take(ToHugePages(size));
   if (!block.data)
-    block = Map(mappedSize);
+    block = Map(size);
   else if (zeroed)
     memset(block.data, 0, size);
   m_mappedSize = block.size;
