@@ -176,10 +176,7 @@ size_t CFileStream::ReadRaw(unsigned char* buffer, size_t count) {
   return read;
 }
 
-size_t CFileStream::Read(unsigned char* buffer, size_t count) {
-  size_t read = ReadRaw(buffer, count);
-  return read == ReadError ? 0 : read;
-}
+size_t CFileStream::Read(unsigned char* buffer, size_t count) { return ZeroOnError(ReadRaw(buffer, count)); }
 
 size_t CFileStream::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || count == 0) return 0;

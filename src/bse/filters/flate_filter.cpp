@@ -38,10 +38,7 @@ void CFlateDecodeFilter::Fail(int status) {
   m_endOfData = true;
 }
 
-size_t CFlateDecodeFilter::Read(unsigned char* buffer, size_t count) {
-  size_t read = ReadRaw(buffer, count);
-  return read == ReadError ? 0 : read;
-}
+size_t CFlateDecodeFilter::Read(unsigned char* buffer, size_t count) { return ZeroOnError(ReadRaw(buffer, count)); }
 
 bool CFlateDecodeFilter::Refill() {
   m_lastRead = static_cast<int64_t>(m_stream->ReadRaw(m_input.get(), m_inputSize));

@@ -216,10 +216,7 @@ size_t CTCPStream::ReadRaw(unsigned char* buffer, size_t count) {
   return received;
 }
 
-size_t CTCPStream::Read(unsigned char* buffer, size_t count) {
-  size_t read = ReadRaw(buffer, count);
-  return read == ReadError ? 0 : read;
-}
+size_t CTCPStream::Read(unsigned char* buffer, size_t count) { return ZeroOnError(ReadRaw(buffer, count)); }
 
 size_t CTCPStream::Write(const unsigned char* buffer, size_t count) {
   if (!IsValid() || !buffer || count == 0) return 0;

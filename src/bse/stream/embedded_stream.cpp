@@ -30,10 +30,7 @@ bool CEmbeddedStream::SeekSource() {
   return !__builtin_add_overflow(m_offset, m_position, &place) && m_stream->Seek(place);
 }
 
-size_t CEmbeddedStream::Read(unsigned char* buffer, size_t count) {
-  size_t read = ReadRaw(buffer, count);
-  return read == ReadError ? 0 : read;
-}
+size_t CEmbeddedStream::Read(unsigned char* buffer, size_t count) { return ZeroOnError(ReadRaw(buffer, count)); }
 
 size_t CEmbeddedStream::ReadRaw(unsigned char* buffer, size_t count) {
   if (!buffer) return 0;

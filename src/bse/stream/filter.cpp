@@ -104,10 +104,7 @@ bool CDelegateFilter::Seek(int64_t position) {
   return true;
 }
 
-size_t CDelegateFilter::Read(unsigned char* buffer, size_t count) {
-  size_t read = ReadRaw(buffer, count);
-  return read == ReadError ? 0 : read;
-}
+size_t CDelegateFilter::Read(unsigned char* buffer, size_t count) { return ZeroOnError(ReadRaw(buffer, count)); }
 
 size_t CDelegateFilter::ReadRaw(unsigned char* buffer, size_t count) {
   if (!IsValid() || !m_stream->Seek(m_position)) return 0;

@@ -63,8 +63,7 @@ size_t IStreamBase<T>::ReadFully(T* buffer, size_t count) {
 
 template <class T>
 size_t IStreamBase<T>::ReadBlock(T* buffer, size_t count) {
-  size_t read = ReadFully(buffer, count);
-  return read == ReadError ? 0 : read;
+  return ZeroOnError(ReadFully(buffer, count));
 }
 
 template <class T>

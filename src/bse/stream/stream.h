@@ -17,6 +17,9 @@ namespace BSE {
 // Answer of ReadRaw and ReadFully when reading failed, as distinct from 0, the end.
 inline constexpr size_t ReadError = SIZE_MAX;
 
+// Such an answer as Read and ReadBlock give it.
+constexpr size_t ZeroOnError(size_t read) { return read == ReadError ? 0 : read; }
+
 // Answer of GetBufferSize for streams without a preference.
 inline constexpr size_t AnyBufferSize = 8192;
 // Count for CopyFrom: all there is.
