@@ -2,13 +2,14 @@
 # make test                              build and run every test
 # make check                             the quick tests only
 # make install PREFIX=/usr/local         library, header and pkg-config file
+# make format                            lay out what was changed since main
 PRESET ?= release
 PDF ?= examples/sample.pdf
 IMAGE ?= out/sample.png
 PREFIX ?= /usr/local
 BUILD = $(if $(filter release,$(PRESET)),build,build-$(PRESET))
 
-.PHONY: all setup configure run check test install clean
+.PHONY: all setup configure run check test install format clean
 
 all: configure
 	cmake --build $(BUILD)
@@ -37,6 +38,9 @@ install: configure
 	cmake --build $(BUILD) --target vorlux
 	cmake --install $(BUILD) --prefix $(PREFIX)
 	@if [ "$$(id -u)" = 0 ] && [ -z "$(DESTDIR)" ]; then ldconfig; fi
+
+format:
+	git clang-format --force --quiet --extensions h,c,cpp $$(git merge-base HEAD main) || true
 
 clean:
 	rm -rf build build-*

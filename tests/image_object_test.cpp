@@ -1,7 +1,7 @@
 // What the dictionary of an image makes of its samples.
 #include "bse/filters/filter_test_tools.h"
 #include "bse/filters/jpx_filter.h"
-#include "image/image.h"
+#include "image/pdf/image.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "test_page.h"

@@ -216,7 +216,8 @@ TEST(Interface, ConvertersInEightThreadsGiveTheSameBytes) {
     for (std::string& image : images)
       threads.emplace_back([&image] {
         CTestConverter converter;
-        if (VorluxOpenA(converter, VORLUX_SOURCE_DIR "/examples/sample.pdf", nullptr)) image = converter.Encode(".png");
+        if (VorluxOpenA(converter, ProjectFile("examples/sample.pdf").c_str(), nullptr))
+          image = converter.Encode(".png");
       });
   }
   EXPECT_FALSE(images[0].empty());

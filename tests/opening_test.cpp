@@ -3,6 +3,7 @@
 #include <regex>
 #include <sstream>
 
+#include "test_files.h"
 #include "test_page.h"
 
 namespace {
@@ -37,7 +38,7 @@ std::string Changed(const std::string& file, const char* pattern, const char* to
 // See tools/make_encrypted_samples.
 std::string ReadEncrypted(const std::string& name) {
   std::ostringstream bytes;
-  bytes << std::ifstream(VORLUX_SOURCE_DIR "/tests/encrypted/" + name + ".pdf", std::ios::binary).rdbuf();
+  bytes << std::ifstream(ProjectFile("tests/encrypted/" + name + ".pdf"), std::ios::binary).rdbuf();
   return bytes.str();
 }
 

@@ -7,3 +7,6 @@ if(NOT VORLUX_SANITIZE)
     set_tests_properties(${name} PROPERTIES LABELS slow TIMEOUT 300)
   endforeach()
 endif()
+
+add_test(NAME roads COMMAND ${CMAKE_SOURCE_DIR}/tests/roads.sh ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+set_tests_properties(roads PROPERTIES LABELS slow TIMEOUT 600)

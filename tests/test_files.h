@@ -7,6 +7,9 @@
 #include <sstream>
 #include <string>
 
+// The path of one of the project's own files, given from the top of the project.
+std::string ProjectFile(const std::string& name);
+
 class CTestFolder {
 public:
   CTestFolder() : m_path((std::filesystem::temp_directory_path() / "vorlux-XXXXXX").string()) {

@@ -5,8 +5,8 @@
 
 #include <sstream>
 
+#include "font/base/text_bytes.h"
 #include "font/cff/char_string_generator.h"
-#include "font/text_bytes.h"
 #include "font/type1/cipher.h"
 
 namespace {

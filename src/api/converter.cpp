@@ -2,7 +2,7 @@
 
 #include "bse/error_context.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "image/codec/codec.h"
 #include "pdf/file/file.h"
 #include "render/page/renderer.h"

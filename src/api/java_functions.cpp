@@ -56,8 +56,9 @@ NATIVE(Vorlux, void, initialize)(JNIEnv* env, jclass, jstring version) {
   BSE::Shield([&] {
     const BSE::CString wanted = BSE::ToNarrow(CJavaText(env, version));
     if (GetMajorAndMinor(wanted) == GetMajorAndMinor(VORLUX_VERSION_TEXT)) return;
-    const std::string message = std::string("The library version ") + VORLUX_VERSION_TEXT +
-                                " doesn't match with the java interface version " + wanted.GetData() + ".";
+    std::string message = "The library version ";
+    message.append(VORLUX_VERSION_TEXT).append(" doesn't match with the java interface version ");
+    message.append(wanted.GetData()).append(".");
     ThrowException(env, message.c_str());
   });
 }

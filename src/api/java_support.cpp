@@ -1,7 +1,7 @@
 #include "api/java_support.h"
 
-#include "bse/cstring.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,7 +1,7 @@
 // Start and end of the library, its version, and the settings for the whole process.
 #include "api/object.h"
-#include "bse/library.h"
-#include "bse/lock.h"
+#include "bse/system/library.h"
+#include "bse/system/lock.h"
 #include "bse/version.h"
 #include "pdf/library.h"
 

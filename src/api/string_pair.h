@@ -1,7 +1,7 @@
 // A text that the interface returns, kept as narrow and as UTF-16 text.
 #pragma once
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace BSE {
 

@@ -7,9 +7,9 @@
 #include <cstring>
 #include <type_traits>
 
-#include "bse/cstring.h"
 #include "bse/inline_array.h"
 #include "bse/object.h"
+#include "bse/text/cstring.h"
 
 namespace BSE {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace BSE {
 

@@ -1,9 +1,9 @@
 #include "bse/error.h"
 
-#include "bse/convert.h"
-#include "bse/cstring.h"
 #include "bse/error_catalog.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
+#include "bse/text/cstring.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace BSE {
 namespace {

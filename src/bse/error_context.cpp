@@ -1,7 +1,7 @@
 #include "bse/error_context.h"
 
 #include "bse/memory.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 namespace {

@@ -3,7 +3,7 @@
 #include "bse/error_catalog.h"
 #include "bse/file/file_stream.h"
 #include "bse/stream/text_stream.h"
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 #include <algorithm>
 

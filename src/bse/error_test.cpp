@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "bse/error_handler.h"
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace BSE {
 namespace {

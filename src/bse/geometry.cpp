@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

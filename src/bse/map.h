@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-#include "bse/cstring.h"
 #include "bse/object.h"
+#include "bse/text/cstring.h"
 
 namespace BSE {
 

@@ -1,6 +1,6 @@
 #include "bse/object.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

@@ -1,7 +1,7 @@
 #include "pdf/library.h"
 
 #include "bse/file/file_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/version.h"
 #include "doc/cms/cms.h"
 

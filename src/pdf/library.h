@@ -1,9 +1,9 @@
 // Settings for the whole process: colour profiles, the colour engine and the font configuration.
 #pragma once
 
-#include "bse/ini_file.h"
-#include "bse/lock.h"
 #include "bse/stream/stream.h"
+#include "bse/system/lock.h"
+#include "bse/text/ini_file.h"
 
 #include <memory>
 #include <string>

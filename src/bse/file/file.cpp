@@ -1,8 +1,8 @@
 #include "bse/file/file.h"
 
-#include "bse/cstring.h"
 #include "bse/error_context.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
 
 #include <fcntl.h>
 #include <pwd.h>

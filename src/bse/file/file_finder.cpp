@@ -1,7 +1,7 @@
 #include "bse/file/file_finder.h"
 
 #include "bse/error_context.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 #include <sys/stat.h>
 #include <cerrno>

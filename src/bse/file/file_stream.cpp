@@ -1,9 +1,9 @@
 #include "bse/file/file_stream.h"
 
 #include "bse/error_context.h"
-#include "bse/string.h"
-#include "bse/system_call.h"
-#include "bse/trace.h"
+#include "bse/system/system_call.h"
+#include "bse/system/trace.h"
+#include "bse/text/string.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

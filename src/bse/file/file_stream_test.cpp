@@ -4,7 +4,7 @@
 
 #include "bse/error_handler.h"
 #include "bse/stream/stream_test_tools.h"
-#include "bse/string.h"
+#include "bse/text/string.h"
 #include "test_files.h"
 
 namespace BSE {

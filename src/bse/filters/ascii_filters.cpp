@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "bse/digits.h"
 #include "bse/error_context.h"
 #include "bse/filters/byte_cursor.h"
+#include "bse/text/digits.h"
 
 namespace BSE {
 
@@ -15,17 +15,17 @@ constexpr unsigned GroupTooLarge = 0x80300002;
 constexpr unsigned ZeroGroupInside = 0x80300003;
 constexpr unsigned LoneDigit = 0x80300004;
 constexpr unsigned InvalidCharacter = 0x80300005;
-constexpr unsigned MissingEnd = 0x80300006;
+constexpr unsigned MissingASCIIEnd = 0x80300006;
 constexpr unsigned InvalidHexCharacter = 0x80300007;
 
 // Four bytes are five digits of base 85, from '!' to 'u'.
 constexpr int Base = 85, GroupDigits = 5, GroupBytes = 4;
 
 // For each character the value of its hexadecimal digit, or what else it is.
-enum : signed char { White = -1, End = -2, Invalid = -3 };
+enum : signed char { White = -1, End = -2, NoDigit = -3 };
 constexpr std::array<signed char, 256> HexValues = [] {
   std::array<signed char, 256> values{};
-  for (int c = 0; c < 256; ++c) values[c] = static_cast<signed char>(GetHexDigit(c) >= 0 ? GetHexDigit(c) : Invalid);
+  for (int c = 0; c < 256; ++c) values[c] = static_cast<signed char>(GetHexDigit(c) >= 0 ? GetHexDigit(c) : NoDigit);
   std::fill_n(values.begin(), ' ' + 1, White);
   values['>'] = End;
   return values;
@@ -69,7 +69,7 @@ inline void CASCII85DecodeFilter::TakeCharacter(CByteCursor& in) {
     FinishGroup();
     m_endOfData = true;
   } else if (c < 0) {
-    Report(MissingEnd);
+    Report(MissingASCIIEnd);
     m_endOfData = true;
   } else if (c > ' ') {
     Report(InvalidCharacter);
@@ -106,7 +106,7 @@ bool CASCII85DecodeFilter::SkipToEnd() {
     in.Next();
     return true;
   }
-  Report(MissingEnd);
+  Report(MissingASCIIEnd);
   return false;
 }
 
@@ -163,7 +163,7 @@ size_t CASCIIHexDecodeFilter::Read(unsigned char* buffer, size_t count) {
         high = -1;
       }
     } else if (value != White) {
-      if (value == Invalid) ReportError(m_errorContext, new CError(InvalidHexCharacter));
+      if (value == NoDigit) ReportError(m_errorContext, new CError(InvalidHexCharacter));
       if (c == '>' && high >= 0) *out++ = static_cast<unsigned char>(high << 4);
       m_endOfData = true;
       break;

@@ -3,7 +3,7 @@
 #include "bse/filters/dct_error.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/shield.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

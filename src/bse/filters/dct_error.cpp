@@ -7,7 +7,7 @@
 
 #include "bse/error_context.h"
 #include "bse/filters/dct_filter.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

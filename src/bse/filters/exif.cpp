@@ -37,7 +37,7 @@ private:
   bool m_bigEndian = false;
 };
 
-enum ETag { Orientation = 274, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
+enum EExifTag { Orientation = 274, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
 enum EUnit { Inch = 2, Centimetre = 3 };
 constexpr size_t EntrySize = 12;
 

@@ -5,7 +5,7 @@
 #include "bse/filters/encoded_data.h"
 #include "bse/filters/jpx/image_reader.h"
 #include "bse/filters/jpx_filter.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

@@ -9,7 +9,6 @@ namespace BSE {
 
 namespace {
 
-constexpr int LargestWidth = 12;
 constexpr int LastCode = 4094;  // not every reader takes 4095
 constexpr uint32_t EmptyKey = ~0u;
 
@@ -61,7 +60,7 @@ inline void CLZWEncodeFilter::PutCode(int code) {
 }
 
 void CLZWEncodeFilter::WidenCode() {
-  if (m_nextFree > (1 << m_width) - 1 - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
+  if (m_nextFree > (1 << m_width) - 1 - m_parameters.earlyChange && m_width < WidestLZWCode) ++m_width;
 }
 
 // Lengthens the current run as far as the data and the known runs go.

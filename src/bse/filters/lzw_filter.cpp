@@ -13,7 +13,6 @@ namespace {
 
 constexpr unsigned MissingEnd = 0x80300019;
 constexpr unsigned InvalidCode = 0x8030001A;
-constexpr int LargestWidth = 12;
 
 }  // namespace
 
@@ -80,7 +79,7 @@ bool CLZWDecodeFilter::Learn(int code) {
     m_first[m_nextFree] = m_first[m_previous];
     m_last[m_nextFree] = m_first[code];
     m_lengths[m_nextFree] = static_cast<uint16_t>(m_lengths[m_previous] + 1);
-    if (++m_nextFree >= (1 << m_width) - m_parameters.earlyChange && m_width < LargestWidth) ++m_width;
+    if (++m_nextFree >= (1 << m_width) - m_parameters.earlyChange && m_width < WidestLZWCode) ++m_width;
   }
   m_previous = code;
   return true;

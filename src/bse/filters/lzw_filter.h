@@ -10,6 +10,8 @@ namespace BSE {
 
 class CByteCursor;
 
+inline constexpr int WidestLZWCode = 12;  // bits
+
 struct SLZWParameters {
   int earlyChange = 1;  // 1: codes grow one code early, 0: on time
   int codeSize = 8;     // bits per symbol; only GIF files have fewer than 8

@@ -9,7 +9,7 @@
 #include "bse/filters/whole_rows.h"
 #include "bse/limits.h"
 #include "bse/packed_samples.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace BSE {
 

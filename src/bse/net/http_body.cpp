@@ -2,7 +2,7 @@
 
 #include "bse/error_context.h"
 #include "bse/net/http_syntax.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 #include <cstdio>
 

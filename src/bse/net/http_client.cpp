@@ -1,12 +1,12 @@
 #include "bse/net/http_client.h"
 
-#include "bse/cstring.h"
 #include "bse/error_context.h"
 #include "bse/file/file_stream.h"
 #include "bse/net/http_body.h"
 #include "bse/net/http_syntax.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
 
 #include <algorithm>
 #include <charconv>
@@ -19,7 +19,7 @@ namespace BSE {
 namespace {
 
 constexpr int64_t LargestInMemory = 10 << 20;
-constexpr char Module[] = "HTTP Module";
+constexpr char ClientModule[] = "HTTP ClientModule";
 constexpr unsigned CannotConnect = 0x8030001D, NoResponse = 0x8030001E, CannotSend = 0x8030001F,
                    UnwantedStatus = 0x80300020;
 
@@ -237,11 +237,11 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
   }
 
   if (!isChunked && length == 0) return nullptr;
-  CObjectPtr<IStream> source =
-      isChunked ? static_cast<IStream*>(new CChunkedDecodeFilter(input, Module)) : new CHttpBodyFilter(input, length);
+  CObjectPtr<IStream> source = isChunked ? static_cast<IStream*>(new CChunkedDecodeFilter(input, ClientModule))
+                                         : new CHttpBodyFilter(input, length);
   CBodyStore body;
   if (body.Copy(*source)) return body.Finish();
-  if (isChunked) Trace("E", Module, "Error while reading chunked transfer coding.");
+  if (isChunked) Trace("E", ClientModule, "Error while reading chunked transfer coding.");
   return nullptr;
 }
 

@@ -2,7 +2,7 @@
 
 #include "bse/error_handler.h"
 #include "bse/net/http_client.h"
-#include "bse/string.h"
+#include "bse/text/string.h"
 #include "test_server.h"
 
 using namespace BSE;

@@ -1,12 +1,12 @@
 #include "bse/net/http_message.h"
 
-#include "bse/cstring.h"
 #include "bse/error_context.h"
 #include "bse/filters/flate_filter.h"
 #include "bse/net/http_body.h"
 #include "bse/net/http_syntax.h"
-#include "bse/tokenizer.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
+#include "bse/text/tokenizer.h"
 
 #include <cstdio>
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "bse/net/tcp.h"
-#include "bse/uri.h"
+#include "bse/text/uri.h"
 
 #include <string>
 #include <string_view>

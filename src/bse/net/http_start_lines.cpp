@@ -1,6 +1,6 @@
 // The first lines of requests and responses.
 #include "bse/net/http_message.h"
-#include "bse/tokenizer.h"
+#include "bse/text/tokenizer.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,10 +1,10 @@
 #include "bse/net/tcp.h"
 
-#include "bse/convert.h"
 #include "bse/error_context.h"
-#include "bse/string.h"
-#include "bse/system_call.h"
-#include "bse/trace.h"
+#include "bse/system/system_call.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
+#include "bse/text/string.h"
 
 #include <fcntl.h>
 #include <netinet/in.h>

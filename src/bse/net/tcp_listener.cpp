@@ -1,8 +1,8 @@
 #include "bse/net/tcp_listener.h"
 
 #include "bse/error_context.h"
-#include "bse/system_call.h"
-#include "bse/trace.h"
+#include "bse/system/system_call.h"
+#include "bse/system/trace.h"
 
 #include <netinet/in.h>
 

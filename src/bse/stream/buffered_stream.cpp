@@ -1,8 +1,8 @@
 #include "bse/stream/buffered_stream.h"
 
-#include "bse/print_directive.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/print_directive.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,8 +1,8 @@
 #include "bse/stream/charset_reader.h"
 
-#include "bse/convert.h"
 #include "bse/error_context.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
 
 #include <algorithm>
 #include <cstring>

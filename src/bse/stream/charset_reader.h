@@ -2,8 +2,8 @@
 // encoding.
 #pragma once
 
-#include "bse/cstring.h"
 #include "bse/stream/unit_reader.h"
+#include "bse/text/cstring.h"
 
 namespace BSE {
 

@@ -1,7 +1,7 @@
 #include "bse/stream/compound_stream.h"
 
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 #include <algorithm>
 #include <cstring>

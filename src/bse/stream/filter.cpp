@@ -1,6 +1,6 @@
 #include "bse/stream/filter.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/work_limit.h"
 
 #include <algorithm>

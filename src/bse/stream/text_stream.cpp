@@ -1,9 +1,9 @@
 #include "bse/stream/text_stream.h"
 
-#include "bse/convert.h"
-#include "bse/print_directive.h"
 #include "bse/shield.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
+#include "bse/text/print_directive.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 // Lines of text in a chosen encoding, over byte streams.
 #pragma once
 
-#include "bse/cstring.h"
 #include "bse/stream/filter.h"
-#include "bse/string.h"
+#include "bse/text/cstring.h"
+#include "bse/text/string.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 #include "bse/stream/unit_reader.h"
 
-#include "bse/cstring.h"
 #include "bse/error_context.h"
+#include "bse/text/cstring.h"
 
 #include <bit>
 #include <cstring>

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t MostKept = 16;  // profiles, and transforms; those in use live on with their users
 
-using CHandle = std::shared_ptr<void>;  // a cmsHTRANSFORM
+using CTransformHandle = std::shared_ptr<void>;  // a cmsHTRANSFORM
 
 // How Little CMS calls a sample format, as it is and with 16 bits for each component and no alpha.
 struct SPixelTypes {
@@ -36,7 +36,7 @@ struct SRequest {
 
 class ClcmsTransform : public CColorTransform {
 public:
-  ClcmsTransform(CHandle handle, bool hasAlpha) : m_handle(std::move(handle)), m_hasAlpha(hasAlpha) {}
+  ClcmsTransform(CTransformHandle handle, bool hasAlpha) : m_handle(std::move(handle)), m_hasAlpha(hasAlpha) {}
 
   bool IsValid() const override { return true; }
   bool Transform(const unsigned char* source, unsigned char* target, int count) const override {
@@ -47,7 +47,7 @@ public:
   }
 
 private:
-  CHandle m_handle;
+  CTransformHandle m_handle;
   bool m_hasAlpha;
 };
 
@@ -65,18 +65,18 @@ private:
 };
 
 // Little CMS is never asked to optimise: it would convert a whole grid first, which takes 30 ms.
-CHandle Link(const SRequest& request, cmsUInt32Number SPixelTypes::*type) {
+CTransformHandle Link(const SRequest& request, cmsUInt32Number SPixelTypes::*type) {
   cmsHPROFILE source = request.source.GetHandle(), target = request.target.GetHandle();
   if (!source || !target) return nullptr;
   cmsHTRANSFORM transform = cmsCreateTransformTHR(
       cmsGetProfileContextID(source), source, PixelTypes[request.sourceFormat].*type, target,
       PixelTypes[request.targetFormat].*type, Intents[request.intent],
       cmsFLAGS_NOOPTIMIZE | (request.blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0));
-  return transform ? CHandle(transform, cmsDeleteTransform) : nullptr;
+  return transform ? CTransformHandle(transform, cmsDeleteTransform) : nullptr;
 }
 
 std::unique_ptr<CColorTransform> CreateExact(const SRequest& request) {
-  CHandle handle = Link(request, &SPixelTypes::own);
+  CTransformHandle handle = Link(request, &SPixelTypes::own);
   return handle ? std::make_unique<ClcmsTransform>(std::move(handle), request.targetFormat == FormatBGRA) : nullptr;
 }
 
@@ -88,7 +88,7 @@ std::optional<uint16_t> GetWhite(ESampleFormat format) {
 
 // Paper must stay pure white even where the tables of a profile miss it a little.
 std::unique_ptr<CColorTransform> CreateGrid(const SRequest& request) {
-  const CHandle handle = Link(request, &SPixelTypes::wide);
+  const CTransformHandle handle = Link(request, &SPixelTypes::wide);
   if (!handle) return nullptr;
   const int inputs = GetComponentCount(request.sourceFormat), outputs = GetComponentCount(request.targetFormat);
   const auto sourceWhite = GetWhite(request.sourceFormat), targetWhite = GetWhite(request.targetFormat);

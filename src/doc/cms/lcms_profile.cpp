@@ -10,7 +10,7 @@
 
 #include "bse/file/file_stream.h"
 #include "bse/stream/read_at_most.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "doc/cms/icc_lut.h"
 #include "doc/cms/matrix_transform.h"
 #include "doc/fixed_text.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "font/base/text_bytes.h"
 #include "font/cff/data.h"
 #include "font/cff/standard_strings.h"
-#include "font/text_bytes.h"
 
 namespace CFF {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdint>
 
-#include "bse/cstring.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
 #include "font/cff/numbers.h"
 
 namespace CFF {

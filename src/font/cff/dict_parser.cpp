@@ -2,7 +2,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/dictionary.h"
 #include "font/cff/failure.h"
 #include "font/cff/numbers.h"

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "font/base/dictionary_values.h"
 #include "font/cff/index.h"
-#include "font/dictionary_values.h"
 
 namespace PFB {
 class CPFB;

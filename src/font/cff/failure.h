@@ -1,7 +1,7 @@
 // How the readers of CFF programs give up on something.
 #pragma once
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace CFF {
 

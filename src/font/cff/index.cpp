@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "bse/big_endian.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace CFF {
 

@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "font/arena.h"
-#include "font/font_data.h"
+#include "font/base/arena.h"
+#include "font/base/font_data.h"
 
 namespace CFF {
 

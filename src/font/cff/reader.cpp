@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/cff.h"
 #include "font/cff/failure.h"
 #include "font/cff/standard_strings.h"

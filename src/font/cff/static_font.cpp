@@ -9,7 +9,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/cff.h"
 #include "font/cff/path_writer.h"
 #include "font/encoding/glyph_list.h"

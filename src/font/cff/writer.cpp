@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "bse/big_endian.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/cff.h"
 #include "font/cff/char_string_generator.h"
 #include "font/cff/data.h"

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "bse/trace.h"
-#include "font/built_in_data.h"
+#include "bse/system/trace.h"
+#include "font/base/built_in_data.h"
 
 VORLUX_BUILT_IN_DATA(BuiltInCJKTables, "cmaps/cjk_tables.bin");
 

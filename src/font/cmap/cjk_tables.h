@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "bse/cstring.h"
+#include "bse/text/cstring.h"
 #include "font/cmap/range_array.h"
 
 namespace PDF {

@@ -1,7 +1,7 @@
 #include "font/cmap/cmap_encoding.h"
 
-#include "bse/convert.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
 
 namespace PDF {
 

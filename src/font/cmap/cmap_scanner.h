@@ -7,7 +7,7 @@
 #include <string_view>
 #include <utility>
 
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 #include "font/ps/scanner.h"
 
 namespace PDF {

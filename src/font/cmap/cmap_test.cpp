@@ -3,7 +3,7 @@
 
 #include "font/cmap/cmap_encoding.h"
 #include "font/cmap/to_unicode.h"
-#include "font/font_test_tools.h"
+#include "font/pdf/font_test_tools.h"
 
 namespace PDF {
 namespace {

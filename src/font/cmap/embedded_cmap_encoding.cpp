@@ -1,7 +1,7 @@
 #include "font/cmap/embedded_cmap_encoding.h"
 
 #include "bse/error.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cmap/cmap_scanner.h"
 #include "pdf/object/object.h"
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/encoding/encoding.h"
 
 namespace PDF {

@@ -2,9 +2,8 @@
 
 #include <string_view>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cmap/cmap_encoding.h"
-#include "font/program/font_program.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -116,13 +115,6 @@ void CToUnicode::SetFromTable(std::span<const BSE::WChar> unicodes) {
   for (size_t code = 0; code < unicodes.size() && code <= 0xFFFF; ++code) {
     if (unicodes[code]) m_characters.AddRange(code, code, unicodes[code]);
   }
-}
-
-void CToUnicode::SetFromFontProgram(CFontProgram& program) {
-  Clear();
-  program.GetUnicodeRanges(m_codes, m_characters);
-  m_codes.Normalize();
-  Compact();
 }
 
 }  // namespace PDF

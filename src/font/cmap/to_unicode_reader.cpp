@@ -2,7 +2,7 @@
 // font's encoding.
 #include <string>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cmap/cmap_scanner.h"
 #include "font/cmap/to_unicode.h"
 

@@ -1,6 +1,6 @@
 #include "font/encoding/encoding.h"
 
-#include "bse/convert.h"
+#include "bse/text/convert.h"
 #include "font/encoding/unicode.h"
 
 namespace PDF {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "bse/cstring.h"
+#include "bse/text/cstring.h"
 
 namespace PDF {
 

@@ -7,16 +7,16 @@
 
 #include <algorithm>
 
-#include "bse/trace.h"
-#include "font/built_in_data.h"
+#include "bse/system/trace.h"
+#include "font/base/built_in_data.h"
+#include "font/base/font_flags.h"
 #include "font/cff/cff.h"
 #include "font/cff/data.h"
 #include "font/cff/static_font.h"
 #include "font/encoding/encoding.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/unicode.h"
-#include "font/font.h"
-#include "font/font_flags.h"
+#include "font/pdf/font.h"
 
 VORLUX_BUILT_IN_DATA(BuiltInDingbats, "fonts/D050000L.ttf");
 VORLUX_BUILT_IN_DATA(BuiltInSymbol, "fonts/BuiltInSymbol.ttf");

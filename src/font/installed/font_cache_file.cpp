@@ -10,12 +10,12 @@
 #include <cstdio>
 #include <string_view>
 
-#include "bse/digits.h"
 #include "bse/file/file_stream.h"
-#include "bse/hash.h"
-#include "bse/trace.h"
+#include "bse/system/hash.h"
+#include "bse/system/trace.h"
+#include "bse/text/digits.h"
+#include "font/base/text_bytes.h"
 #include "font/installed/font_folder.h"
-#include "font/text_bytes.h"
 
 namespace PDF {
 

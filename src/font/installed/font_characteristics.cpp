@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "font/encoding/encoding.h"
-#include "font/font.h"
-#include "font/font_descriptor.h"
+#include "font/pdf/font.h"
+#include "font/pdf/font_descriptor.h"
 
 namespace PDF {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "bse/file/file.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/installed/font_cache_file.h"
 #include "font/program/truetype_collection.h"
 

@@ -1,12 +1,12 @@
 // Finds the face for a font that is not embedded, by ever looser rules: its name, its script, its looks.
 #include "font/installed/font_substitution.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/encoding/encoding.h"
-#include "font/font.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/installed_font_collection.h"
-#include "font/standard_fonts.h"
+#include "font/pdf/font.h"
+#include "font/pdf/standard_fonts.h"
 #include "pdf/library.h"
 
 namespace PDF {

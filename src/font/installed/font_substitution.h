@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace PDF {
 

@@ -2,8 +2,8 @@
 
 #include "bse/file/file_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
-#include "font/font.h"
+#include "bse/system/trace.h"
+#include "font/pdf/font.h"
 #include "font/program/font_program.h"
 #include "font/ps/scanner.h"
 #include "font/truetype/offset_table.h"

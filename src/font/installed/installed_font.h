@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "bse/object.h"
-#include "bse/string.h"
-#include "font/font_data.h"
+#include "bse/text/string.h"
+#include "font/base/font_data.h"
 #include "font/installed/font_characteristics.h"
 
 namespace BSE {

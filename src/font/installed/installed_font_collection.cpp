@@ -6,11 +6,11 @@
 #include <mutex>
 
 #include "bse/file/file.h"
-#include "bse/trace.h"
-#include "font/font.h"
+#include "bse/system/trace.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_folder.h"
-#include "font/standard_fonts.h"
+#include "font/pdf/font.h"
+#include "font/pdf/standard_fonts.h"
 #include "pdf/library.h"
 
 namespace PDF {

@@ -1,8 +1,8 @@
-#include "font/font_test_tools.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_cache_file.h"
 #include "font/installed/font_folder.h"
 #include "font/installed/installed_font_collection.h"
+#include "font/pdf/font_test_tools.h"
 #include "font/program/font_program.h"
 #include "test_files.h"
 

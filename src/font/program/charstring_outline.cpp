@@ -16,7 +16,7 @@ class COutlineConverter : public Parser {
 public:
   COutlineConverter(const auto& font, bool withStems) : Parser(&font), m_withStems(withStems) {}
 
-  std::unique_ptr<COutline> TakeOutline() {
+  std::unique_ptr<CFontProgram::COutline> TakeOutline() {
     if (m_compound) return std::move(m_compound);
     return m_path.points.empty() ? nullptr : std::make_unique<COutlinePath>(std::move(m_path));
   }
@@ -87,12 +87,13 @@ protected:
 
 }  // namespace
 
-std::unique_ptr<COutline> CreateCharStringOutline(const PFB::CPFB& font, int glyph, bool withStems) {
+std::unique_ptr<CFontProgram::COutline> CreateCharStringOutline(const PFB::CPFB& font, int glyph, bool withStems) {
   CType1CharstringToOutlineConverter converter(font, withStems);
   return converter.ParseCharString(font.glyphs[glyph].program) < 0 ? nullptr : converter.TakeOutline();
 }
 
-std::unique_ptr<COutline> CreateCharStringOutline(const CFF::CDictionary& font, int glyph, bool withStems) {
+std::unique_ptr<CFontProgram::COutline> CreateCharStringOutline(const CFF::CDictionary& font, int glyph,
+                                                                bool withStems) {
   CType2CharstringToOutlineConverter converter(font, withStems);
   converter.ParseGlyph(glyph);
   return converter.TakeOutline();

@@ -14,7 +14,8 @@ class CPFB;
 
 namespace PDF {
 
-std::unique_ptr<COutline> CreateCharStringOutline(const PFB::CPFB& font, int glyph, bool withStems);
-std::unique_ptr<COutline> CreateCharStringOutline(const CFF::CDictionary& font, int glyph, bool withStems);
+std::unique_ptr<CFontProgram::COutline> CreateCharStringOutline(const PFB::CPFB& font, int glyph, bool withStems);
+std::unique_ptr<CFontProgram::COutline> CreateCharStringOutline(const CFF::CDictionary& font, int glyph,
+                                                                bool withStems);
 
 }  // namespace PDF

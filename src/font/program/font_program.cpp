@@ -17,6 +17,7 @@ struct SCodePageRange {
 // Sorted; no two overlap.
 constexpr SCodePageRange CodePageRanges[] = {
 #include "font/program/code_pages_table.inc"
+#include "font/program/outline.h"
 };
 
 }  // namespace
@@ -55,7 +56,7 @@ double CFontProgram::GetMaxWidth() {
   return widths.empty() ? 0 : std::max(std::ranges::max(widths), 0.0);
 }
 
-const COutline* CFontProgram::GetOutline(int glyph, bool withStems) {
+const CFontProgram::COutline* CFontProgram::GetOutline(int glyph, bool withStems) {
   if (glyph < 0 || glyph >= GetGlyphCount()) return nullptr;
   m_outlines.resize(GetGlyphCount());
   m_outlineMade.resize(GetGlyphCount());

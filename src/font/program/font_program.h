@@ -9,10 +9,9 @@
 #include <memory>
 #include <vector>
 
-#include "bse/cstring.h"
-#include "font/font_data.h"
-#include "font/font_flags.h"
-#include "font/program/outline.h"
+#include "bse/text/cstring.h"
+#include "font/base/font_data.h"
+#include "font/base/font_flags.h"
 
 namespace PDF {
 
@@ -24,6 +23,7 @@ class CFontProgram {
 public:
   enum EProgramType { Type1Program = 1, TrueTypeProgram = 2, CFFProgram = 3 };
   static constexpr int SimpleCodeCount = 256;
+  struct COutline;  // in outline.h
 
   virtual ~CFontProgram();
   CFontProgram(const CFontProgram&) = delete;

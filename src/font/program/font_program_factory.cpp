@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "bse/error.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/program/font_program_opentype.h"
 #include "font/program/font_program_type1.h"
 #include "font/program/truetype_collection.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "font/dictionary_values.h"
+#include "font/base/dictionary_values.h"
 #include "font/program/font_program.h"
 
 namespace CFF {

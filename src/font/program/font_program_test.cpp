@@ -7,6 +7,7 @@
 #include "bse/stream/memory_stream.h"
 #include "font/cmap/range_array.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/program/outline.h"
 #include "test_fonts.h"
 
 namespace {
@@ -32,10 +33,10 @@ std::string MakeOpenType(const std::string& version) {
   return MakeSfnt({{"CFF ", WriteFontSet(*MakeFontSet(Type2Glyphs))}}, version);
 }
 
-std::string Describe(const PDF::COutline* outline) {
+std::string Describe(const PDF::CFontProgram::COutline* outline) {
   if (!outline) return "none";
   std::ostringstream out;
-  if (outline->kind == PDF::COutline::Compound) {
+  if (outline->kind == PDF::CFontProgram::COutline::Compound) {
     for (const auto& part : static_cast<const PDF::COutlineCompound*>(outline)->components)
       out << "glyph " << part.glyph << " at " << part.matrix[4] << "," << part.matrix[5] << " ";
     return out.str();

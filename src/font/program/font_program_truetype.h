@@ -1,7 +1,7 @@
 // A font program with TrueType outlines: an embedded one, a .ttf file or a face of a collection.
 #pragma once
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 #include "font/program/font_program.h"
 #include "font/truetype/ttf.h"
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "font/program/font_program_truetype.h"
+#include "font/program/outline.h"
 
 namespace PDF {
 
@@ -49,7 +50,7 @@ void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
   path.ClosePath();
 }
 
-std::unique_ptr<COutline> CreatePath(const CGlyf& glyph) {
+std::unique_ptr<CFontProgram::COutline> CreatePath(const CGlyf& glyph) {
   auto path = std::make_unique<COutlinePath>();
   ForEachContour(glyph, [&](int first, int last) {
     if (last - first >= 2) AddContour(*path, glyph, first, last);
@@ -64,7 +65,7 @@ double GetOffsetScale(double along, double across, double other) {
          (std::abs(std::abs(along) - std::abs(other)) < Tolerance ? 2 : 1);
 }
 
-std::unique_ptr<COutline> CreateCompound(const CGlyf& glyph) {
+std::unique_ptr<CFontProgram::COutline> CreateCompound(const CGlyf& glyph) {
   constexpr double One = CGlyf::One;
   auto compound = std::make_unique<COutlineCompound>();
   for (const CGlyf::SComponent& part : glyph.components) {
@@ -99,7 +100,7 @@ bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
   return draws;
 }
 
-std::unique_ptr<COutline> CFontProgramTrueType::CreateOutline(int glyph, bool withStems) {
+std::unique_ptr<CFontProgram::COutline> CFontProgramTrueType::CreateOutline(int glyph, bool withStems) {
   if (!ParseGlyph(glyph)) return nullptr;
   const CGlyf& glyf = m_font.glyf;
   std::unique_ptr<COutline> outline = glyf.IsComposite() ? CreateCompound(glyf) : CreatePath(glyf);

@@ -58,7 +58,7 @@ bool CFontProgramType1::HasGlyphOutline(int glyph) {
   return !program.empty() && PFB::CType1CharStringParser(&m_font).ParseCharString(program) >= 0;
 }
 
-std::unique_ptr<COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {
+std::unique_ptr<CFontProgram::COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {
   return CreateCharStringOutline(m_font, glyph, withStems);
 }
 

@@ -103,7 +103,7 @@ bool CFontProgramType1C::HasGlyphOutline(int glyph) {
   });
 }
 
-std::unique_ptr<COutline> CFontProgramType1C::CreateOutline(int glyph, bool withStems) {
+std::unique_ptr<CFontProgram::COutline> CFontProgramType1C::CreateOutline(int glyph, bool withStems) {
   return CreateCharStringOutline(GetFont(), glyph, withStems);
 }
 

@@ -5,9 +5,11 @@
 #include <cstdint>
 #include <vector>
 
+#include "font/program/font_program.h"
+
 namespace PDF {
 
-struct COutline {
+struct CFontProgram::COutline {
   enum EKind { Path, Compound };
 
   explicit COutline(EKind k) : kind(k) {}
@@ -17,7 +19,7 @@ struct COutline {
   double width = 0;
 };
 
-struct COutlinePath : COutline {
+struct COutlinePath : CFontProgram::COutline {
   COutlinePath() : COutline(Path) {}
 
   // How a point is reached. Close is added to the last point of a contour.
@@ -46,7 +48,7 @@ struct COutlinePath : COutline {
   std::vector<SStem> stems;
 };
 
-struct COutlineCompound : COutline {
+struct COutlineCompound : CFontProgram::COutline {
   COutlineCompound() : COutline(Compound) {}
 
   struct SComponent {

@@ -1,6 +1,6 @@
 #include "font/program/truetype_collection.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/font_names.h"
 #include "font/truetype/offset_table.h"
 

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "bse/string.h"
-#include "font/font_data.h"
+#include "bse/text/string.h"
+#include "font/base/font_data.h"
 
 namespace PDF {
 

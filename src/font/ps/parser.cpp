@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "bse/limits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/ps/operators.h"
 #include "pdf/object/direct_object.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "font/text_bytes.h"
+#include "font/base/text_bytes.h"
 
 namespace {
 

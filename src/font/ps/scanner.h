@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "bse/object.h"
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 
 namespace PS {
 

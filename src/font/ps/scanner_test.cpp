@@ -4,8 +4,8 @@
 
 #include <sstream>
 
+#include "font/base/text_bytes.h"
 #include "font/ps/operators.h"
-#include "font/text_bytes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "bse/big_endian.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/glyph_check.h"
 #include "font/truetype/ttf.h"
 

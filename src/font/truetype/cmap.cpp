@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "bse/big_endian.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/offset_table.h"
 
 namespace TTF {
@@ -14,8 +14,8 @@ namespace {
 // Records may share a subtable; what they decode to together is kept within this many times the table.
 constexpr size_t MaxGrowth = 16;
 constexpr int ByteCodeCount = 256;
-constexpr int HeaderSize = 6;                                     // of a subtable: format, length and language
-constexpr int SubHeadersOffset = HeaderSize + 2 * ByteCodeCount;  // in format 2
+constexpr int SubtableHeaderSize = 6;                                     // of a subtable: format, length and language
+constexpr int SubHeadersOffset = SubtableHeaderSize + 2 * ByteCodeCount;  // in format 2
 
 uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
   const uint32_t at = format == 14 ? 2 : 4;
@@ -26,7 +26,7 @@ uint32_t GetRawLength(const CTable& table, uint32_t offset, int format) {
 uint32_t GetSize(const CCMapSubTable& t) {
   switch (t.format) {
     case 0:
-      return HeaderSize + ByteCodeCount;
+      return SubtableHeaderSize + ByteCodeCount;
     case 2:
       return uint32_t(SubHeadersOffset + 8 * t.subHeaders.size() + 2 * t.glyphs.size());
     case 4:

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "bse/string.h"
-#include "font/font_data.h"
+#include "bse/text/string.h"
+#include "font/base/font_data.h"
 
 namespace TTF {
 

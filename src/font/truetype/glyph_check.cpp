@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <array>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/ttf.h"
 
 namespace TTF {

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "bse/string.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/string.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/truetype/font_names.h"
@@ -12,8 +12,8 @@ namespace TTF {
 
 namespace {
 
-constexpr uint32_t HeaderSize = 6, RecordSize = 12;
-constexpr size_t MaxRecords = UINT16_MAX / RecordSize - 1;  // the strings could not follow more
+constexpr uint32_t NameHeaderSize = 6, NameRecordSize = 12;
+constexpr size_t MaxRecords = UINT16_MAX / NameRecordSize - 1;  // the strings could not follow more
 constexpr size_t MaxNameLength = 512;                       // in bytes; all records may point at the same 64 KB
 
 bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
@@ -95,7 +95,7 @@ bool CName::Serialize(CTTF*) {
     size += record.length;
   }
 
-  const uint32_t stringOffset = uint32_t(HeaderSize + RecordSize * offsets.size());
+  const uint32_t stringOffset = uint32_t(NameHeaderSize + NameRecordSize * offsets.size());
   if (stringOffset > UINT16_MAX) return false;
   SetLength(stringOffset + size);
   position = 0;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 
 namespace TTF {
 

@@ -6,7 +6,7 @@
 #include <new>
 
 #include "bse/big_endian.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace TTF {
 

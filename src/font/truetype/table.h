@@ -8,7 +8,7 @@
 #include <cstdint>
 
 #include "bse/big_endian.h"
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 
 namespace TTF {
 

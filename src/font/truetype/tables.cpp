@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/cmap.h"
 #include "font/truetype/ttf.h"
 

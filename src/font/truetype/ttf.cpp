@@ -6,7 +6,7 @@
 
 #include "bse/big_endian.h"
 #include "bse/stream/stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/truetype/font_names.h"
 
 namespace TTF {

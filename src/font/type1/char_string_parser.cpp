@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/operators.h"
 
 namespace PFB {

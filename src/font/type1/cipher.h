@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 
 namespace PFB {
 

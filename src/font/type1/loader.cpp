@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "font/cff/operators.h"
 #include "font/type1/cipher.h"
 #include "font/type1/pfb.h"

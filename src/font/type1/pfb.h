@@ -8,9 +8,9 @@
 #include <string_view>
 #include <vector>
 
-#include "font/arena.h"
-#include "font/dictionary_values.h"
-#include "font/font_data.h"
+#include "font/base/arena.h"
+#include "font/base/dictionary_values.h"
+#include "font/base/font_data.h"
 
 namespace PDF {
 class CObject;

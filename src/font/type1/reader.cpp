@@ -5,11 +5,11 @@
 #include <string_view>
 #include <vector>
 
-#include "bse/digits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
+#include "bse/text/digits.h"
+#include "font/base/text_bytes.h"
 #include "font/ps/operators.h"
 #include "font/ps/parser.h"
-#include "font/text_bytes.h"
 #include "font/type1/char_string_parser.h"
 #include "font/type1/cipher.h"
 #include "font/type1/pfb.h"

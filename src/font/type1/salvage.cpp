@@ -3,10 +3,10 @@
 #include <charconv>
 #include <string>
 
+#include "font/base/text_bytes.h"
 #include "font/cff/standard_strings.h"
 #include "font/ps/operators.h"
 #include "font/ps/parser.h"
-#include "font/text_bytes.h"
 #include "pdf/object/direct_object.h"
 
 namespace PFB {

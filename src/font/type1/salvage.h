@@ -2,7 +2,7 @@
 // PostScript than the interpreter knows.
 #pragma once
 
-#include "font/font_data.h"
+#include "font/base/font_data.h"
 #include "pdf/object/object.h"
 
 namespace PFB {

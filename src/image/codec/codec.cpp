@@ -7,7 +7,7 @@
 #include "bse/limits.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

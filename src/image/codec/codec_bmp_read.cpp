@@ -2,7 +2,7 @@
 
 #include "bse/stream/buffered_stream.h"
 #include "image/codec/codec_bmp.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

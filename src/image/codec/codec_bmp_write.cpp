@@ -2,10 +2,10 @@
 
 #include "bse/shield.h"
 #include "bse/stream/buffered_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "doc/cms/cms.h"
 #include "image/codec/codec_bmp.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 #include "pdf/library.h"
 
 namespace PDF {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "bse/digits.h"
 #include "bse/stream/buffered_stream.h"
+#include "bse/text/digits.h"
 #include "image/codec/maker.h"
 
 namespace PDF {

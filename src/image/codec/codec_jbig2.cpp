@@ -3,7 +3,7 @@
 #include "bse/filters/encoded_data.h"
 #include "bse/filters/invert_filter.h"
 #include "bse/stream/buffered_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace PDF {
 

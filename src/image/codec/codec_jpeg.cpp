@@ -5,9 +5,9 @@
 #include "bse/shield.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "image/jpeg_segments.h"
-#include "image/samples.h"
-#include "image/trial_decoding.h"
+#include "image/samples/jpeg_segments.h"
+#include "image/samples/samples.h"
+#include "image/samples/trial_decoding.h"
 
 namespace PDF {
 

@@ -6,8 +6,8 @@
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/shield.h"
-#include "bse/trace.h"
-#include "image/trial_decoding.h"
+#include "bse/system/trace.h"
+#include "image/samples/trial_decoding.h"
 
 namespace PDF {
 

@@ -8,7 +8,7 @@
 #include "bse/filters/invert_filter.h"
 #include "bse/stream/buffered_stream.h"
 #include "image/codec/maker.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

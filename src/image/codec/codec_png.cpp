@@ -7,9 +7,9 @@
 
 #include "bse/error_context.h"
 #include "bse/stream/buffered_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "image/codec/maker.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

@@ -2,7 +2,7 @@
 
 #include "bse/filters/invert_filter.h"
 #include "image/codec/codec_tiff.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

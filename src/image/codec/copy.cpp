@@ -4,7 +4,7 @@
 #include "bse/error_context.h"
 #include "doc/cms/cms.h"
 #include "image/codec/copy_parameters.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace PDF {
 

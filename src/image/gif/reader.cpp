@@ -7,7 +7,7 @@
 #include "bse/stream/memory_stream.h"
 #include "image/gif/gif.h"
 #include "image/gif/syntax.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace GIF {
 

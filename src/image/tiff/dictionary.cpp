@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "bse/date.h"
 #include "bse/error_context.h"
+#include "bse/text/date.h"
 
 namespace TIFF {
 

@@ -1,6 +1,6 @@
 #include "image/tiff/document.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "image/tiff/image.h"
 
 namespace TIFF {

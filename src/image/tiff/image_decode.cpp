@@ -7,14 +7,14 @@
 #include "bse/filters/lzw_filter.h"
 #include "bse/limits.h"
 #include "bse/stream/memory_stream.h"
-#include "image/samples.h"
+#include "image/samples/samples.h"
+#include "image/samples/trial_decoding.h"
 #include "image/tiff/image.h"
 #include "image/tiff/jpeg_copier.h"
 #include "image/tiff/jpeg_extractor.h"
 #include "image/tiff/pack_bits_filter.h"
 #include "image/tiff/sample_filters.h"
 #include "image/tiff/sample_streams.h"
-#include "image/trial_decoding.h"
 
 namespace TIFF {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "bse/filters/dct_filter.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "image/tiff/image.h"
 #include "image/tiff/jpeg_copier.h"
 #include "image/tiff/jpeg_extractor.h"

@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-#include "image/jpeg_segments.h"
+#include "image/samples/jpeg_segments.h"
 #include "image/tiff/image.h"
 
 namespace TIFF {

@@ -6,7 +6,7 @@
 #include "bse/big_endian.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "image/jpeg_segments.h"
+#include "image/samples/jpeg_segments.h"
 
 namespace TIFF {
 

@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "bse/filters/bit_reader.h"
-#include "bse/trace.h"
-#include "image/samples.h"
+#include "bse/system/trace.h"
+#include "image/samples/samples.h"
 
 namespace TIFF {
 

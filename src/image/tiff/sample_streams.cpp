@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "image/samples.h"
+#include "image/samples/samples.h"
 
 namespace TIFF {
 

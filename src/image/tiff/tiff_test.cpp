@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "bse/date.h"
 #include "bse/filters/lzw_filter.h"
+#include "bse/text/date.h"
 #include "image/codec/codec_test_tools.h"
 #include "image/tiff/image.h"
 #include "image/tiff/jpeg_copier.h"

@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "bse/date.h"
 #include "bse/geometry.h"
+#include "bse/text/date.h"
 #include "doc/color.h"
 #include "pdf/object/semantic_object.h"
 #include "pdf/object/string.h"

@@ -1,7 +1,7 @@
 // Which class stands for which subtype, and the one annotation object of each dictionary.
 #include <cstring>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "interactive/annotations/markup_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 

@@ -1,7 +1,7 @@
 #include "interactive/annotations/markup_annotation.h"
 
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/object/values.h"
 
 namespace PDF {

@@ -1,22 +1,15 @@
 #include "interactive/annotations/widget_annotation.h"
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/document/document.h"
+#include "pdf/object/inherited.h"
 
 namespace PDF {
 
 CObjectPtr CWidgetAnnotation::FindInheritableFieldEntry(const CObjectPtr& field, const char* key,
                                                         const CObjectPtr& fallback) {
-  constexpr int MostLevels = 1000;
-  CObjectPtr node = field;
-  for (int level = 0; node; ++level, node = node["Parent"]) {
-    if (CObjectPtr value = node[key]) return value;
-    if (level == MostLevels) {
-      BSE::Trace("E", "PDF Annotation", "Loop in form field hierarchy detected.");
-      break;
-    }
-  }
-  return fallback[key];
+  const CObjectPtr value = FindInheritedFieldEntry(field, key);
+  return value ? value : fallback[key];
 }
 
 bool CWidgetAnnotation::Load(const CObjectPtr& dictionary, CPage_new* page) {

@@ -1,8 +1,8 @@
 // The texts by which equal definitions of colour spaces find each other.
 #include <bit>
 
-#include "bse/digits.h"
-#include "bse/hash.h"
+#include "bse/system/hash.h"
+#include "bse/text/digits.h"
 #include "doc/fixed_text.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/string.h"

@@ -1,7 +1,7 @@
 #include "pdf/color/color_space.h"
 
 #include "doc/cms/lcms_profile.h"
-#include "pdf/content/content_test_tools.h"
+#include "pdf/content/read/content_test_tools.h"
 
 namespace PDF {
 namespace {

@@ -1,7 +1,7 @@
 #include "pdf/color/icc_based_color_space.h"
 
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/color/color_array.h"
 #include "pdf/document/document.h"
 

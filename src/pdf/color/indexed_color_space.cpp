@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "bse/stream/stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/object/string.h"
 #include "pdf/object/values.h"
 

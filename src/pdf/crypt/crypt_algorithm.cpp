@@ -4,9 +4,9 @@
 #include <cstring>
 #include <utility>
 
-#include "bse/crypto_library.h"
 #include "bse/memory.h"
-#include "bse/random.h"
+#include "bse/system/crypto_library.h"
+#include "bse/system/random.h"
 #include "pdf/crypt/security_handler.h"
 
 namespace PDF {

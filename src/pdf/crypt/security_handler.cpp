@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "bse/hash.h"
-#include "bse/trace.h"
+#include "bse/system/hash.h"
+#include "bse/system/trace.h"
 #include "pdf/crypt/crypt_filter.h"
 #include "pdf/crypt/standard_security_handler.h"
 #include "pdf/file/error_codes.h"

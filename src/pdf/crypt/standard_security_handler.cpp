@@ -5,8 +5,8 @@
 #include <numeric>
 #include <vector>
 
-#include "bse/convert.h"
-#include "bse/hash.h"
+#include "bse/system/hash.h"
+#include "bse/text/convert.h"
 #include "pdf/file/file.h"
 #include "pdf/object/values.h"
 

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "bse/limits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace PDF {
 

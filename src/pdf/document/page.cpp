@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "bse/date.h"
 #include "bse/limits.h"
+#include "bse/text/date.h"
 #include "pdf/document/document.h"
 #include "pdf/document/joined_contents.h"
 #include "pdf/document/semantic_page.h"

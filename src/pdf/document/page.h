@@ -1,9 +1,9 @@
 // One page of a document: boxes, rotation, resources and content, with what it inherits from the page tree.
 #pragma once
 
-#include "bse/cstring.h"
 #include "bse/geometry.h"
 #include "bse/stream/stream.h"
+#include "bse/text/cstring.h"
 #include "pdf/object/semantic_object.h"
 
 namespace PDF {

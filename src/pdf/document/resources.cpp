@@ -4,10 +4,10 @@
 #include <cstdio>
 #include <cstring>
 
-#include "bse/convert.h"
-#include "bse/digits.h"
-#include "bse/hash.h"
-#include "bse/trace.h"
+#include "bse/system/hash.h"
+#include "bse/system/trace.h"
+#include "bse/text/convert.h"
+#include "bse/text/digits.h"
 #include "pdf/document/document.h"
 #include "pdf/object/direct_object.h"
 

@@ -5,9 +5,9 @@
 #include <cstring>
 
 #include "bse/error_handler.h"
-#include "bse/random.h"
 #include "bse/stream/embedded_stream.h"
-#include "bse/trace.h"
+#include "bse/system/random.h"
+#include "bse/system/trace.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/object_search.h"

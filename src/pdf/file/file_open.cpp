@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <unordered_set>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"

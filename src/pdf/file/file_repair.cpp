@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/file/object_search.h"

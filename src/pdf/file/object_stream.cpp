@@ -4,7 +4,7 @@
 
 #include "bse/stream/buffered_stream.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/file/file.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/indirect_object.h"

@@ -1,8 +1,8 @@
 #include "pdf/file/parser.h"
 
-#include "bse/convert.h"
 #include "bse/limits.h"
 #include "bse/stream/memory_stream.h"
+#include "bse/text/convert.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"

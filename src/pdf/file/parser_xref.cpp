@@ -1,6 +1,6 @@
 // Cross-reference tables and streams.
 #include "bse/stream/buffered_stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/file/cross_reference_table.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"

@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "bse/limits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/work_limit.h"
 
 namespace PDF {

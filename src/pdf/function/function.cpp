@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "bse/stream/read_at_most.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/function/calculator.h"
 #include "pdf/function/construction.h"
 #include "pdf/function/function_types.h"

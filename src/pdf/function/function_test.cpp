@@ -8,7 +8,7 @@
 
 #include "bse/filters/filter_test_tools.h"
 #include "bse/stream/memory_stream.h"
-#include "pdf/content/inline_image.h"
+#include "pdf/content/read/inline_image.h"
 #include "pdf/function/calculator.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/indirect_object.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "bse/limits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "pdf/object/values.h"
 
@@ -16,7 +16,7 @@ constexpr int TableWork = 35;  // for each byte; more than it takes, to bound th
 constexpr int Lanes = 4;
 constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
 
-void ReadPairs(const CObjectPtr& array, double* min, double* max) {
+void ReadOutputPairs(const CObjectPtr& array, double* min, double* max) {
   for (int i = 0; i < std::min(array->GetSize() / 2, CFunction::MaxOutputs); ++i) {
     min[i] = array[2 * i]->GetRealValue();
     max[i] = array[2 * i + 1]->GetRealValue();
@@ -59,8 +59,8 @@ void CType0Function::ReadGrid() {
   }
   std::copy_n(m_rangeMin, MaxOutputs, m_decodeMin);
   std::copy_n(m_rangeMax, MaxOutputs, m_decodeMax);
-  ReadPairs(m_object["Encode"], m_encodeMin, m_encodeMax);
-  ReadPairs(m_object["Decode"], m_decodeMin, m_decodeMax);
+  ReadOutputPairs(m_object["Encode"], m_encodeMin, m_encodeMax);
+  ReadOutputPairs(m_object["Decode"], m_decodeMin, m_decodeMax);
   m_bits = static_cast<int>(std::clamp(GetReal(m_object["BitsPerSample"], 8), 0.0, 32.0));
 
   for (int i = 0; i < m_inputs; ++i)

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "bse/digits.h"
+#include "bse/text/digits.h"
 
 namespace PDF {
 

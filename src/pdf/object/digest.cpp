@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "bse/cstring.h"
-#include "bse/digits.h"
+#include "bse/text/cstring.h"
+#include "bse/text/digits.h"
 #include "pdf/object/string.h"
 
 namespace PDF {

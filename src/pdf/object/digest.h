@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "bse/hash.h"
+#include "bse/system/hash.h"
 #include "pdf/object/traverser.h"
 
 namespace PDF {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "bse/convert.h"
+#include "bse/text/convert.h"
 
 namespace PDF {
 

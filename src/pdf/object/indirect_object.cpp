@@ -1,7 +1,7 @@
 #include "pdf/object/indirect_object.h"
 
 #include "bse/limits.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "bse/stream/stream.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/object/string.h"
 
 namespace PDF {

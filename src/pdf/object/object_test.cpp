@@ -1,7 +1,7 @@
 #include <map>
 #include <set>
 
-#include "bse/date.h"
+#include "bse/text/date.h"
 #include "pdf/document/document_test_tools.h"
 #include "pdf/object/copier.h"
 #include "pdf/object/digest.h"

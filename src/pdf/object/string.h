@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "bse/string.h"
+#include "bse/text/string.h"
 
 namespace PDF {
 

@@ -1,7 +1,7 @@
 #include <cstring>
 #include <vector>
 
-#include "bse/convert.h"
+#include "bse/text/convert.h"
 #include "font/encoding/simple_encoding.h"
 #include "pdf/object/string.h"
 

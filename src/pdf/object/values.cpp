@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "bse/date.h"
+#include "bse/text/date.h"
 #include "pdf/object/direct_object.h"
 
 namespace PDF {

@@ -6,10 +6,10 @@
 #include "bse/path.h"
 #include "pdf/document/resources.h"
 #include "pdf/object/values.h"
-#include "pdfdoc/content_stream_parser.h"
+#include "pdfdoc/interpreter/content_stream_parser.h"
 #include "render/page/renderer_document.h"
 #include "render/page/stroke_reach.h"
-#include "render/page/text_run.h"
+#include "render/text/text_run.h"
 
 namespace PDF {
 

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "pdfdoc/graphics_operators.h"
+#include "pdfdoc/interpreter/graphics_operators.h"
 
 namespace BSE {
 template <class T>

@@ -5,8 +5,8 @@
 #include <compare>
 #include <utility>
 
+#include "bse/recent_cache.h"
 #include "pdf/object/object.h"
-#include "render/page/recent_cache.h"
 #include "render/raster/col_gen_factory.h"
 #include "render/raster/transparent_surface.h"
 

@@ -1,7 +1,7 @@
 #include "render/page/paint_cache.h"
 
 #include "pdf/color/color_space.h"
-#include "pdfdoc/graphics_state.h"
+#include "pdfdoc/interpreter/graphics_state.h"
 #include "render/page/patterns.h"
 #include "render/page/renderer.h"
 

@@ -3,9 +3,9 @@
 #include <climits>
 #include <cmath>
 
-#include "image/image.h"
+#include "image/pdf/image.h"
 #include "pdf/document/resources.h"
-#include "render/page/image_decoder.h"
+#include "render/image/image_decoder.h"
 #include "render/page/params.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
@@ -51,9 +51,12 @@ BSE::CMatrix CImageRenderer::GetImageMatrix() const {
 }
 
 SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix, const BSE::CIntRect& area) const {
-  if (m_shapeOnly) return DecodeImage(m_document, image, {INT_MAX, INT_MAX, MostGlyphPixels}, UnitSquare());
+  if (m_shapeOnly)
+    return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image,
+                       {INT_MAX, INT_MAX, MostGlyphPixels}, UnitSquare());
   const int64_t pixels = std::max(PixelsAlwaysAllowed, int64_t(2) * GetBounds().GetWidth() * GetBounds().GetHeight());
-  return DecodeImage(m_document, image, {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels},
+  return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image,
+                     {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels},
                      GetPartOfImage(matrix, area));
 }
 

@@ -1,5 +1,5 @@
 // Shadings: as paint for the clip region, and as patterns.
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/resources.h"
 #include "pdf/function/function.h"

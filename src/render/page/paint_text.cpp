@@ -7,8 +7,8 @@
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
 #include "render/page/stroke_reach.h"
-#include "render/page/text_run.h"
 #include "render/page/type3_glyph.h"
+#include "render/text/text_run.h"
 
 namespace PDF {
 

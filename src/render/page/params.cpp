@@ -5,7 +5,7 @@
 #include <climits>
 #include <cmath>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "image/codec/codec.h"
 
 namespace PDF {

@@ -1,8 +1,8 @@
 #include "render/page/patterns.h"
 
+#include "bse/recent_cache.h"
 #include "pdf/object/values.h"
-#include "pdfdoc/graphics_state.h"
-#include "render/page/recent_cache.h"
+#include "pdfdoc/interpreter/graphics_state.h"
 
 namespace PDF {
 

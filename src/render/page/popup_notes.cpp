@@ -7,10 +7,10 @@
 
 #include "bse/path.h"
 #include "font/encoding/encoding.h"
-#include "font/font.h"
+#include "font/pdf/font.h"
 #include "interactive/annotations/markup_annotation.h"
 #include "pdf/color/color_space.h"
-#include "pdf/content/operand.h"
+#include "pdf/content/read/operand.h"
 #include "pdf/document/document.h"
 #include "pdf/document/resources.h"
 #include "render/page/renderer.h"

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "bse/error_context.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/resources.h"
-#include "pdfdoc/content_stream_parser.h"
+#include "pdfdoc/interpreter/content_stream_parser.h"
 #include "render/page/params.h"
 #include "render/page/patterns.h"
 #include "render/page/renderer_document.h"

@@ -10,7 +10,7 @@
 
 #include "bse/object.h"
 #include "pdf/document/resources.h"
-#include "pdfdoc/graphics_operators.h"
+#include "pdfdoc/interpreter/graphics_operators.h"
 #include "render/page/grid_fit.h"
 #include "render/page/paint_cache.h"
 #include "render/page/soft_mask.h"

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "bse/error_context.h"
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "doc/cms/cms.h"
 #include "image/codec/codec.h"

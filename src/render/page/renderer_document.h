@@ -10,12 +10,12 @@
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "pdf/object/object.h"
+#include "render/image/image_decoder.h"
 #include "render/page/content_nesting.h"
-#include "render/page/image_decoder.h"
 #include "render/page/page_cache.h"
-#include "render/page/renderer_fonts.h"
 #include "render/page/transparency.h"
 #include "render/raster/color_transform.h"
+#include "render/text/renderer_fonts.h"
 
 namespace PDF {
 

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <memory>
 
-#include "bse/trace.h"
+#include "bse/recent_cache.h"
+#include "bse/system/trace.h"
 #include "pdf/color/color_space.h"
 #include "pdf/function/function.h"
 #include "pdf/object/values.h"
-#include "render/page/recent_cache.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
 

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "bse/geometry.h"
-#include "pdfdoc/graphics_state.h"
+#include "pdfdoc/interpreter/graphics_state.h"
 
 namespace PDF {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/values.h"
 #include "render/page/bbox_computer.h"

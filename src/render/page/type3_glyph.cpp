@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "font/encoding/encoding.h"
-#include "font/font.h"
-#include "pdfdoc/char_proc_type_parser.h"
+#include "font/pdf/font.h"
+#include "pdfdoc/interpreter/char_proc_type_parser.h"
 #include "render/page/bbox_computer.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "pdf/object/object.h"
-#include "render/page/glyph_cache.h"
+#include "render/text/glyph_cache.h"
 
 namespace PDFDOC {
 class CGraphicsState;

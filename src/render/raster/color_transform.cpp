@@ -17,7 +17,7 @@ namespace {
 
 using CTransformPtr = std::unique_ptr<CColorTransform>;
 
-constexpr int PiecePixels = 512;  // pixels that go through a buffer at a time
+constexpr int BufferPixels = 512;  // pixels that go through a buffer at a time
 constexpr int Inks = 4;
 
 class CIdentity final : public CColorTransform {
@@ -47,9 +47,9 @@ CTransformPtr MakeTransform(Function function) {
 template <class ToFour>
 CTransformPtr Precede(CTransformPtr next, int components, int target, ToFour toFour) {
   return MakeTransform([=, next = std::move(next)](const Byte* source, Byte* destination, int count) {
-    Byte buffer[PiecePixels * Inks];
-    for (size_t at = 0; at < size_t(count); at += PiecePixels) {
-      const int n = static_cast<int>(std::min<size_t>(PiecePixels, count - at));
+    Byte buffer[BufferPixels * Inks];
+    for (size_t at = 0; at < size_t(count); at += BufferPixels) {
+      const int n = static_cast<int>(std::min<size_t>(BufferPixels, count - at));
       toFour(source + at * components, buffer, n);
       next->Convert(buffer, destination + at * target, n);
     }
@@ -101,9 +101,9 @@ public:
     m_entries.resize(1 << HashBits);
     WithConstant<2, 3, 4>(m_components, [&](auto components) {
       WithComponents(m_target, [&](auto target) {
-        for (size_t at = 0; at < size_t(count); at += PiecePixels)
+        for (size_t at = 0; at < size_t(count); at += BufferPixels)
           ConvertPiece(source + at * components, components, destination + at * target, target,
-                       static_cast<int>(std::min<size_t>(PiecePixels, count - at)));
+                       static_cast<int>(std::min<size_t>(BufferPixels, count - at)));
       });
     });
   }
@@ -121,11 +121,11 @@ private:
 
   // The colours that are not known are gathered and converted as one row.
   void ConvertPiece(const Byte* source, auto components, Byte* destination, auto target, int count) {
-    Byte unknown[PiecePixels * MostSourceComponents], converted[PiecePixels * MostComponents];
+    Byte unknown[BufferPixels * MostSourceComponents], converted[BufferPixels * MostComponents];
     struct {
       uint64_t key;
       Byte* place;
-    } misses[PiecePixels];
+    } misses[BufferPixels];
     int missed = 0;
     for (int i = 0; i < count; ++i, source += components, destination += target) {
       uint64_t key = 0;

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "bse/trace.h"
+#include "bse/system/trace.h"
 
 namespace REN {
 namespace {

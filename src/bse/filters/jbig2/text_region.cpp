@@ -7,9 +7,9 @@ namespace JBIG2 {
 namespace {
 
 // Where the fields begin in the flags of a segment.
-enum EField {
-  UsesTables = 0,
-  Refines = 1,
+enum ETextField {
+  TextUsesTables = 0,
+  TextRefines = 1,
   StripSize = 2,
   AnchorAtTop = 4,
   AnchorAtRight = 5,
@@ -18,7 +18,7 @@ enum EField {
   StartsBlack = 9,
   Gap = 10,
   GapSign = 14,
-  RefinementTemplate = 15
+  TextRefinementTemplate = 15
 };
 
 void ChooseTables(uint32_t flags, const SReferred& referred, CNumberDecoder& numbers) {
@@ -114,10 +114,10 @@ void CTextDecoder::Decode(const STextLayout& layout, CBitmap& bitmap) {
 
 void DecodeTextRegion(CSegmentReader& reader, const SReferred& referred, CBitmap& bitmap, CBudget& budget) {
   const uint32_t flags = reader.Take(16);
-  const bool usesTables = GetBits(flags, UsesTables);
+  const bool usesTables = GetBits(flags, TextUsesTables);
   const uint32_t tableFlags = usesTables ? reader.Take(16) : 0;
   std::optional<CRefinementDecoder> refiner;
-  if (GetBits(flags, Refines)) refiner.emplace(GetBits(flags, RefinementTemplate), reader, budget);
+  if (GetBits(flags, TextRefines)) refiner.emplace(GetBits(flags, TextRefinementTemplate), reader, budget);
   STextLayout layout = GetLayout(flags);
   layout.instanceCount = reader.Take(32);
 

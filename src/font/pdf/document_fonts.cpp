@@ -1,0 +1,56 @@
+// The fonts that a document makes for text of the library's own, each once.
+#include "font/installed/installed_font_collection.h"
+#include "font/pdf/font.h"
+#include "font/pdf/font_dictionaries.h"
+#include "font/pdf/standard_fonts.h"
+#include "font/program/font_program.h"
+#include "pdf/document/document.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr char WinAnsi[] = "WinAnsiEncoding";
+
+std::string MakeKey(const BSE::WChar* name, const char* encoding) {
+  BSE::CWString key = BSE::CWString(name) + BSE::W(u"-") + BSE::Utf8ToWide(encoding ? encoding : "");
+  key.MakeLower();
+  return std::string(BSE::WideToUtf8(key.GetView()).GetView());
+}
+
+}  // namespace
+
+CFont* CDocument::CreateStandardFont(const BSE::WChar* name, const char* encoding) {
+  const std::string key = MakeKey(name, encoding);
+  if (CFont* made = FindCached<CFont>(CachedFonts, key)) return made;
+  CFontDictionaryWriter writer(*this);
+  CFont* font = CFont::Create(this, writer.WriteNamedFont(name, encoding));
+  if (!font) return nullptr;
+  // From PDF 2.0 on no font goes without its metrics.
+  if (const int standard = CStandardFontTable::Find(name); standard >= 0 && GetConformanceCode() >= CConformance::Pdf20)
+    writer.AddMetrics(*font, CStandardFontTable::Get(standard));
+  Cache(CachedFonts, key, font);
+  return font;
+}
+
+CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encoding) {
+  const std::string key = MakeKey(name, encoding);
+  if (CFont* made = FindCached<CFont>(CachedFonts, key)) return made;
+  const CInstalledFontPtr installed = CInstalledFontCollection::Get().FindFont(name);
+  const auto program = installed ? CFontProgram::Create(installed->GetData(), installed->Name, true) : nullptr;
+  if (!program) return nullptr;
+  if (!encoding || program->GetProgramType() == CFontProgram::Type1Program) encoding = WinAnsi;
+  CFontDictionaryWriter writer(*this);
+  const bool isComposite = std::string_view(encoding) == "Identity-H";
+  CFont* font = CFont::Create(
+      this, isComposite ? writer.WriteCompositeFont(*program) : writer.WriteSimpleFont(*program, encoding));
+  if (font) Cache(CachedFonts, key, font);
+  return font;
+}
+
+CFont* CDocument::GetDefaultFont() {
+  if (!m_defaultFont) m_defaultFont = CreateStandardFont(BSE::W(u"Helvetica"), WinAnsi);
+  return m_defaultFont;
+}
+
+}  // namespace PDF

@@ -1,0 +1,84 @@
+// Chooses the codec for a file: by its name for writing, by its content for reading.
+#include <string>
+
+#include "bse/stream/stream.h"
+#include "bse/text/cstring.h"
+#include "image/codec/codec.h"
+#include "image/codec/codec_bmp.h"
+#include "image/codec/codec_eps.h"
+#include "image/codec/codec_gif.h"
+#include "image/codec/codec_jbig2.h"
+#include "image/codec/codec_jpeg.h"
+#include "image/codec/codec_jpeg2000.h"
+#include "image/codec/codec_pbm.h"
+#include "image/codec/codec_png.h"
+#include "image/codec/codec_tiff.h"
+
+namespace PDF {
+
+namespace {
+
+using FMakeCodec = std::unique_ptr<CCodec> (*)(BSE::IErrorContext* errorContext);
+
+template <class Codec, auto... Options>
+std::unique_ptr<CCodec> Make(BSE::IErrorContext* errorContext) {
+  return std::make_unique<Codec>(errorContext, Options...);
+}
+
+struct SWriter {
+  const char* extension;
+  FMakeCodec make;
+};
+
+// The first extension that occurs anywhere in the name decides.
+constexpr SWriter Writers[] = {
+    {".bmp", Make<CCodecBMP, CCodecBMP::FileForm>},  //
+    {".dib", Make<CCodecBMP, CCodecBMP::BareForm>},  //
+    {".jpg", Make<CCodecJPEG>},                      //
+    {".jpe", Make<CCodecJPEG>},                      //
+    {".jb2", Make<CCodecJBIG2>},                     //
+    {".jpx", Make<CCodecJPEG2000, true>},            //
+    {".jp2", Make<CCodecJPEG2000, false>},           //
+    {".tif", Make<CCodecTIFF>},                      //
+    {".png", Make<CCodecPNG>},                       //
+    {".gif", Make<CCodecGIF>},                       //
+    {".jif", Make<CCodecGIF>},                       //
+    {".eps", Make<CCodecEPS>},                       //
+    {".pbm", Make<CCodecPBM>},                       //
+    {".pgm", Make<CCodecPBM>},                       //
+    {".pnm", Make<CCodecPBM>},                       //
+    {".ppm", Make<CCodecPBM>},                       //
+};
+
+// The first that recognises the data reads it.
+constexpr FMakeCodec Readers[] = {
+    Make<CCodecJPEG>,                      //
+    Make<CCodecJPEG2000, true>,            //
+    Make<CCodecTIFF>,                      //
+    Make<CCodecBMP, CCodecBMP::FileForm>,  //
+    Make<CCodecPNG>,                       //
+    Make<CCodecGIF>,                       //
+    Make<CCodecJBIG2>,                     //
+    Make<CCodecPBM>,                       //
+};
+
+}  // namespace
+
+std::unique_ptr<CCodec> CCodec::CreateForOutput(BSE::IErrorContext* errorContext, const char* fileName) {
+  if (!fileName) return nullptr;
+  std::string name = fileName;
+  name.erase(0, name.rfind('/') + 1);
+  BSE::StrLwr(name.data());
+  for (const SWriter& writer : Writers)
+    if (name.find(writer.extension) != std::string::npos) return writer.make(errorContext);
+  return nullptr;
+}
+
+std::unique_ptr<CCodec> CCodec::CreateForInput(BSE::IErrorContext* errorContext, BSE::IStream* stream) {
+  if (!BSE::IsValidStream(stream)) return nullptr;
+  for (FMakeCodec make : Readers)
+    if (std::unique_ptr<CCodec> codec = make(errorContext); codec->IsFormat(stream)) return codec;
+  return nullptr;
+}
+
+}  // namespace PDF

@@ -1,0 +1,217 @@
+#include "render/image/image_decoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "bse/system/trace.h"
+#include "bse/work_limit.h"
+#include "image/pdf/image.h"
+#include "pdf/color/color_space.h"
+#include "render/image/row_reducer.h"
+#include "render/image/sample_unpacker.h"
+
+namespace PDF {
+
+namespace {
+
+using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
+
+constexpr unsigned char Full = 255;
+constexpr int ImageWork = 2000, RowWork = 50, ByteWork = 1;
+constexpr size_t ReadBytes = 64 << 10;
+
+// Calls row(samples) for each row that the data hold, even in part: the rest of that one is `blank`. Ends when the
+// reducer is complete.
+template <class Row>
+void ReadRows(BSE::IStream& samples, size_t rowSize, int height, unsigned char blank, const CRowReducer& reducer,
+              Row&& row) {
+  if (!samples.Rewind()) return;
+  const size_t rowsAtOnce = std::clamp<size_t>(ReadBytes / rowSize, 1, height);
+  std::vector<unsigned char> buffer(rowsAtOnce * rowSize);
+  for (size_t left = height; left > 0 && !reducer.IsComplete(); left -= std::min(left, rowsAtOnce)) {
+    const size_t wanted = std::min(left, rowsAtOnce) * rowSize, read = samples.ReadBlock(buffer.data(), wanted);
+    std::fill(buffer.begin() + read, buffer.begin() + wanted, blank);
+    for (size_t start = 0; start < read; start += rowSize) {
+      if (!BSE::CWorkLimit::Spend(RowWork + rowSize * ByteWork)) return;
+      row(&buffer[start]);
+    }
+    if (read < wanted) return;
+  }
+}
+
+// The sample that makes white, or as near as one value for all components comes.
+unsigned char GetPaperSample(const CColorSpace& space) {
+  const bool isInk = space.GetFamily() == DOC::Separation || space.GetFamily() == DOC::DeviceN;
+  return isInk || space.GetNumberOfComponents() == 4 ? 0 : Full;
+}
+
+// Takes out the colour that an image was blended with in advance.
+void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurface& colors) {
+  const int n = colors.GetComponentCount();
+  if (matte.GetCount() != n) return;
+  if (mask.GetWidth() != colors.GetWidth() || mask.GetHeight() != colors.GetHeight())
+    return BSE::Trace("D", "PaintInlineImage", "Width / Heigth mismatch with matte");
+  for (int c = 0; c < n; ++c) {
+    const int base = DOC::ToByte(matte[c]);
+    for (int y = 0; y < colors.GetHeight(); ++y) {
+      unsigned char* sample = colors.GetRow(y) + c;
+      const unsigned char* alpha = mask.GetRow(y);
+      for (int x = 0; x < colors.GetWidth(); ++x, sample += n)
+        *sample = alpha[x] == 0 ? Full : std::clamp<int>(base + (*sample - base) * Full / alpha[x], 0, Full);
+    }
+  }
+}
+
+class CImageDecoder {
+public:
+  CImageDecoder(REN::CColorTransformCache& transforms, const CImageCache& cache, const SImageLimits& limits,
+                const BSE::CRect& visible)
+      : m_transforms(transforms), m_cache(cache), m_limits(limits), m_visible(visible) {}
+
+  SDecodedImage Decode(CImage& image);
+
+private:
+  CSurfacePtr CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const;
+  CRowReducer CreateReducer(const CImage& image, REN::CSurface& raster) const;
+  void ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey);
+  void ReadAlphaChannel(const CImage& image, BSE::IStream& alpha);
+  void ReadMask(CImage& mask, bool isStencil);
+  void ReadWithMask(CImage& image);
+
+  REN::CColorTransformCache& m_transforms;
+  const CImageCache& m_cache;
+  const SImageLimits m_limits;
+  const BSE::CRect m_visible;
+  SDecodedImage m_result;
+};
+
+// Null for an image without pixels, and when there is no memory.
+CSurfacePtr CImageDecoder::CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const {
+  int width = std::min(image.GetWidth(), m_limits.width), height = std::min(image.GetHeight(), m_limits.height);
+  if (width < 1 || height < 1) return nullptr;
+  if (const double excess = std::sqrt(double(width) * height / m_limits.pixels); excess > 1) {
+    width = std::max(static_cast<int>(width / excess), 1);
+    height = std::clamp<int64_t>(m_limits.pixels / width, 1, height);
+  }
+  auto raster = BSE::MakeObject<REN::CSurface>(&m_transforms, colorSpace, width, height, components);
+  return raster->HasPixels() ? raster : nullptr;
+}
+
+CRowReducer CImageDecoder::CreateReducer(const CImage& image, REN::CSurface& raster) const {
+  CRowReducer reducer(image.GetWidth(), image.GetHeight(), raster);
+  if (!m_cache.CanKeep(raster.GetByteCount())) reducer.Restrict(1 - m_visible.y2, 1 - m_visible.y1);
+  return reducer;
+}
+
+// With a colour key the mask comes from the same pass over the samples.
+void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey) {
+  if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImage", "Missing sample stream");
+  CColorSpace* space = image.GetColorSpace();
+  if (!space) return;
+  CSampleUnpacker unpacker(image, space, false);
+  if (!unpacker.IsValid()) return;
+  if (space->GetFamily() == DOC::Indexed) space = space->GetBaseColorSpace();
+  m_result.colors = CreateRaster(image, space, unpacker.GetComponents());
+  if (!m_result.colors) return;
+  const int width = image.GetWidth(), height = image.GetHeight();
+  CRowReducer colors = CreateReducer(image, *m_result.colors);
+
+  std::optional<CRowReducer> mask;
+  std::vector<int64_t> ranges;
+  if (colorKey && (m_result.mask = CreateRaster(image, nullptr, 1))) {
+    mask.emplace(width, height, *m_result.mask);
+    for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::MaxComponents); ++i)
+      ranges.push_back(colorKey[i]->GetIntegerValue());
+  }
+  std::vector<unsigned char> keyed(mask ? width : 0);
+  ReadRows(*samples, unpacker.GetSourceRowSize(), height, GetPaperSample(*space), colors,
+           [&](const unsigned char* row) {
+             colors.AddRow(unpacker.Unpack(row));
+             if (!mask) return;
+             unpacker.UnpackColorKey(row, ranges, keyed.data());
+             mask->AddRow(keyed.data());
+           });
+  colors.Finish(GetPaperSample(*space));
+  if (mask) mask->Finish(0);
+}
+
+// One byte for each pixel, whatever the image says of its colours.
+void CImageDecoder::ReadAlphaChannel(const CImage& image, BSE::IStream& alpha) {
+  m_result.mask = CreateRaster(image, nullptr, 1);
+  if (!m_result.mask) return;
+  CRowReducer reducer = CreateReducer(image, *m_result.mask);
+  ReadRows(alpha, image.GetWidth(), image.GetHeight(), 0, reducer,
+           [&](const unsigned char* row) { reducer.AddRow(row); });
+  reducer.Finish(0);
+  m_result.interpolatesMask = image.GetInterpolate();
+}
+
+// A stencil paints where its samples are 0; the samples of other masks are opacities.
+void CImageDecoder::ReadMask(CImage& mask, bool isStencil) {
+  mask.AllowReduction(m_limits.width, m_limits.height);
+  BSE::IStream* samples = mask.GetSampleStream();
+  if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImageMask", "Missing sample stream");
+  if (const CColorSpace* space = mask.GetColorSpace(); space && space->GetNumberOfComponents() != 1) return;
+  CSampleUnpacker unpacker(mask, nullptr, isStencil);
+  if (!unpacker.IsValid() || !(m_result.mask = CreateRaster(mask, nullptr, 1))) return;
+  CRowReducer reducer = CreateReducer(mask, *m_result.mask);
+  ReadRows(*samples, unpacker.GetSourceRowSize(), mask.GetHeight(), isStencil ? Full : 0, reducer,
+           [&](const unsigned char* row) { reducer.AddRow(unpacker.Unpack(row)); });
+  reducer.Finish(0);
+  m_result.interpolatesMask = mask.GetInterpolate();
+}
+
+void CImageDecoder::ReadWithMask(CImage& image) {
+  CImage mask = image.GetSMask();
+  const bool isSoftMask = mask->IsStream();
+  const CObjectPtr other = isSoftMask ? CObjectPtr() : image.GetMask();
+  ReadColors(image, image.GetSampleStream(), other->IsArray() ? other : CObjectPtr());
+  if (other->IsStream()) mask = CImage(other);
+  if (m_result.colors && mask->IsStream()) {
+    ReadMask(mask, !isSoftMask && (mask.GetImageMask() || mask.GetBitsPerComponent() == 1));
+    if (DOC::CColor matte; m_result.mask && mask.GetMatte(matte)) RemoveMatte(matte, *m_result.mask, *m_result.colors);
+  }
+  m_result.overridesSoftMask = m_result.mask && mask->IsStream();
+}
+
+SDecodedImage CImageDecoder::Decode(CImage& image) {
+  // A colour key needs the very samples.
+  if (!image.GetMask()->IsArray()) image.AllowReduction(m_limits.width, m_limits.height);
+  if (image.GetImageMask()) {
+    ReadMask(image, true);
+  } else if (BSE::CObjectPtr<BSE::IStream> colors, alpha; image.GetSMaskInData(colors, alpha)) {
+    ReadColors(image, colors, nullptr);
+    if (m_result.colors) ReadAlphaChannel(image, *alpha);
+  } else {
+    ReadWithMask(image);
+  }
+  return m_result;
+}
+
+// Limits beyond the size of an image and its mask make no difference, and should not make another entry in the cache.
+void TightenLimits(const CImage& image, SImageLimits& limits) {
+  const CImage softMask = image.GetSMask(), mask(image.GetMask());
+  limits.width = std::min(limits.width, std::max({image.GetWidth(), softMask.GetWidth(), mask.GetWidth()}));
+  limits.height = std::min(limits.height, std::max({image.GetHeight(), softMask.GetHeight(), mask.GetHeight()}));
+  limits.pixels = std::min(limits.pixels, int64_t(limits.width) * limits.height);
+}
+
+size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCount() : 0; }
+
+}  // namespace
+
+SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& cache, CImage& image, SImageLimits limits,
+                          const BSE::CRect& visible) {
+  BSE::CWorkLimit::Spend(ImageWork);
+  const bool isInline = image->GetObjNumber() <= 0;
+  if (isInline) return CImageDecoder(transforms, cache, limits, visible).Decode(image);
+  TightenLimits(image, limits);
+  const std::pair key(image->GetObjNumber(), limits);
+  if (const SDecodedImage* known = cache.Find(key)) return *known;
+  const SDecodedImage decoded = CImageDecoder(transforms, cache, limits, visible).Decode(image);
+  cache.Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));
+  return decoded;
+}
+
+}  // namespace PDF

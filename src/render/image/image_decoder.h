@@ -1,0 +1,40 @@
+// Reads images, with their masks, into rasters of 8-bit samples that are no larger than they are seen.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+
+#include "bse/geometry.h"
+#include "bse/object.h"
+#include "bse/recent_cache.h"
+#include "render/raster/surface.h"
+
+namespace PDF {
+
+class CImage;
+
+// An image as it is painted.
+struct SDecodedImage {
+  BSE::CObjectPtr<REN::CSurface> colors;  // null for stencils
+  BSE::CObjectPtr<REN::CSurface> mask;    // how much of each pixel is painted; null: all
+  bool interpolatesMask = false;
+  bool overridesSoftMask = false;  // it has a mask image, which takes the place of the one in the graphics state
+};
+
+// How many pixels of an image are of use.
+struct SImageLimits {
+  int width, height;
+  int64_t pixels;
+  auto operator<=>(const SImageLimits&) const = default;
+};
+
+// Letterheads and backgrounds stand on page after page. The key is the number of the image and its limits.
+using CImageCache = CRecentCache<std::pair<int, SImageLimits>, SDecodedImage>;
+
+// For an image or a stencil, from the cache when it is there. Neither raster is set when there is nothing to
+// paint. Of an image that is too large for the cache only the rows that reach into `visible`, a part of the unit
+// square, are read.
+SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& cache, CImage& image, SImageLimits limits,
+                          const BSE::CRect& visible);
+
+}  // namespace PDF

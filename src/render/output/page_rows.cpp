@@ -1,0 +1,129 @@
+#include "render/output/page_rows.h"
+
+#include <algorithm>
+
+#include "render/output/dithering.h"
+#include "render/page/params.h"
+#include "render/raster/pixel.h"
+
+namespace PDF {
+
+namespace {
+
+using REN::Byte;
+using Params = CImageRendererParams;
+
+// Brings the colour space to one that an image can have, and tells how many components its colours have.
+int SettleColorSpace(CImageRendererParams& params) {
+  switch (params.m_colorSpace) {
+    case Params::eGray16:
+      params.SetColorSpace(Params::eGray);
+      return 1;
+    case Params::eGray:
+      return 1;
+    case Params::eRGB:
+    case Params::ePalette:
+      return 3;
+    case Params::eCMYK:
+    case Params::eCMYKBlackOnly:
+      return 4;
+    default:
+      params.SetColorSpace(Params::eRGB);
+      params.SetBitsPerPixel(24);
+      return 3;
+  }
+}
+
+}  // namespace
+
+CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold,
+                     DOC::CCMS& cms)
+    : m_colors(surface, params.m_filterRatio, SettleColorSpace(params), cms),
+      m_dithering(params.m_dithering),
+      m_threshold(bilevelThreshold) {
+  if (!IsValid()) return;
+  m_layout.width = m_colors.GetWidth();
+  m_layout.height = m_colors.GetHeight();
+  m_layout.colorSpace = params.m_colorSpace;
+  const int bits = std::clamp(params.m_bitsPerPixel, 1, 8);
+  if (m_layout.colorSpace == Params::ePalette)
+    ChoosePalette(1 << bits);
+  else
+    m_layout.bitsPerPixel = m_layout.colorSpace == Params::eGray ? bits : 8 * m_colors.GetComponents();
+  m_layout.stride = static_cast<int>((int64_t(m_layout.bitsPerPixel) * m_layout.width + 7) / 8);
+  m_row.resize(m_layout.stride);
+}
+
+// The palette is chosen from the whole page before the first row is handed out.
+void CPageRows::ChoosePalette(int colors) {
+  for (int y = 0; y < m_layout.height; ++y) m_quantizer.AddRow(m_colors.GetRow(y), m_layout.width);
+  m_quantizer.CreatePalette(colors, m_dithering != Threshold);
+  m_layout.paletteSize = colors;
+  m_layout.palette = m_quantizer.GetPalette();
+}
+
+const Byte* CPageRows::NextRow() {
+  const int y = m_next++;
+  if (m_layout.palette)
+    MapToPalette(y);
+  else if (m_layout.colorSpace == Params::eCMYKBlackOnly)
+    MoveToBlack(y);
+  else if (m_layout.bitsPerPixel == 1)
+    PackBilevel(y);
+  else if (m_layout.bitsPerPixel < 8)
+    PackGray(m_colors.GetRow(y), m_layout.width, m_layout.bitsPerPixel, m_row.data());
+  else
+    return m_colors.GetRow(y);
+  return m_row.data();
+}
+
+Byte* CPageRows::GetWindowRow(int y) {
+  const size_t stride = m_colors.GetRowSize() + REN::RowPadding;
+  m_window.resize(REN::RowPadding + WindowRows * stride);
+  auto getSlot = [&](int row) { return &m_window[REN::RowPadding + row % WindowRows * stride]; };
+  for (; m_windowEnd <= std::min(y, m_layout.height - 1); ++m_windowEnd)
+    std::copy_n(m_colors.GetRow(m_windowEnd), m_colors.GetRowSize(), getSlot(m_windowEnd));
+  return getSlot(y);
+}
+
+void CPageRows::PackBilevel(int y) {
+  const int width = m_layout.width;
+  switch (m_dithering) {
+    case FloydSteinberg:
+      return PackByFloydSteinberg(GetWindowRow(y), GetWindowRow(y + 1), width, m_row.data());
+    case Atkinson:
+      return PackByAtkinson(GetWindowRow(y), GetWindowRow(y + 1), GetWindowRow(y + 2), width, m_row.data());
+    case Cells: {
+      std::array<const Byte*, WindowRows> cellRows{};
+      const int top = y - y % WindowRows;
+      for (int i = 0; i < WindowRows && top + i < m_layout.height; ++i) cellRows[i] = GetWindowRow(top + i);
+      return PackByCells(cellRows, width, y, m_row.data());
+    }
+    case Ordered:
+      return PackByOrderedScreen(m_colors.GetRow(y), width, y, m_row.data());
+    case Clustered:
+    case ClusteredToo:
+      return PackByClusteredScreen(m_colors.GetRow(y), width, y, m_row.data());
+    default:
+      return PackByThreshold(m_colors.GetRow(y), width, m_threshold, m_row.data());
+  }
+}
+
+void CPageRows::MapToPalette(int y) {
+  if (m_dithering == Threshold || m_quantizer.CanMapExactly(m_layout.paletteSize))
+    m_quantizer.MapRow(m_colors.GetRow(y), m_layout.width, m_row.data());
+  else
+    DiffuseToPalette(GetWindowRow(y), GetWindowRow(y + 1), m_layout.width, m_quantizer, m_row.data());
+}
+
+// The other three inks of m_row stay 0.
+void CPageRows::MoveToBlack(int y) {
+  const Byte* ink = m_colors.GetRow(y);
+  Byte* row = m_row.data();
+  for (int x = 0, width = m_layout.width; x < width; ++x, ink += 4) {
+    auto light = [ink](int c) { return REN::Multiply(255 - ink[c], 255 - ink[3]); };
+    row[4 * x + 3] = 255 - REN::Luma(light(0), light(1), light(2));
+  }
+}
+
+}  // namespace PDF

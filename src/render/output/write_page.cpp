@@ -1,0 +1,95 @@
+// The painted page as a page of an image file.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "image/codec/codec.h"
+#include "pdf/document/document.h"
+#include "render/output/page_rows.h"
+#include "render/page/params.h"
+#include "render/page/renderer.h"
+#include "render/page/renderer_document.h"
+
+namespace PDF {
+
+namespace {
+
+using Params = CImageRendererParams;
+
+// The colour space comes first: it decides which depths are possible.
+void SetFormat(CImageRendererParams& params, int colorSpace, int bits) {
+  params.SetColorSpace(colorSpace);
+  params.SetBitsPerPixel(bits);
+}
+
+// Brings colour space and depth to what files of the format can hold.
+void AdaptToFormat(CImageRendererParams& params, const char* format) {
+  auto is = [format](const char* name) { return std::strcmp(format, name) == 0; };
+  if (is("JBIG2")) {
+    SetFormat(params, Params::eGray, 1);
+  } else if (is("GIF")) {
+    const int bits = params.m_bitsPerPixel;
+    SetFormat(params, Params::ePalette, std::clamp(bits, 2, 8));
+  } else if ((is("JPEG") || is("EPS") || is("PBM")) && params.m_bitsPerPixel <= 8) {
+    SetFormat(params, Params::eGray, 8);
+  }
+}
+
+// Makes colour space and depth fit together.
+void Reconcile(CImageRendererParams& params) {
+  const int colorSpace = params.m_colorSpace, bits = params.m_bitsPerPixel;
+  const bool isWide =
+      colorSpace == Params::eRGB32 || colorSpace == Params::eCMYK || colorSpace == Params::eCMYKBlackOnly;
+  if (bits == 1) {
+    if (colorSpace != Params::eGray) SetFormat(params, Params::eGray, 1);
+  } else if (bits < 8) {
+    if (colorSpace == Params::eRGB) params.SetColorSpace(Params::ePalette);
+  } else if (bits == 8) {
+    if (isWide) {
+      params.SetBitsPerPixel(32);
+    } else if (colorSpace != Params::eGray && colorSpace != Params::ePalette) {
+      SetFormat(params, Params::eRGB, 24);
+    }
+  } else if (bits == 24) {
+    if (colorSpace != Params::eRGB) params.SetColorSpace(Params::eRGB);
+  } else if (bits == 32) {
+    if (!isWide) params.SetColorSpace(Params::eRGB32);
+  } else if (colorSpace == Params::eGray) {
+    params.SetBitsPerPixel(8);
+  } else {
+    SetFormat(params, Params::eRGB, 24);
+  }
+}
+
+}  // namespace
+
+bool CImageRenderer::WritePage(CCodec* codec) {
+  if (!codec) return false;
+  CImageRendererParams& params = m_document.GetParams();
+  AdaptToFormat(params, codec->GetFormatName());
+  Reconcile(params);
+  CPageRows rows(*GetRaster(), params, params.m_bilevelThreshold, *m_document.GetDocument()->GetColorManagement());
+  if (!rows.IsValid()) return false;
+
+  const CRendererImage& image = rows.GetLayout();
+  const bool isDeep = image.bitsPerPixel > 8;
+  codec->SetWidth(image.width);
+  codec->SetHeight(image.height);
+  codec->SetBitsPerComponent(isDeep ? 8 : image.bitsPerPixel);
+  codec->SetComponents(isDeep ? image.bitsPerPixel / 8 : 1);
+  if (image.palette)
+    codec->SetPalette(std::vector<unsigned char>(image.palette, image.palette + 3 * image.paletteSize));
+  codec->SetPaletteSize(image.paletteSize);
+  codec->SetResolutionX(std::floor(params.m_usedXDPI + 0.5));
+  codec->SetResolutionY(std::floor(params.m_usedYDPI + 0.5));
+  codec->SetColorSpace(params.m_colorSpace);
+  codec->SetCompression(params.m_compression);
+  codec->SetQuality(params.m_imageQuality);
+  codec->SetFillOrder(params.m_fillOrder2);
+  if (!codec->BeginPage()) return false;
+  bool complete = true;
+  for (int y = 0; y < image.height && complete; ++y) complete = codec->WriteLine(y, rows.NextRow());
+  return codec->EndPage() && complete;
+}
+
+}  // namespace PDF

@@ -1,0 +1,62 @@
+#include "render/text/renderer_fonts.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "font/pdf/font.h"
+#include "font/pdf/font_cache.h"
+#include "font/program/truetype_collection.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr size_t KeptFonts = 64;
+
+std::shared_ptr<CFontFace> OpenFace(CFontEngine& engine, const CInstalledFont& font) {
+  const FONT::CFontData program = font.GetData();
+  int member = 0;
+  if (CTrueTypeCollection::IsCollection(program.GetBytes())) {
+    const CTrueTypeCollection collection(program);
+    if (const CTrueTypeCollection::SEntry* face = collection.FindFace(font.Name)) member = face->index;
+  }
+  return CFontFace::Open(engine, program, member);
+}
+
+}  // namespace
+
+const CImageRendererFont& CRendererFonts::Get(CFont* font) {
+  SFont& entry = m_fonts[font];
+  entry.lastUse = ++m_uses;
+  if (!entry.font) entry.font = std::make_unique<CImageRendererFont>(*this, font, m_uses);
+  return *entry.font;
+}
+
+std::shared_ptr<CFontFace> CRendererFonts::GetInstalledFace(const CInstalledFontPtr& font) {
+  SInstalledFace& known = m_installedFaces[font.Get()];
+  if (!known.font) known = {font, OpenFace(m_engine, *font)};
+  return known.face;
+}
+
+void CRendererFonts::Trim(CDocument* document) {
+  if (m_fonts.size() > KeptFonts) {
+    std::vector<uint64_t> uses;
+    for (const auto& [key, entry] : m_fonts) uses.push_back(entry.lastUse);
+    std::ranges::nth_element(uses, uses.begin() + KeptFonts, std::greater());
+    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[KeptFonts]; });
+    std::erase_if(m_installedFaces, [](const auto& entry) { return entry.second.face.use_count() <= 1; });
+    std::unordered_set<uint64_t> kept;
+    for (const auto& [key, entry] : m_fonts) kept.insert(entry.font->GetId());
+    m_glyphs.KeepOnly(kept);
+  }
+  CFontCache::Get(document)->Trim(KeptFonts);
+}
+
+void CRendererFonts::Clear() {
+  m_glyphs.Clear();
+  m_fonts.clear();
+  m_installedFaces.clear();
+}
+
+}  // namespace PDF

@@ -1,0 +1,17 @@
+#!/bin/sh
+# roads.sh BUILD-FOLDER, from the top of the project: the project's own files go down every road of `exercise`, and
+# independent tools judge what comes out.
+set -eu
+build=$1
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
+
+# same ROAD FILE [OPTION]: the copy is sound, and has the pages, pictures and text of its source.
+same() {
+  echo "$*"
+  "$build/exercise" "$1" "$2" "$work/copy.pdf" ${3+"$3"}
+  qpdf --check "$work/copy.pdf" >"$work/check" || { cat "$work/check"; exit 1; }
+  test "$(pdftotext "$2" - | cksum)" = "$(pdftotext "$work/copy.pdf" - | cksum)"
+  test "$(pdftoppm -r 50 "$2" | cksum)" = "$(pdftoppm -r 50 "$work/copy.pdf" | cksum)"
+}
+

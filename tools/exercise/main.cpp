@@ -1,0 +1,45 @@
+#include <cstdio>
+#include <cstdlib>
+
+#include "bse/error_handler.h"
+#include "tools/exercise/road.h"
+
+namespace EXERCISE {
+
+std::map<std::string, CRoad::FRun>& CRoad::All() {
+  static std::map<std::string, FRun> roads;
+  return roads;
+}
+
+bool SJob::OpenInput(PDF::CDocument& document) const {
+  const auto file = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
+  return file->IsValid() && document.Open(file.Get(), PDF::CTextString(password));
+}
+
+BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
+  const auto file = BSE::MakeObject<BSE::CFileStream>(output, BSE::CFileStream::ForWriting, errors);
+  return file->IsValid() ? file : nullptr;
+}
+
+}  // namespace EXERCISE
+
+int main(int count, char** arguments) {
+  const auto& roads = EXERCISE::CRoad::All();
+  if (count < 4 || count > 5 || !roads.contains(arguments[1])) {
+    std::fputs("usage: exercise ROAD IN OUT [OPTION]\nroads:", stderr);
+    for (const auto& [name, run] : roads) std::fprintf(stderr, " %s", name.c_str());
+    std::fputs("\n", stderr);
+    return 2;
+  }
+  BSE::CConsoleErrorHandler errors(2, false);
+  const char* password = std::getenv("PDF_PASSWORD");
+  const EXERCISE::SJob job = {arguments[2], arguments[3], count == 5 ? arguments[4] : "", password ? password : "",
+                              &errors};
+  try {
+    if (roads.at(arguments[1])(job)) return 0;
+  } catch (BSE::CContextError* error) {
+    BSE::ReportCaught(&errors, error);
+  }
+  std::fprintf(stderr, "%s failed (0x%08X)\n", arguments[1], errors.GetLastCode());
+  return 1;
+}

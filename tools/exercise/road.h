@@ -1,0 +1,34 @@
+// `exercise ROAD IN OUT` sends a file down one road through the library that the C interface does not reach.
+// Each road is a source file of this folder that defines one CRoad.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "bse/error_context.h"
+#include "bse/file/file_stream.h"
+#include "pdf/document/document.h"
+
+namespace EXERCISE {
+
+struct SJob {
+  const char* input;
+  const char* output;
+  const char* option;          // a word after the two names, for roads that have variants; else empty
+  const char* password;        // of the input, from the variable PDF_PASSWORD; else empty
+  BSE::IErrorContext* errors;  // prints to standard error
+
+  bool OpenInput(PDF::CDocument& document) const;
+  // Null, after a report, when the file can't be made.
+  BSE::CObjectPtr<BSE::CFileStream> CreateOutput() const;
+};
+
+class CRoad {
+public:
+  using FRun = bool (*)(const SJob& job);  // true only when all of the work was done
+
+  CRoad(const char* name, FRun run) { All()[name] = run; }
+  static std::map<std::string, FRun>& All();
+};
+
+}  // namespace EXERCISE
