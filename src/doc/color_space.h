@@ -86,6 +86,9 @@ public:
   virtual IColorSpace* GetAlternateColorSpace() const = 0;
   // Empty until the document adapter has set it.
   virtual IFunction* GetTintTransform() const = 0;
+  // The space of the transform's results. That is the alternate, except for the colorants All and None, which are
+  // shown without either.
+  virtual IColorSpace* GetTintTransformSpace() { return GetAlternateColorSpace(); }
 };
 
 class ISeparationColorSpace : public virtual ITintColorSpace {

@@ -12,6 +12,8 @@ public:
   virtual void Reset() = 0;
   // The next element; a null pointer or an end marker after the last one.
   virtual T GetNext() = 0;
+  // Whether the end that GetNext gave came from a fault in the document, so that elements are missing.
+  virtual bool HasStoppedEarly() const { return false; }
 };
 
 template <class T>

@@ -49,7 +49,7 @@ public:
   // encodings, ToUnicode maps, paths, and compressions other than JBIG2.
   virtual bool GetResourceKey(IResource* resource, std::u16string& key) = 0;
 
-  // Subtype 1 is luminosity, any other alpha.
+  // The subtype is an ISoftMask::ESubtype.
   virtual CPtr<ISoftMask> CreateSoftMask(const BSE::CMatrix& matrix, ITransparencyGroup* group, int subtype,
                                          IFunction* transfer) = 0;
 
@@ -72,7 +72,7 @@ public:
   // With a compression and data encoded that way, those are stored; otherwise the samples.
   virtual CPtr<IImage> CreateImage(int width, int height, int bitsPerComponent, IColorSpace* space,
                                    IImageCompression* compression, BSE::IStream* encoded, BSE::IStream* samples,
-                                   const CMask* mask, const CColor* matte, bool neverInline) = 0;
+                                   CMask* mask, const CColor* matte, bool neverInline) = 0;
   virtual CPtr<IImageMask> CreateImageMask(int width, int height, IImageCompression* compression, BSE::IStream* encoded,
                                            BSE::IStream* samples, bool inverted, bool neverInline) = 0;
   virtual CPtr<IImageCompression> CreateJpegCompression(int colorTransform) = 0;
