@@ -4,12 +4,13 @@
 # make install PREFIX=/usr/local         library, header and pkg-config file
 # make format                            lay out what was changed since main
 PRESET ?= release
+WERROR ?= OFF
 PDF ?= examples/sample.pdf
 IMAGE ?= out/sample.png
 PREFIX ?= /usr/local
 BUILD = $(if $(filter release,$(PRESET)),build,build-$(PRESET))
 
-.PHONY: all setup configure run check test install format clean
+.PHONY: all setup configure run check test install format check-format clean
 
 all: configure
 	cmake --build $(BUILD)
@@ -21,7 +22,7 @@ $(BUILD)/.setup: packages.txt
 
 configure: $(BUILD)/build.ninja
 $(BUILD)/build.ninja: $(BUILD)/.setup
-	cmake --preset $(PRESET)
+	cmake --preset $(PRESET) -DVORLUX_WERROR=$(WERROR)
 
 run: configure
 	cmake --build $(BUILD) --target convert
@@ -40,7 +41,10 @@ install: configure
 	@if [ "$$(id -u)" = 0 ] && [ -z "$(DESTDIR)" ]; then ldconfig; fi
 
 format:
-	git clang-format --force --quiet --extensions h,c,cpp $$(git merge-base HEAD main) || true
+	@git clang-format --force --quiet --extensions h,c,cpp $$(git merge-base HEAD main) || true
+
+check-format: setup
+	git ls-files '*.h' '*.c' '*.cpp' | xargs -P 4 -n 100 clang-format --dry-run --Werror
 
 clean:
 	rm -rf build build-*

@@ -274,11 +274,15 @@ VORLUX_API int VorluxGetFitPage(VorluxHandle converter);
 VORLUX_API void VorluxSetCenter(VorluxHandle converter, int center);
 VORLUX_API int VorluxGetCenter(VorluxHandle converter);
 
-/* Which of the page's boxes is rendered: 0 art, 1 bleed, 2 crop (at first), 3 media, 4 trim box. 2 without a handle. */
+enum { VORLUX_BOX_ART = 0, VORLUX_BOX_BLEED = 1, VORLUX_BOX_CROP = 2, VORLUX_BOX_MEDIA = 3, VORLUX_BOX_TRIM = 4 };
+
+/* Which of the page's boxes is rendered: the crop box at first, and without a handle. */
 VORLUX_API void VorluxSetPageBoxType(VorluxHandle converter, int box);
 VORLUX_API int VorluxGetPageBoxType(VorluxHandle converter);
 
-/* 0 ignores the rotation of pages, 1 follows it (at first), 2 turns every page upright, 3 on its side. */
+enum { VORLUX_ROTATE_NEVER = 0, VORLUX_ROTATE_AS_PAGE = 1, VORLUX_ROTATE_PORTRAIT = 2, VORLUX_ROTATE_LANDSCAPE = 3 };
+
+/* Whether the rotation of pages is ignored or followed (at first), or every page is turned upright or on its side. */
 VORLUX_API void VorluxSetRotateMode(VorluxHandle converter, int mode);
 VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
@@ -286,10 +290,19 @@ VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
 
+enum {
+  VORLUX_COLOR_GRAY = 0,
+  VORLUX_COLOR_RGB = 2,
+  VORLUX_COLOR_RGBA = 3,
+  VORLUX_COLOR_CMYK = 4,
+  VORLUX_COLOR_PALETTE = 7,
+  VORLUX_COLOR_BLACK_INK = 9 /* gray in the black ink of CMYK */
+};
+
 /*
- * Colour space of the image: 0 gray, 2 RGB (at first), 3 RGB with alpha, 4 CMYK, 7 a palette, 9 gray in the black ink
- * of CMYK; other values lead to RGB. Sets the bits per pixel that belong to it. GIF, JBIG2, JPEG, EPS and PPM change
- * both to what they can store, and the settings stay so. CMYK can't go into PNG or PPM. 11 without a handle.
+ * Colour space of the image, at first RGB; unknown values lead to RGB. Sets the bits per pixel that belong to it. GIF,
+ * JBIG2, JPEG, EPS and PPM change both to what they can store, and the settings stay so. CMYK can't go into PNG or PPM.
+ * 11 without a handle.
  */
 VORLUX_API void VorluxSetColorSpace(VorluxHandle converter, int colorSpace);
 VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);
@@ -301,10 +314,19 @@ VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);
 VORLUX_API void VorluxSetBitsPerPixel(VorluxHandle converter, int bits);
 VORLUX_API int VorluxGetBitsPerPixel(VorluxHandle converter);
 
-/*
- * Compression, where the format has a choice: 0 none, 1 JPEG, 2 Flate, 3 LZW (at first), 4 fax group 3, 5 the same in
- * two dimensions, 6 fax group 4, 7 JBIG2, 8 JPEG 2000. The fax compressions set 1 bit per pixel.
- */
+enum {
+  VORLUX_COMPRESSION_NONE = 0,
+  VORLUX_COMPRESSION_JPEG = 1,
+  VORLUX_COMPRESSION_FLATE = 2,
+  VORLUX_COMPRESSION_LZW = 3,
+  VORLUX_COMPRESSION_GROUP3 = 4,
+  VORLUX_COMPRESSION_GROUP3_2D = 5,
+  VORLUX_COMPRESSION_GROUP4 = 6,
+  VORLUX_COMPRESSION_JBIG2 = 7,
+  VORLUX_COMPRESSION_JPEG2000 = 8
+};
+
+/* Compression, where the format has a choice; at first LZW. The fax compressions (the groups) set 1 bit per pixel. */
 VORLUX_API void VorluxSetCompression(VorluxHandle converter, int compression);
 VORLUX_API int VorluxGetCompression(VorluxHandle converter);
 
@@ -312,9 +334,19 @@ VORLUX_API int VorluxGetCompression(VorluxHandle converter);
 VORLUX_API void VorluxSetImageQuality(VorluxHandle converter, int quality);
 VORLUX_API int VorluxGetImageQuality(VorluxHandle converter);
 
+enum {
+  VORLUX_DITHER_NONE = 0,
+  VORLUX_DITHER_FLOYD_STEINBERG = 1,
+  VORLUX_DITHER_HALFTONE = 2,
+  VORLUX_DITHER_ORDERED = 3,
+  VORLUX_DITHER_CLUSTERED_1 = 4,
+  VORLUX_DITHER_CLUSTERED_2 = 5,
+  VORLUX_DITHER_ATKINSON = 6
+};
+
 /*
- * How gray becomes black and white in images of 1 bit per pixel: 0 by a threshold, 1 Floyd-Steinberg (at first), 2
- * halftone cells, 3 ordered, 4 and 5 clustered dots, 6 Atkinson. Palettes are dithered by any method but 0.
+ * How gray becomes black and white in images of 1 bit per pixel, at first by Floyd-Steinberg; without dithering by a
+ * threshold. Palettes are dithered by any method but none.
  */
 VORLUX_API void VorluxSetDithering(VorluxHandle converter, int method);
 VORLUX_API int VorluxGetDithering(VorluxHandle converter);
@@ -331,12 +363,21 @@ VORLUX_API int VorluxGetFillOrder(VorluxHandle converter);
 VORLUX_API void VorluxSetMinHintingSize(VorluxHandle converter, int size);
 VORLUX_API int64_t VorluxGetMinHintingSize(VorluxHandle converter);
 
-/*
- * Switches of the renderer, as bits: 0x1 no anti-aliasing, 0x2 no interpolation of images, 0x4 no smoothing of masks
- * when they are made smaller, 0x8 no hinting of glyphs, 0x10 layers and annotations as for printing, 0x20 no
- * black-point compensation, 0x40 lines fitted to the pixel grid, 0x80 plain averages when images are made smaller,
- * 0x100 no annotations, 0x200 polygons fitted to the pixel grid, 0x400 open notes shown. At first 0.
- */
+enum {
+  VORLUX_OPTION_NO_ANTI_ALIASING = 0x1,
+  VORLUX_OPTION_NO_INTERPOLATION = 0x2,  /* of images */
+  VORLUX_OPTION_NO_MASK_SMOOTHING = 0x4, /* when masks are made smaller */
+  VORLUX_OPTION_NO_HINTING = 0x8,        /* of glyphs */
+  VORLUX_OPTION_PRINT = 0x10,            /* layers and annotations as for printing */
+  VORLUX_OPTION_NO_BLACK_POINT = 0x20,   /* no black-point compensation */
+  VORLUX_OPTION_FIT_LINES = 0x40,        /* to the pixel grid */
+  VORLUX_OPTION_PLAIN_AVERAGES = 0x80,   /* when images are made smaller */
+  VORLUX_OPTION_NO_ANNOTATIONS = 0x100,
+  VORLUX_OPTION_FIT_POLYGONS = 0x200, /* to the pixel grid */
+  VORLUX_OPTION_OPEN_NOTES = 0x400    /* are shown */
+};
+
+/* Switches of the renderer, as a sum of the bits above. At first 0. */
 VORLUX_API void VorluxSetOptions2(VorluxHandle converter, int options);
 VORLUX_API int64_t VorluxGetOptions2(VorluxHandle converter);
 

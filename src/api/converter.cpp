@@ -4,6 +4,7 @@
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "image/codec/codec.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
@@ -11,7 +12,6 @@
 namespace PDF {
 namespace {
 
-constexpr unsigned UnrenderedXFA = 0x80410117, Collection = 0x8041011A;
 constexpr char Component[] = "PDF Renderer";
 
 // A document is read from its end: one that comes from a pipe must be there whole first.
@@ -43,7 +43,9 @@ bool CVorlux::Open(BSE::IStream* stream, const CTextString& password) {
 }
 
 bool CVorlux::Attach() {
-  unsigned refusal = m_document.IsDynamicXFA() ? UnrenderedXFA : m_document.IsCollection() ? Collection : 0;
+  unsigned refusal = m_document.IsDynamicXFA()   ? Code::UnrenderedXFA
+                     : m_document.IsCollection() ? Code::IsCollection
+                                                 : 0;
   if (refusal) {
     BSE::ReportError(m_document.GetFile(), new BSE::CError(refusal));
     return false;

@@ -4,12 +4,11 @@
 #include "bse/net/http_client.h"
 #include "bse/stream/memory_stream.h"
 #include "image/codec/codec.h"
+#include "pdf/file/error_codes.h"
 
 #include <cstdlib>
 
 namespace {
-
-constexpr unsigned CannotCreateFile = 0x80410102;
 
 // Closes the image that is open and chooses the codec for the next one; null for an unknown extension.
 std::unique_ptr<PDF::CCodec> PrepareImage(VorluxObject* object, const char* name) {
@@ -23,7 +22,7 @@ BSE::CObjectPtr<BSE::IStream> CreateOutputFile(VorluxObject* object, const char*
   auto file = BSE::MakeObject<BSE::CFileStream>(name, BSE::CFileStream::ForOutput, &object->errors);
   if (!file->IsValid()) return nullptr;
   auto inputFile = dynamic_cast<BSE::CFileStream*>(input);
-  if (inputFile && inputFile->IsSameFile(*file)) BSE::Throw(CannotCreateFile);
+  if (inputFile && inputFile->IsSameFile(*file)) BSE::Throw(PDF::Code::CannotCreate);
   return file->Truncate(0) ? file : nullptr;
 }
 

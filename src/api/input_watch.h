@@ -6,6 +6,7 @@
 
 #include "api/stream_adapter.h"
 #include "bse/error_catalog.h"
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 
 #include <cerrno>
@@ -32,7 +33,7 @@ public:
 private:
   // Seeks fail for wrong offsets in a document too.
   static bool IsReadFailure(unsigned code) {
-    return code == BSE::CCAPIStreamAdapter::CannotRead || (BSE::IsErrno(code) && code != EINVAL && code != ESPIPE);
+    return code == BSE::Code::CannotRead || (BSE::IsErrno(code) && code != EINVAL && code != ESPIPE);
   }
 
   std::unique_ptr<BSE::IError> m_failure;

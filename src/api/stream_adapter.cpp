@@ -1,5 +1,6 @@
 #include "api/stream_adapter.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 
 namespace BSE {
@@ -31,14 +32,14 @@ void CCAPIStreamAdapter::Fail(unsigned code) {
 
 bool CCAPIStreamAdapter::MoveCallerStream(int64_t position) {
   if (m_callbacks.seek && m_callbacks.seek(m_callbacks.context, position) == 1) return true;
-  Fail(CannotSeek);
+  Fail(BSE::Code::CannotSeek);
   return false;
 }
 
 bool CCAPIStreamAdapter::Skip(int64_t count) {
   int64_t position = Tell(), target;
   if (position < 0 || __builtin_add_overflow(position, count, &target)) {
-    Fail(CannotSeek);
+    Fail(BSE::Code::CannotSeek);
     return false;
   }
   return Seek(target);
@@ -60,7 +61,7 @@ size_t CCAPIStreamAdapter::ReadRaw(unsigned char* buffer, size_t count) {
   if (IsShared() && !MoveCallerStream(m_position)) return ReadError;
   size_t read = m_callbacks.read ? m_callbacks.read(m_callbacks.context, buffer, count) : ReadError;
   if (read > count) {  // also when the caller claims more than there was room for
-    Fail(CannotRead);
+    Fail(BSE::Code::CannotRead);
     return ReadError;
   }
   m_position += read;
@@ -72,7 +73,7 @@ size_t CCAPIStreamAdapter::Write(const unsigned char* buffer, size_t count) {
   if (IsShared() && !MoveCallerStream(m_position)) return 0;
   size_t written = m_callbacks.write ? m_callbacks.write(m_callbacks.context, buffer, count) : ReadError;
   if (written > count) {
-    Fail(CannotWrite);
+    Fail(BSE::Code::CannotWrite);
     return 0;
   }
   m_position += written;

@@ -10,8 +10,6 @@ class IErrorContext;
 
 class CCAPIStreamAdapter : public CObject, public IStream {
 public:
-  static constexpr unsigned CannotRead = 0x80300060, CannotWrite = 0x80300061, CannotSeek = 0x80300062;
-
   // Copies the table; a null one gives an invalid stream. Failures are reported to the context and are the thread's
   // last error. The caller's stream is released with the adapter and its duplicates.
   CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context);

@@ -1,6 +1,7 @@
 #include "bse/error.h"
 
 #include "bse/error_catalog.h"
+#include "bse/error_codes.h"
 #include "bse/system/trace.h"
 #include "bse/text/convert.h"
 #include "bse/text/cstring.h"
@@ -16,7 +17,6 @@ namespace {
 
 constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
 constexpr size_t LongestName = 19;
-constexpr unsigned OutOfMemory = 0x80308001;
 
 // An integer, a real, a pointer or a truth value, with the text that it was given when it was set.
 class CNumberErrorProperty : public CErrorProperty {
@@ -158,7 +158,7 @@ size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
   return writer.position - buffer + 1;
 }
 
-int CError::GetSeverity() const { return GetCode() & ErrorCodeBit ? 2 : GetCode() & WarningCodeBit ? 1 : 0; }
+int CError::GetSeverity() const { return GetCode() & ErrorBit ? 2 : GetCode() & WarningBit ? 1 : 0; }
 CContextError* CError::Clone() const { return new CError(*this); }
 
 size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
@@ -187,7 +187,7 @@ void DeleteError(const IError* error) {
 const CError* GetOutOfMemoryError() {
   // Built in place and never destroyed, so that it can be thrown at any time, also while the process ends.
   alignas(CError) static char storage[sizeof(CError)];
-  static const CError* error = new (storage) CError(OutOfMemory);
+  static const CError* error = new (storage) CError(Code::OutOfMemory);
   return error;
 }
 

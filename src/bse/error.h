@@ -13,10 +13,11 @@
 #include <utility>
 #include <vector>
 
+#include "bse/error_catalog.h"
+
 namespace BSE {
 
-inline constexpr unsigned ErrorCodeBit = 0x80000000, WarningCodeBit = 0x8000;
-constexpr bool IsErrnoCode(unsigned code) { return code != 0 && code < WarningCodeBit; }
+constexpr bool IsErrnoCode(unsigned code) { return code != 0 && code < WarningBit; }
 
 // One value that belongs to an error. It also remembers whether a message has shown it.
 class CErrorProperty {

@@ -33,9 +33,8 @@ void CErrorHandler::Report(IError* error) {
   if (!error) return;
   m_lastCode = error->GetCode();
   const bool isErrno = IsErrnoCode(m_lastCode);
-  m_codeBits |= isErrno ? ErrorCodeBit : m_lastCode;
-  const bool isDropped =
-      isErrno ? m_threshold >= DropsSystemErrors : (m_lastCode & (ErrorCodeBit | WarningCodeBit)) < m_threshold;
+  m_codeBits |= isErrno ? ErrorBit : m_lastCode;
+  const bool isDropped = isErrno ? m_threshold >= DropsSystemErrors : (m_lastCode & SeverityBits) < m_threshold;
   if (isDropped) return DeleteError(error);
 
   OnReport(error);

@@ -43,7 +43,7 @@ public:
   unsigned GetCodeBits() const { return m_codeBits; }  // all codes since the last ClearCodes, or-ed
   void ClearCodes() { m_lastCode = m_codeBits = 0; }
 
-  // Reports pass when their severity bits (ErrorCodeBit, WarningCodeBit) reach this value; at first only errors do.
+  // Reports pass when their severity bits (ErrorBit, WarningBit) reach this value; at first only errors do.
   void SetThreshold(unsigned threshold) { m_threshold = threshold; }
   unsigned GetThreshold() const { return m_threshold; }
 
@@ -60,7 +60,7 @@ private:
   friend class CErrorIndentation;
 
   unsigned m_lastCode = 0;
-  unsigned m_threshold = ErrorCodeBit;
+  unsigned m_threshold = ErrorBit;
   unsigned m_codeBits = 0;
   IErrorObserver* m_observer = nullptr;
   std::vector<IErrorContext*> m_nestedContexts;

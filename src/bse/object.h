@@ -4,6 +4,7 @@
 // let go destroys it. Counts are plain integers: an object that threads share derives from CThreadSafeObject.
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <type_traits>
 #include <utility>
@@ -29,6 +30,7 @@ public:
   }
   void Release() {
     int count = m_bShared ? __atomic_sub_fetch(&m_nRefCount, 1, __ATOMIC_ACQ_REL) : --m_nRefCount;
+    assert(count >= 0);
     if (count <= m_nNotifyCount) OnRelease(count);
   }
   int GetRefCount() const { return __atomic_load_n(&m_nRefCount, __ATOMIC_RELAXED); }

@@ -90,7 +90,7 @@ CFileStream::CFileStream(int descriptor, int mode, bool isRegular)
   if (m_isRegular) m_position = std::max<int64_t>(0, lseek(descriptor, 0, SEEK_CUR));
 }
 
-CFileStream::~CFileStream() { Close(); }
+CFileStream::~CFileStream() { (void)Close(); }
 
 bool CFileStream::Close() {
   int descriptor = std::exchange(m_descriptor, -1);

@@ -37,13 +37,13 @@ public:
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
-  bool Finish() override;  // false when any write has failed
+  [[nodiscard]] bool Finish() override;  // false when any write has failed
   bool IsFile() override { return true; }
   const char* GetName() override { return m_path.GetPath(); }
   IStream* Duplicate() override;
 
   // Finish, and closes the file: some systems report a full disk only now. The stream is invalid afterwards.
-  bool Close();
+  [[nodiscard]] bool Close();
 
   // Announces that `count` bytes will be written from `position` on. Room that is set aside in one piece makes the
   // writing a third cheaper. The length of the file stays as it is.

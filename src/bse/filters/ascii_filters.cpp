@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/filters/byte_cursor.h"
 #include "bse/text/digits.h"
@@ -10,13 +11,6 @@
 namespace BSE {
 
 namespace {
-
-constexpr unsigned GroupTooLarge = 0x80300002;
-constexpr unsigned ZeroGroupInside = 0x80300003;
-constexpr unsigned LoneDigit = 0x80300004;
-constexpr unsigned InvalidCharacter = 0x80300005;
-constexpr unsigned MissingASCIIEnd = 0x80300006;
-constexpr unsigned InvalidHexCharacter = 0x80300007;
 
 // Four bytes are five digits of base 85, from '!' to 'u'.
 constexpr int Base = 85, GroupDigits = 5, GroupBytes = 4;
@@ -42,7 +36,7 @@ bool CASCII85DecodeFilter::Rewind() {
 }
 
 void CASCII85DecodeFilter::FinishGroup() {
-  if (m_digits == 1) Report(LoneDigit);
+  if (m_digits == 1) Report(Code::ASCII85LoneDigit);
   if (m_digits > 1) {
     uint64_t value = m_group;
     for (int i = m_digits; i < GroupDigits; ++i) value = value * Base + Base - 1;
@@ -56,23 +50,23 @@ inline void CASCII85DecodeFilter::TakeCharacter(CByteCursor& in) {
   const int c = in.Next();
   if (c >= '!' && c <= 'u') {
     const uint64_t value = uint64_t(m_group) * Base + static_cast<unsigned>(c - '!');
-    if (value > UINT32_MAX) Report(GroupTooLarge);
+    if (value > UINT32_MAX) Report(Code::ASCII85GroupTooLarge);
     m_group = static_cast<uint32_t>(value);
     if (++m_digits < GroupDigits) return;
     m_digits = 0;
     m_pending = GroupBytes;
   } else if (c == 'z') {
-    if (m_digits) return Report(ZeroGroupInside);
+    if (m_digits) return Report(Code::ASCII85ZeroGroupInside);
     m_pending = GroupBytes;
   } else if (c == '~') {
     in.Next();
     FinishGroup();
     m_endOfData = true;
   } else if (c < 0) {
-    Report(MissingASCIIEnd);
+    Report(Code::ASCII85MissingEnd);
     m_endOfData = true;
   } else if (c > ' ') {
-    Report(InvalidCharacter);
+    Report(Code::ASCII85InvalidCharacter);
   }
 }
 
@@ -106,7 +100,7 @@ bool CASCII85DecodeFilter::SkipToEnd() {
     in.Next();
     return true;
   }
-  Report(MissingASCIIEnd);
+  Report(Code::ASCII85MissingEnd);
   return false;
 }
 
@@ -163,7 +157,7 @@ size_t CASCIIHexDecodeFilter::Read(unsigned char* buffer, size_t count) {
         high = -1;
       }
     } else if (value != White) {
-      if (value == NoDigit) ReportError(m_errorContext, new CError(InvalidHexCharacter));
+      if (value == NoDigit) ReportError(m_errorContext, new CError(Code::InvalidHexCharacter));
       if (c == '>' && high >= 0) *out++ = static_cast<unsigned char>(high << 4);
       m_endOfData = true;
       break;

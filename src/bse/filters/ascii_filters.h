@@ -32,7 +32,7 @@ class CASCII85EncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CASCII85EncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
   ~CASCII85EncodeFilter() override {
-    Shield([this] { Finish(); });
+    Shield([this] { (void)Finish(); });
   }
 
   size_t Write(const unsigned char* buffer, size_t count) override;
@@ -59,7 +59,7 @@ class CASCIIHexEncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CASCIIHexEncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
   ~CASCIIHexEncodeFilter() override {
-    Shield([this] { Finish(); });
+    Shield([this] { (void)Finish(); });
   }
 
   size_t Write(const unsigned char* buffer, size_t count) override;

@@ -21,7 +21,7 @@ CCCITTFaxEncodeFilter::CCCITTFaxEncodeFilter(IStream* target, const SCCITTFaxPar
 }
 
 CCCITTFaxEncodeFilter::~CCCITTFaxEncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 bool CCCITTFaxEncodeFilter::IsValid() const { return m_rowSize != 0; }

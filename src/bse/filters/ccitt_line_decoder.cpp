@@ -5,18 +5,13 @@
 #include <cstring>
 
 #include "bse/error.h"
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/filters/ccitt_codes.h"
 
 namespace BSE {
 
 namespace {
-
-constexpr unsigned LineTooLong = 0x80300009;
-constexpr unsigned UnknownExtension1D = 0x8030000A;
-constexpr unsigned Invalid1D = 0x8030000B;
-constexpr unsigned UnknownExtension2D = 0x8030000C;
-constexpr unsigned Invalid2D = 0x8030000D;
 
 constexpr int WhiteBits = 12;
 constexpr int BlackBits = 13;
@@ -139,7 +134,7 @@ void CCCITTLineDecoder::EndLine() {
 
 void CCCITTLineDecoder::Change(int64_t column) {
   if (column > m_columns) {
-    Report(LineTooLong);
+    Report(Code::FaxLineTooLong);
     column = m_columns;
   }
   m_any = true;
@@ -166,7 +161,7 @@ int CCCITTLineDecoder::DecodeRun(CBitReader& bits, bool black) {
   }
   if (IsAt(bits, Fax::Uncompressed1D)) return Uncompressed;
   if (bits.Has(1) && m_damagedRows == m_damagedRowsBeforeError)
-    Report(IsAt(bits, Fax::Extension1D) ? UnknownExtension1D : Invalid1D);
+    Report(IsAt(bits, Fax::Extension1D) ? Code::FaxUnknownExtension1D : Code::FaxInvalid1D);
   ++m_damagedRows;
   SkipToEndOfLine(bits);
   return Damaged;
@@ -211,7 +206,7 @@ bool CCCITTLineDecoder::DecodeExtension(CBitReader& bits) {
     return m_column < m_columns && !IsAtLineEnd(bits);
   }
   const bool isExtension = IsAt(bits, Fax::Extension2D);
-  Report(isExtension ? UnknownExtension2D : Invalid2D);
+  Report(isExtension ? Code::FaxUnknownExtension2D : Code::FaxInvalid2D);
   if (!isExtension) SkipToEndOfLine(bits);
   return false;
 }
@@ -273,7 +268,7 @@ void CCCITTLineDecoder::DecodeUncompressed(CBitReader& bits, bool twoDimensional
     } else {
       if (twoDimensional) {
         bits.Skip(12);
-        Report(UnknownExtension2D);
+        Report(Code::FaxUnknownExtension2D);
         m_column = m_columns;
       } else if (zeros == 12) {
         SkipToEndOfLine(bits);

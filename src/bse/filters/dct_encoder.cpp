@@ -94,7 +94,7 @@ CDCTEncodeFilter::CDCTEncodeFilter(IStream* target, const SDCTParameters* parame
 }
 
 CDCTEncodeFilter::~CDCTEncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 size_t CDCTEncodeFilter::GetBufferSize() { return m_state ? GetWholeRowsSize(GetRowSize(), m_parameters.height) : 0; }

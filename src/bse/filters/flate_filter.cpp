@@ -136,7 +136,7 @@ CFlateEncodeFilter::CFlateEncodeFilter(IStream* target, IErrorContext* errorCont
 }
 
 CFlateEncodeFilter::~CFlateEncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
   deflateEnd(m_zlib.get());
 }
 

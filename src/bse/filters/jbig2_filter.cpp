@@ -76,7 +76,7 @@ CJBIG2EncodeFilter::CJBIG2EncodeFilter(IStream* target, const SJBIG2Parameters* 
 }
 
 CJBIG2EncodeFilter::~CJBIG2EncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 size_t CJBIG2EncodeFilter::GetBufferSize() {

@@ -113,7 +113,7 @@ CJPXEncodeFilter::CJPXEncodeFilter(IStream* target, const CJPXParameters* parame
 }
 
 CJPXEncodeFilter::~CJPXEncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 size_t CJPXEncodeFilter::GetBufferSize() {

@@ -36,7 +36,7 @@ CLZWEncodeFilter::CLZWEncodeFilter(IStream* target, const SLZWParameters* parame
 }
 
 CLZWEncodeFilter::~CLZWEncodeFilter() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 void CLZWEncodeFilter::Clear() {

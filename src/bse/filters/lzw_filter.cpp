@@ -4,17 +4,11 @@
 #include <cstring>
 #include <utility>
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/filters/byte_cursor.h"
 
 namespace BSE {
-
-namespace {
-
-constexpr unsigned MissingEnd = 0x80300019;
-constexpr unsigned InvalidCode = 0x8030001A;
-
-}  // namespace
 
 void InitLZWParameters(SLZWParameters* parameters) { *parameters = {}; }
 
@@ -90,7 +84,7 @@ int CLZWDecodeFilter::ReadString(CByteCursor& in) {
   while ((code = ReadCode(in)) == m_clear) Clear();
   const bool isEnd = code == m_clear + 1;
   if (code != NoCode && !isEnd && Learn(code)) return code;
-  if (!isEnd) ReportError(m_errorContext, new CError(code == NoCode ? MissingEnd : InvalidCode));
+  if (!isEnd) ReportError(m_errorContext, new CError(code == NoCode ? Code::LZWMissingEnd : Code::LZWInvalidCode));
   m_endOfData = true;
   return NoCode;
 }

@@ -29,7 +29,7 @@ class CRunLengthEncodeFilter : public CBufferedEncodeFilter {
 public:
   explicit CRunLengthEncodeFilter(IStream* target) : CBufferedEncodeFilter(target, nullptr) {}
   ~CRunLengthEncodeFilter() override {
-    Shield([this] { Finish(); });
+    Shield([this] { (void)Finish(); });
   }
 
   size_t Write(const unsigned char* buffer, size_t count) override;

@@ -1,5 +1,6 @@
 #include "bse/net/http_body.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/net/http_syntax.h"
 #include "bse/system/trace.h"
@@ -9,14 +10,13 @@
 namespace BSE {
 namespace {
 
-constexpr unsigned UnexpectedEnd = 0x80300040, InvalidChunk = 0x80300044;
 constexpr size_t LongestChunkLine = 127;
 
 // Reads some of the `remaining` bytes that the source owes.
 size_t ReadOwed(IStream& source, unsigned char* buffer, size_t count, int64_t remaining) {
   size_t read = source.ReadRaw(buffer, std::min<uint64_t>(count, remaining));
   if (read != 0) return read;
-  SetLastError(new CError(UnexpectedEnd));
+  SetLastError(new CError(Code::UnexpectedEnd));
   return ReadError;
 }
 
@@ -57,7 +57,7 @@ bool CChunkedDecodeFilter::SkipToEnd() {
 
 bool CChunkedDecodeFilter::ReadLine(std::string& line) {
   if (m_input->ReadLine(line, LongestChunkLine)) return true;
-  if (!m_input->HasFailed()) SetLastError(new CError(UnexpectedEnd));
+  if (!m_input->HasFailed()) SetLastError(new CError(Code::UnexpectedEnd));
   return false;
 }
 
@@ -68,7 +68,7 @@ bool CChunkedDecodeFilter::BeginChunk() {
   std::optional<int64_t> size = ReadHttpSize(line, 16);
   if (!size) {
     Trace("E", m_module, "Invalid chunk.");
-    SetLastError(new CError(InvalidChunk));
+    SetLastError(new CError(Code::InvalidChunk));
     return false;
   }
   m_remaining = *size;

@@ -1,5 +1,6 @@
 #include "bse/net/http_client.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/file/file_stream.h"
 #include "bse/net/http_body.h"
@@ -20,8 +21,6 @@ namespace {
 
 constexpr int64_t LargestInMemory = 10 << 20;
 constexpr char ClientModule[] = "HTTP ClientModule";
-constexpr unsigned CannotConnect = 0x8030001D, NoResponse = 0x8030001E, CannotSend = 0x8030001F,
-                   UnwantedStatus = 0x80300020;
 
 int GetHexDigit(char c) {
   if (c >= '0' && c <= '9') return c - '0';
@@ -60,16 +59,16 @@ CObjectPtr<IStream> Fetch(const CURL& url, const char* name, IErrorContext* cont
   const char* host = url.GetHost().c_str();
   CHTTP client;
   if (HasControlCharacters(name)) {
-    ReportError(context, new CError(CannotSend, "verb", "GET", "host", "", "resource", ""));
+    ReportError(context, new CError(Code::CannotSend, "verb", "GET", "host", "", "resource", ""));
     return nullptr;
   }
   if (!client.Connect(host, url.GetPort(), nullptr, 80, -1)) {
-    ReportError(context, new CError(CannotConnect, "host", host, "port", url.GetPort()));
+    ReportError(context, new CError(Code::CannotConnect, "host", host, "port", url.GetPort()));
     return nullptr;
   }
   if (url.HasUserInfo()) client.SetAuthorization(url.GetUserInfo());
   if (!client.SendRequest(url.GetPath().c_str(), CHTTP::GET, nullptr, 0)) {
-    ReportError(context, new CError(CannotSend, "verb", "GET", "host", host, "resource", url.GetPath().c_str()));
+    ReportError(context, new CError(Code::CannotSend, "verb", "GET", "host", host, "resource", url.GetPath().c_str()));
     return nullptr;
   }
   int status;
@@ -77,7 +76,8 @@ CObjectPtr<IStream> Fetch(const CURL& url, const char* name, IErrorContext* cont
   if (status >= 200 && status <= 299 && body) return body;
   std::string shown = WithoutUserInfo(name);
   unsigned code = status ? status : GetLastError()->GetCode();
-  ReportError(context, new CError(status ? UnwantedStatus : NoResponse, "url", shown.c_str(), "code", code));
+  ReportError(context,
+              new CError(status ? Code::UnwantedStatus : Code::NoResponse, "url", shown.c_str(), "code", code));
   return nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "bse/net/http_message.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/filters/flate_filter.h"
 #include "bse/net/http_body.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr char Module[] = "HTTP";
 constexpr char ContentLength[] = "Content-Length", TransferEncoding[] = "Transfer-Encoding";
-constexpr unsigned MessageFormatError = 0x80300022;
 constexpr int64_t SmallestDeflatedBody = 65;
 constexpr size_t ChunkSize = 8192;
 
@@ -50,7 +50,7 @@ auto HasName(std::string_view name) {
 }  // namespace
 
 bool CHttpMessage::Refuse(const std::string& reason) {
-  SetLastError(new CError(MessageFormatError));
+  SetLastError(new CError(Code::MessageFormatError));
   return TraceFailure(reason.c_str());
 }
 

@@ -109,7 +109,7 @@ public:
   virtual bool Flush();
 
   // Flushes, and answers false also when any write before failed.
-  bool Finish() override;
+  [[nodiscard]] bool Finish() override;
 
   bool IsValid() const override { return m_buffer != nullptr; }
   int64_t GetLength() override;

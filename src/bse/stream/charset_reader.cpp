@@ -1,5 +1,6 @@
 #include "bse/stream/charset_reader.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/system/trace.h"
 #include "bse/text/convert.h"
@@ -11,13 +12,12 @@
 namespace BSE {
 namespace {
 
-constexpr unsigned InvalidUtf8 = 0x80300041, InvalidUtf16 = 0x80300042;
 constexpr uint32_t ReplacementCharacter = 0xFFFD;
 
 // How one encoding stores a character in units of its own.
 struct SUtf8 {
   using Unit = unsigned char;
-  static constexpr unsigned Error = InvalidUtf8;
+  static constexpr unsigned Error = Code::InvalidUtf8;
   static constexpr size_t Longest = 4;
 
   // Units that a character beginning with this one has.
@@ -36,7 +36,7 @@ struct SUtf8 {
 
 struct SUtf16 {
   using Unit = WChar;
-  static constexpr unsigned Error = InvalidUtf16;
+  static constexpr unsigned Error = Code::InvalidUtf16;
   static constexpr size_t Longest = 2;
 
   static size_t GetLength(Unit first) { return first >= 0xD800 && first < 0xDC00 ? 2 : 1; }

@@ -64,7 +64,7 @@ public:
 
   // Writes what is still missing of the encoded data into the target: the trailer and everything buffered. Only after
   // this has answered true is the output complete. Later calls repeat the answer. The target itself isn't finished.
-  bool Finish() final;
+  [[nodiscard]] bool Finish() final;
 
 protected:
   // The work of Finish; an override writes its trailer and ends in the base version.
@@ -100,7 +100,7 @@ public:
   size_t Read(unsigned char* buffer, size_t count) override;
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
-  bool Finish() override;
+  [[nodiscard]] bool Finish() override;
   bool IsFile() override { return m_stream && m_stream->IsFile(); }
   const char* GetName() override;
   IStream* Duplicate() override;

@@ -59,7 +59,7 @@ public:
 
   // Completes the output: writes what is held back and tells whether everything written has arrived. Streams that stand
   // on another one don't finish that.
-  virtual bool Finish() { return true; }
+  [[nodiscard]] virtual bool Finish() { return true; }
 
   // Whether the stream is a file that can be opened again by its name.
   virtual bool IsFile() { return false; }
@@ -75,7 +75,7 @@ public:
   virtual int Compare(IBasicStream<T>* other);
 
   // Writes all units or fails.
-  virtual bool WriteAll(const T* buffer, size_t count);
+  [[nodiscard]] virtual bool WriteAll(const T* buffer, size_t count);
 
   // Reads until `count` units are there or the stream ends. ReadFully answers ReadError on failure, ReadBlock 0.
   virtual size_t ReadBlock(T* buffer, size_t count);

@@ -160,7 +160,7 @@ CTextOutputStream::CTextOutputStream(IStream* target, int encoding, bool writeMa
 }
 
 CTextOutputStream::~CTextOutputStream() {
-  Shield([this] { Finish(); });
+  Shield([this] { (void)Finish(); });
 }
 
 size_t CTextOutputStream::Write(const unsigned char* buffer, size_t count) {

@@ -1,5 +1,6 @@
 #include "bse/stream/unit_reader.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/text/cstring.h"
 
@@ -10,8 +11,6 @@ namespace BSE {
 namespace {
 
 static_assert(std::endian::native == std::endian::little);
-
-constexpr unsigned UnexpectedEnd = 0x80300040;
 
 template <class T>
 T Swap(T unit) {
@@ -53,7 +52,7 @@ public:
     while (fill < sizeof(T)) {
       size_t read = this->Source().Read(bytes + fill, count * sizeof(T) - fill);
       if (read == 0) {
-        if (fill > 0) ReportError(this->m_context, new CError(UnexpectedEnd));
+        if (fill > 0) ReportError(this->m_context, new CError(Code::UnexpectedEnd));
         m_restSize = 0;  // reported once
         return 0;
       }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "bse/byte_reader.h"
 #include "bse/system/trace.h"
 #include "font/cff/cff.h"
 #include "font/cff/failure.h"
@@ -14,29 +15,6 @@ namespace {
 
 constexpr int MaxFontDicts = 256;  // a glyph selects its font DICT with one byte
 constexpr size_t MaxSharing = 16;  // how often the font DICTs may use each byte of the program for subroutines
-
-// Big-endian numbers from an offset on; bytes past the end have all bits set.
-class CBytesReader {
-public:
-  CBytesReader(FONT::CBytes bytes, int64_t offset) : m_end(bytes.data() + bytes.size()) {
-    m_next = offset >= 0 && uint64_t(offset) <= bytes.size() ? bytes.data() + offset : m_end;
-  }
-  int GetByte() {
-    if (m_next != m_end) return *m_next++;
-    m_overrun = true;
-    return 0xFF;
-  }
-  int GetUInt16() {
-    const int high = GetByte();
-    return high << 8 | GetByte();
-  }
-  bool HasOverrun() const { return m_overrun; }
-
-private:
-  const unsigned char* m_next;
-  const unsigned char* m_end;
-  bool m_overrun = false;
-};
 
 // One font of the set, from the offsets that its Top DICT has given.
 class CFontReader {
@@ -77,15 +55,15 @@ private:
       UsePredefinedCharset();
       return true;
     }
-    CBytesReader in(m_program.GetBytes(), m_font.charsetOffset);
-    const int format = in.GetByte();
-    if (format > 2) {
+    BSE::CByteReader in(m_program.GetBytes(), m_font.charsetOffset);
+    const int format = in.Take8();
+    if (format > 2 || in.HasOverrun()) {
       BSE::Trace("E", "CFF", "Charset format not supported: %8d", format);
       return false;
     }
     for (size_t glyph = 1; glyph < count;) {
-      int sid = in.GetUInt16();
-      int left = format == 0 ? 0 : format == 1 ? in.GetByte() : in.GetUInt16();
+      int sid = in.Take16();
+      int left = format == 0 ? 0 : format == 1 ? in.Take8() : in.Take16();
       if (in.HasOverrun()) break;
       for (; left >= 0 && glyph < count; --left) m_font.charset[glyph++] = uint16_t(sid++);
     }
@@ -100,22 +78,22 @@ private:
       std::ranges::copy(GetPredefinedEncoding(int(m_font.EncodingOffset)), m_font.encoding);
       return;
     }
-    CBytesReader in(m_program.GetBytes(), m_font.EncodingOffset);
-    const int flags = in.GetByte(), format = flags & ~HasSupplements;
-    if (format > 1) {
+    BSE::CByteReader in(m_program.GetBytes(), m_font.EncodingOffset);
+    const int flags = in.Take8(), format = flags & ~HasSupplements;
+    if (format > 1 || in.HasOverrun()) {
       BSE::Trace("E", "CFF", "Encoding format not supported: %8d", format);
       std::ranges::copy(GetPredefinedEncoding(StandardEncodingID), m_font.encoding);
       m_repaired = true;
       return;
     }
-    for (int entries = in.GetByte(), glyph = 1; entries && !in.HasOverrun(); --entries) {
-      int code = in.GetByte();
-      for (int left = format ? in.GetByte() : 0; left >= 0; --left, ++code, ++glyph)
+    for (int entries = in.Take8(), glyph = 1; entries && !in.HasOverrun(); --entries) {
+      int code = in.Take8();
+      for (int left = format ? in.Take8() : 0; left >= 0; --left, ++code, ++glyph)
         if (glyph < m_font.GetGlyphCount() && code < 256) m_font.encoding[code] = m_font.charset[glyph];
     }
-    for (int entries = flags & HasSupplements ? in.GetByte() : 0; entries && !in.HasOverrun(); --entries) {
-      const int code = in.GetByte();
-      m_font.encoding[code] = uint16_t(in.GetUInt16());
+    for (int entries = flags & HasSupplements ? in.Take8() : 0; entries && !in.HasOverrun(); --entries) {
+      const int code = in.Take8();
+      m_font.encoding[code] = uint16_t(in.Take16());
     }
     m_repaired |= in.HasOverrun();
   }
@@ -125,22 +103,24 @@ private:
     const int count = m_font.GetGlyphCount();
     std::vector<uint8_t>& selector = m_font.FDSelect;
     selector.assign(count, 0);
-    CBytesReader in(m_program.GetBytes(), m_font.FDSelectOffset);
+    BSE::CByteReader in(m_program.GetBytes(), m_font.FDSelectOffset);
     auto readFontDict = [&] {
-      const int number = in.GetByte(), last = int(m_font.FDArray.size()) - 1;
+      const int number = in.Take8(), last = int(m_font.FDArray.size()) - 1;
       if (number <= last) return uint8_t(number);
       BSE::Trace("E", "CFF", "Invalid FDSelect entry %d (max %d).", number, last);
       m_repaired = true;
       return uint8_t(0);
     };
-    const int format = in.GetByte();
+    const int format = in.Take8();
     if (format == 0) {
       std::ranges::generate(selector, readFontDict);
     } else if (format == 3) {
-      int ranges = in.GetUInt16();
-      for (int glyph = in.GetUInt16(); ranges && !in.HasOverrun(); --ranges) {
+      int ranges = in.Take16();
+      for (int glyph = in.Take16(); ranges && !in.HasOverrun(); --ranges) {
         const uint8_t fontDict = readFontDict();
-        for (const int end = std::min(in.GetUInt16(), count); glyph < end; ++glyph) selector[glyph] = fontDict;
+        const int next = in.Take16();
+        for (const int end = in.HasOverrun() ? count : std::min(next, count); glyph < end; ++glyph)
+          selector[glyph] = fontDict;
       }
     } else {
       BSE::Trace("I", "CFF", "Unknown FDSelect format %8d.", format);

@@ -3,13 +3,13 @@
 #include "bse/error.h"
 #include "bse/system/trace.h"
 #include "font/cmap/cmap_scanner.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr unsigned WrongValue = 0x80410607, CIDTooLarge = 0x8041031E;
 constexpr int MaxChainLength = 8;  // of CMaps that build on each other; this also ends a ring of them
 
 std::string ReadText(CCMapScanner& scanner) {
@@ -89,7 +89,7 @@ void CEmbeddedCMapEncoding::UseCMap(const std::string& name, CObject& stream) {
     BSE::Trace("D", "CMap Encoding", "Operator usecmap: %s", name.c_str());
     m_parent = std::move(parent);
   } else {
-    stream.Report(new BSE::CError(WrongValue, "key", "usecmap", "v1", name.c_str(), "v2", "a predefined CMap"));
+    stream.Report(new BSE::CError(Code::WrongValue, "key", "usecmap", "v1", name.c_str(), "v2", "a predefined CMap"));
   }
 }
 
@@ -104,7 +104,7 @@ void CEmbeddedCMapEncoding::ReadBlock(CCMapScanner& scanner, EBlock block, CObje
     const uint32_t cid = *value;
     SCodeRange range = {uint16_t(low->value), uint16_t(high->value), uint16_t(cid <= MaxCID ? cid : 0)};
     const bool overflows = cid > MaxCID || (block != NotdefRanges && cid + (range.last - range.first) > MaxCID);
-    if (overflows) stream.Report(new BSE::CError(CIDTooLarge));
+    if (overflows) stream.Report(new BSE::CError(Code::CIDTooLarge));
     if (block == NotdefRanges || cid > MaxCID) {
       AddNotdefRange(length, range);
       continue;

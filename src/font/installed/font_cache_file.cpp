@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <string_view>
 
+#include "bse/byte_reader.h"
 #include "bse/file/file_stream.h"
 #include "bse/system/hash.h"
 #include "bse/system/trace.h"
@@ -52,15 +53,14 @@ struct SWriter {
 // Once the bytes have run out, everything reads as empty or 0.
 class CReader {
 public:
-  explicit CReader(FONT::CBytes bytes) : m_rest(FONT::ToText(bytes)) {}
+  explicit CReader(FONT::CBytes bytes) : m_bytes(bytes) {}
 
-  bool HasFailed() const { return m_hasFailed; }
-  bool IsAtEnd() const { return m_rest.empty(); }
+  bool HasFailed() const { return m_hasInvalidFlag || m_bytes.HasOverrun(); }
+  bool IsAtEnd() const { return HasFailed() || m_bytes.GetLeft() == 0; }
 
   std::string_view Take(uint64_t size) {
-    m_hasFailed |= size > m_rest.size();
-    if (m_hasFailed) return m_rest = {};
-    return std::exchange(m_rest, m_rest.substr(size)).substr(0, size);
+    const FONT::CBytes taken = m_bytes.TakeBytes(size);
+    return HasFailed() ? std::string_view() : FONT::ToText(taken);
   }
   template <class T>
   T Get() {
@@ -71,13 +71,13 @@ public:
   CInstalledFontPtr GetFace() {
     auto face = BSE::MakeObject<CInstalledFont>();
     const std::string_view record = Take(RecordSize);
-    if (m_hasFailed) return face;
-    m_hasFailed = !std::ranges::all_of(record.substr(offsetof(CFontCharacteristics, IsBold)),
-                                       [](uint8_t flag) { return flag <= 1; });
-    if (!m_hasFailed) memcpy(static_cast<CFontCharacteristics*>(face.Get()), record.data(), RecordSize);
+    if (HasFailed()) return face;
+    m_hasInvalidFlag = !std::ranges::all_of(record.substr(offsetof(CFontCharacteristics, IsBold)),
+                                            [](uint8_t flag) { return flag <= 1; });
+    if (!HasFailed()) memcpy(static_cast<CFontCharacteristics*>(face.Get()), record.data(), RecordSize);
     face->Path = TakeText(1);
     for (BSE::CWString* text : {&face->Family, &face->Style, &face->Name}) *text = GetWideText();
-    for (uint32_t count = Get<uint32_t>(); count > 0 && !m_hasFailed; --count) face->Aliases.push_back(GetWideText());
+    for (uint32_t count = Get<uint32_t>(); count > 0 && !HasFailed(); --count) face->Aliases.push_back(GetWideText());
     return face;
   }
 
@@ -97,8 +97,8 @@ private:
     return text;
   }
 
-  std::string_view m_rest;
-  bool m_hasFailed = false;
+  BSE::CByteReader m_bytes;
+  bool m_hasInvalidFlag = false;
 };
 
 std::string GetSha1(const std::string& bytes) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t NameHeaderSize = 6, NameRecordSize = 12;
 constexpr size_t MaxRecords = UINT16_MAX / NameRecordSize - 1;  // the strings could not follow more
-constexpr size_t MaxNameLength = 512;                       // in bytes; all records may point at the same 64 KB
+constexpr size_t MaxNameLength = 512;                           // in bytes; all records may point at the same 64 KB
 
 bool Equals(const BSE::CWString& text, std::u16string_view other) { return std::ranges::equal(text.GetView(), other); }
 

@@ -39,22 +39,22 @@ bool CCodec::IsFormat(BSE::IStream* stream) {
 }
 
 bool CCodec::Open(BSE::IStream* stream) {
-  Close();
+  (void)Close();
   if (!BSE::IsValidStream(stream) || !stream->Rewind()) return false;
   m_input = stream;
   if (OnOpen(stream)) return true;
-  Close();
+  (void)Close();
   return false;
 }
 
 bool CCodec::Create(BSE::IStream* stream) {
-  Close();
+  (void)Close();
   if (!BSE::IsValidStream(stream)) return false;
   // Large enough to make system calls rare, small enough to stay in the processor's cache.
   constexpr size_t BufferSize = 256 << 10;
   m_output = new BSE::CBufferedOutputStream(stream, BufferSize);
   if (OnCreate()) return true;
-  Close();
+  (void)Close();
   return false;
 }
 

@@ -83,7 +83,7 @@ public:
   bool Open(BSE::IStream* stream);
   bool Create(BSE::IStream* stream);
   // False when nothing was open, and when a written file is not complete.
-  bool Close();
+  [[nodiscard]] bool Close();
 
   // Pages are numbered from 1.
   bool ReadPage(int page);
@@ -92,7 +92,7 @@ public:
   bool WriteLine(int row, const unsigned char* bytes);  // false for a row out of its turn
   // False when rows are missing. Afterwards the description of the page is back to its defaults, and the palette is
   // gone.
-  bool EndPage();
+  [[nodiscard]] bool EndPage();
 
   // Writes the current page of a codec that is open for reading as the next page. False when any of it has not arrived.
   bool CopyFrom(CCodec* source, const CCodecCopyParameters& parameters);

@@ -25,7 +25,7 @@ void SwapRedAndBlue(const unsigned char* __restrict from, unsigned char* __restr
 CCodecBMP::CCodecBMP(BSE::IErrorContext* errorContext, EForm form) : CCodec(errorContext), m_form(form) {}
 
 CCodecBMP::~CCodecBMP() {
-  BSE::Shield([this] { Close(); });
+  BSE::Shield([this] { (void)Close(); });
 }
 
 bool CCodecBMP::OnClose() {

@@ -10,7 +10,7 @@ class CCodecEPS : public CCodec {
 public:
   explicit CCodecEPS(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecEPS() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "EPS"; }

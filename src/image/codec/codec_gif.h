@@ -11,7 +11,7 @@ class CCodecGIF : public CCodec {
 public:
   explicit CCodecGIF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecGIF() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "GIF"; }

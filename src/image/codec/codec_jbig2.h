@@ -15,7 +15,7 @@ class CCodecJBIG2 : public CCodec {
 public:
   explicit CCodecJBIG2(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecJBIG2() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "JBIG2"; }

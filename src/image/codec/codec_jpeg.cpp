@@ -32,7 +32,7 @@ bool IsUnfit(const DCT::SSegment& segment) {
 CCodecJPEG::CCodecJPEG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
 
 CCodecJPEG::~CCodecJPEG() {
-  BSE::Shield([this] { Close(); });
+  BSE::Shield([this] { (void)Close(); });
 }
 
 bool CCodecJPEG::OnIsFormat(BSE::IStream* stream) {

@@ -58,7 +58,7 @@ CCodecJPEG2000::CCodecJPEG2000(BSE::IErrorContext* errorContext, bool isExtended
     : CCodec(errorContext), m_isExtended(isExtended) {}
 
 CCodecJPEG2000::~CCodecJPEG2000() {
-  BSE::Shield([this] { Close(); });
+  BSE::Shield([this] { (void)Close(); });
 }
 
 bool CCodecJPEG2000::OnIsFormat(BSE::IStream* stream) {

@@ -12,7 +12,7 @@ class CCodecPBM : public CCodec {
 public:
   explicit CCodecPBM(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecPBM() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "PBM"; }

@@ -13,7 +13,7 @@ class CCodecPNG : public CCodec {
 public:
   explicit CCodecPNG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecPNG() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "PNG"; }

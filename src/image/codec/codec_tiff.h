@@ -14,7 +14,7 @@ class CCodecTIFF : public CCodec {
 public:
   explicit CCodecTIFF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
   ~CCodecTIFF() override {
-    BSE::Shield([this] { Close(); });
+    BSE::Shield([this] { (void)Close(); });
   }
 
   const char* GetFormatName() const override { return "TIFF"; }

@@ -28,7 +28,7 @@ public:
   CPackBitsEncodeFilter(BSE::IStream* target, size_t rowSize)
       : CBufferedEncodeFilter(target, nullptr), m_rowSize(rowSize) {}
   ~CPackBitsEncodeFilter() override {
-    BSE::Shield([this] { Finish(); });
+    BSE::Shield([this] { (void)Finish(); });
   }
 
   bool IsValid() const override { return CBufferedEncodeFilter::IsValid() && m_rowSize > 0; }

@@ -7,18 +7,17 @@
 #include "pdf/color/nchannel_color_space.h"
 #include "pdf/color/pattern_color_space.h"
 #include "pdf/document/document.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/function/construction.h"
 #include "pdf/object/direct_object.h"
 
 namespace PDF {
 namespace {
 
-constexpr unsigned InvalidColorSpace = 0x83410617;
-
 thread_local CConstruction construction;
 
 void ReportInvalid(CDocument* document) {
-  BSE::ReportError(document->GetErrorContext(), new BSE::CError(InvalidColorSpace));
+  BSE::ReportError(document->GetErrorContext(), new BSE::CError(Code::InvalidColorSpace));
 }
 
 // Null for the device spaces and for families that don't exist.

@@ -72,7 +72,7 @@ CEncryptFilter::CEncryptFilter(BSE::IStream* target, const CCryptAlgorithm& algo
     : CEncodeFilter(target, nullptr), m_algorithm(algorithm.Clone()), m_blockSize(m_algorithm->BeginEncrypt(handler)) {}
 
 CEncryptFilter::~CEncryptFilter() {
-  BSE::Shield([this] { Finish(); });
+  BSE::Shield([this] { (void)Finish(); });
 }
 
 bool CEncryptFilter::Start() {

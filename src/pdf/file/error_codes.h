@@ -5,6 +5,7 @@ namespace PDF::Code {
 
 // The frame of the file.
 inline constexpr unsigned CannotOpen = 0x80410101;
+inline constexpr unsigned CannotCreate = 0x80410102;
 inline constexpr unsigned CannotSeek = 0x80410103;
 inline constexpr unsigned NoHeader = 0x80410104;
 inline constexpr unsigned BadVersion = 0x00410106;
@@ -41,6 +42,25 @@ inline constexpr unsigned ProhibitedValue = 0x80410609;
 inline constexpr unsigned InvalidColorSpace = 0x83410617;
 inline constexpr unsigned MissingJPEGSegment = 0x0041862C;
 inline constexpr unsigned InvalidJPEGSegment = 0x8041062D;
+
+// JPEG 2000 images.
+inline constexpr unsigned JPXWrongChannelCount = 0x00418613;
+inline constexpr unsigned JPXAmbiguousColorSpace = 0x00418614;
+inline constexpr unsigned JPXInvalidMethod = 0x00418615;
+inline constexpr unsigned JPXProhibitedColorSpace = 0x00418617;
+inline constexpr unsigned JPXInvalidDepth = 0x00418618;
+inline constexpr unsigned JPXUnequalDepths = 0x00418619;
+inline constexpr unsigned JPXInvalidOpacity = 0x8041061A;
+inline constexpr unsigned JPXDataError = 0x8041061B;
+inline constexpr unsigned JPXDataWarning = 0x0041861B;
+
+// Character maps.
+inline constexpr unsigned WrongValue = 0x80410607;
+inline constexpr unsigned CIDTooLarge = 0x8041031E;
+
+// Documents that have no pages to show.
+inline constexpr unsigned UnrenderedXFA = 0x80410117;
+inline constexpr unsigned IsCollection = 0x8041011A;
 
 // Only when a file is checked against a version or a PDF/A level.
 inline constexpr unsigned ArrayTooLong = 0x00418310;

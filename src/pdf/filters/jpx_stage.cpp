@@ -2,6 +2,7 @@
 
 #include "bse/filters/jpx_filter.h"
 #include "bse/system/trace.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/filters/filter_stage.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
@@ -11,16 +12,6 @@ namespace PDF {
 namespace {
 
 using CDescription = BSE::CJPXParameters;
-
-constexpr unsigned WrongChannelCount = 0x00418613;
-constexpr unsigned AmbiguousColorSpace = 0x00418614;
-constexpr unsigned InvalidMethod = 0x00418615;
-constexpr unsigned ProhibitedColorSpace = 0x00418617;
-constexpr unsigned InvalidDepth = 0x00418618;
-constexpr unsigned UnequalDepths = 0x00418619;
-constexpr unsigned InvalidOpacity = 0x8041061A;
-constexpr unsigned DataError = 0x8041061B;
-constexpr unsigned DataWarning = 0x0041861B;
 
 constexpr unsigned MostIndexes = 256;
 
@@ -38,19 +29,20 @@ void ReportFindings(const CDescription& data, const CObjectPtr& image) {
   const bool hasBadOpacity = failed(CDescription::CheckOpacity) && GetInteger(image["SMaskInData"], 0) != 0;
   if (GetPdfAPart(image) >= 2) {
     if (!IsDeviceChannelCount(CountColors(data)))
-      BSE::ReportError(image, new BSE::CError(WrongChannelCount, "n", CountColors(data)));
-    reportIf(failed(CDescription::CheckColorSpecification), AmbiguousColorSpace);
-    reportIf(failed(CDescription::CheckMethod), InvalidMethod);
-    reportIf(failed(CDescription::CheckEqualDepths), UnequalDepths);
-    reportIf(failed(CDescription::CheckDepths), InvalidDepth);
+      BSE::ReportError(image, new BSE::CError(Code::JPXWrongChannelCount, "n", CountColors(data)));
+    reportIf(failed(CDescription::CheckColorSpecification), Code::JPXAmbiguousColorSpace);
+    reportIf(failed(CDescription::CheckMethod), Code::JPXInvalidMethod);
+    reportIf(failed(CDescription::CheckEqualDepths), Code::JPXUnequalDepths);
+    reportIf(failed(CDescription::CheckDepths), Code::JPXInvalidDepth);
     reportIf(failed(CDescription::CheckEnumeratedSpace) && !GetImageEntry(image, "ColorSpace", "CS"),
-             ProhibitedColorSpace);
-    reportIf(hasBadOpacity, InvalidOpacity);
+             Code::JPXProhibitedColorSpace);
+    reportIf(hasBadOpacity, Code::JPXInvalidOpacity);
   } else {
-    reportIf(failed(CDescription::CheckEqualDepths) || failed(CDescription::CheckDepths) || hasBadOpacity, DataError);
+    reportIf(failed(CDescription::CheckEqualDepths) || failed(CDescription::CheckDepths) || hasBadOpacity,
+             Code::JPXDataError);
   }
-  reportIf(data.checks & CDescription::FoundError, DataError);
-  reportIf(data.checks & CDescription::FoundUnspecifiedChannel, DataWarning);
+  reportIf(data.checks & CDescription::FoundError, Code::JPXDataError);
+  reportIf(data.checks & CDescription::FoundUnspecifiedChannel, Code::JPXDataWarning);
 }
 
 struct SDeviceSpace {

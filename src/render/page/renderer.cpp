@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
@@ -21,7 +22,6 @@ constexpr size_t StateLevels = 99;
 constexpr int RasterWork = 2000;  // and one for each pixel
 constexpr int EdgeWork = 20;      // for each pixel along its sides; rows count when they are painted
 constexpr unsigned TooManySaves = 0x10;
-constexpr unsigned OutOfMemoryCode = 0x80308001;
 
 // The length of a device pixel in the space that the matrix maps to the device.
 double GetPixelSize(const BSE::CMatrix& m) {
@@ -39,7 +39,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& d
       BSE::MakeObject<REN::CTransparentSurface>(&document.GetColorTransforms(), target.kind, target.colorSpace,
                                                 target.pixels.GetWidth(), target.pixels.GetHeight());
   if (!raster->HasPixels()) {
-    BSE::ReportError(document.GetErrorContext(), new BSE::CError(OutOfMemoryCode));
+    BSE::ReportError(document.GetErrorContext(), new BSE::CError(BSE::Code::OutOfMemory));
     return nullptr;
   }
   if (target.backdrop) raster->SetBackdrop(target.backdrop, target.pixels.x1, target.pixels.y1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
@@ -190,8 +191,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
 }
 
 void CImageRendererDocument::NoteUnfinishedPage() {
-  constexpr unsigned TaskFailed = 0x80300033;
-  auto error = new BSE::CError(TaskFailed);
+  auto error = new BSE::CError(BSE::Code::TaskFailed);
   error->SetProperty("name", "Rendering");
   error->SetProperty("message", "the page asks for too much work, and parts of it are left out");
   BSE::ReportError(GetErrorContext(), error);

@@ -1,6 +1,8 @@
 // The soft mask of a graphics state: one byte of opacity for each device pixel of the surface that is painted.
 #pragma once
 
+#include <cassert>
+
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "render/raster/pixel_memory.h"
@@ -26,8 +28,10 @@ public:
   int GetHeight() const { return m_height; }
 
 private:
-  // The pixel must lie in m_area.
-  Byte* GetValues(int x, int y) const { return m_values + size_t(y - m_area.y1) * m_area.GetWidth() + (x - m_area.x1); }
+  Byte* GetValues(int x, int y) const {
+    assert(x >= m_area.x1 && x <= m_area.x2 && y >= m_area.y1 && y < m_area.y2);
+    return m_values + size_t(y - m_area.y1) * m_area.GetWidth() + (x - m_area.x1);
+  }
 
   int m_width;
   int m_height;

@@ -5,6 +5,7 @@
 // the page.
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <vector>
 
@@ -36,7 +37,10 @@ public:
 
   // The colours of row y, width * components bytes. On transparent surfaces four components are stored as 255 minus the
   // ink, so 255 is white in every colour space; images hold the ink itself (IsAdditive tells).
-  const Byte* GetRow(int y) const { return m_rows.empty() ? m_data + y * m_stride : m_rows[y]; }
+  const Byte* GetRow(int y) const {
+    assert(y >= 0 && y < m_height);
+    return m_rows.empty() ? m_data + y * m_stride : m_rows[y];
+  }
   bool IsAdditive() const { return !m_rows.empty(); }
 
   // Alpha of row y, width bytes; null when every pixel is opaque. The shape is the coverage without the opacity.

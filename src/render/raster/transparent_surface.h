@@ -1,6 +1,8 @@
 // The raster of a page or a transparency group, and the PDF transparency model on it.
 #pragma once
 
+#include <cassert>
+
 #include "bse/geometry.h"
 #include "render/raster/blend_mode.h"
 #include "render/raster/color.h"
@@ -58,6 +60,7 @@ public:
 
   // Lays pixels on row y. The span must lie within the surface.
   void Paint(int y, const SSpan& span, const SPixels& pixels, const SCompositing& compositing) {
+    assert(y >= 0 && y < m_height && span.x >= 0 && span.x + span.length <= m_width);
     // Rows lie far apart, and the outline is likely to go on above this span.
     __builtin_prefetch(m_rows[std::min(y + RowsAhead, m_height - 1)] + span.x * m_components);
     // What most of a page is made of: an opaque colour on paper.

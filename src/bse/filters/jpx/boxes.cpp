@@ -23,7 +23,7 @@ constexpr int InchDenominator = 254, InchExponent = 4;
 // Calls visit(type, content) for each box. One that is cut off has what is left.
 template <class Visit>
 void ForEachBox(CBytes data, Visit visit) {
-  for (CFieldReader reader(data); reader.GetLeft() >= BoxHeaderSize;) {
+  for (BSE::CByteReader reader(data); reader.GetLeft() >= BoxHeaderSize;) {
     uint64_t size = reader.Take32(), headerSize = BoxHeaderSize;
     const uint32_t type = reader.Take32();
     if (size == 1) {
@@ -32,11 +32,11 @@ void ForEachBox(CBytes data, Visit visit) {
     }
     // Writers get the length of the codestream wrong, and it knows its own end.
     const bool isLast = size < headerSize || type == Tag("jp2c");
-    visit(type, CFieldReader(reader.TakeBytes(isLast ? reader.GetLeft() : size - headerSize)));
+    visit(type, BSE::CByteReader(reader.TakeBytes(isLast ? reader.GetLeft() : size - headerSize)));
   }
 }
 
-SColorSpecification ReadColor(CFieldReader box) {
+SColorSpecification ReadColor(BSE::CByteReader box) {
   SColorSpecification color;
   color.method = box.Take8();
   color.precedence = static_cast<int8_t>(box.Take8());
@@ -48,7 +48,7 @@ SColorSpecification ReadColor(CFieldReader box) {
   return color;
 }
 
-SPalette ReadPalette(CFieldReader box) {
+SPalette ReadPalette(BSE::CByteReader box) {
   const unsigned entries = box.Take16(), columns = box.Take8();
   SPalette palette;
   for (uint8_t byte : box.TakeBytes(columns)) palette.depths.push_back(SDepth::FromByte(byte));
@@ -63,7 +63,7 @@ SPalette ReadPalette(CFieldReader box) {
   return palette.values.empty() ? SPalette() : palette;
 }
 
-std::vector<SChannelSource> ReadSources(CFieldReader box) {
+std::vector<SChannelSource> ReadSources(BSE::CByteReader box) {
   std::vector<SChannelSource> sources;
   while (box.GetLeft() >= 4) {
     const unsigned component = box.Take16(), usesPalette = box.Take8(), column = box.Take8();
@@ -72,7 +72,7 @@ std::vector<SChannelSource> ReadSources(CFieldReader box) {
   return sources;
 }
 
-std::vector<SChannelDefinition> ReadDefinitions(CFieldReader box) {
+std::vector<SChannelDefinition> ReadDefinitions(BSE::CByteReader box) {
   std::vector<SChannelDefinition> definitions;
   for (unsigned count = box.Take16(); count > 0 && box.GetLeft() >= 6; --count)
     definitions.push_back({box.Take16(), box.Take16(), box.Take16()});
@@ -80,8 +80,8 @@ std::vector<SChannelDefinition> ReadDefinitions(CFieldReader box) {
 }
 
 // That of the capture holds before that for display.
-void ReadResolution(CFieldReader box, SBoxes& boxes) {
-  ForEachBox(box.GetRest(), [&](uint32_t type, CFieldReader fields) {
+void ReadResolution(BSE::CByteReader box, SBoxes& boxes) {
+  ForEachBox(box.GetRest(), [&](uint32_t type, BSE::CByteReader fields) {
     if (type != Tag("resc") && (type != Tag("resd") || boxes.resolutionX > 0)) return;
     const double numeratorY = fields.Take16(), denominatorY = fields.Take16();
     const double numeratorX = fields.Take16(), denominatorX = fields.Take16();
@@ -94,8 +94,8 @@ void ReadResolution(CFieldReader box, SBoxes& boxes) {
   });
 }
 
-void ReadHeader(CFieldReader header, SBoxes& boxes) {
-  ForEachBox(header.GetRest(), [&](uint32_t type, CFieldReader box) {
+void ReadHeader(BSE::CByteReader header, SBoxes& boxes) {
+  ForEachBox(header.GetRest(), [&](uint32_t type, BSE::CByteReader box) {
     if (type == Tag("colr")) boxes.colors.push_back(ReadColor(box));
     if (type == Tag("pclr")) boxes.palette = ReadPalette(box);
     if (type == Tag("cmap")) boxes.sources = ReadSources(box);
@@ -196,7 +196,7 @@ SBoxes ReadBoxes(CBytes data) {
     boxes.codestream = data;
     return boxes;
   }
-  ForEachBox(data, [&](uint32_t type, CFieldReader box) {
+  ForEachBox(data, [&](uint32_t type, BSE::CByteReader box) {
     if (type == Tag("jp2h")) ReadHeader(box, boxes);
     if (type == Tag("jp2c")) boxes.codestream = box.GetRest();
   });

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "bse/filters/jpx/field_reader.h"
+#include "bse/filters/jpx/fields.h"
 
 namespace BSE {
 class CBufferedOutputStream;

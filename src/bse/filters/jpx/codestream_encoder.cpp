@@ -108,7 +108,7 @@ bool CCodestreamEncoder::EncodeRowOfTiles() {
 }
 
 bool CCodestreamEncoder::Write(CBytes bytes) {
-  for (CFieldReader input(bytes); m_isGood && input.GetLeft() && GetMissing();) {
+  for (BSE::CByteReader input(bytes); m_isGood && input.GetLeft() && GetMissing();) {
     const size_t full = std::min(TileSize, m_image.height - m_rowsDone) * m_rowSize;
     const CBytes part = input.TakeBytes(full - m_rows.size());
     m_rows.reserve(full);

@@ -38,14 +38,16 @@ struct SEffort {
   double layers = 0;
 };
 
-CFieldReader TakeSegment(CFieldReader& reader) { return CFieldReader(reader.TakeBytes(reader.Take16() - 2)); }
+BSE::CByteReader TakeSegment(BSE::CByteReader& reader) {
+  return BSE::CByteReader(reader.TakeBytes(reader.Take16() - 2));
+}
 
 bool IsSound(const SExtent& extent) { return extent.begin < extent.end && extent.end <= INT_MAX; }
 bool HasSoundTiles(const SExtent& extent) {
   return extent.tileOrigin <= extent.begin && extent.begin < extent.tileOrigin + extent.tileSize;
 }
 
-EStatus ReadImageSize(CFieldReader fields, SCodestreamHeader& header) {
+EStatus ReadImageSize(BSE::CByteReader fields, SCodestreamHeader& header) {
   fields.Take16();  // capabilities
   for (auto field : {&SExtent::end, &SExtent::begin, &SExtent::tileSize, &SExtent::tileOrigin}) {
     header.x.*field = fields.Take32();
@@ -73,7 +75,7 @@ double CountPieces(const SCodestreamHeader& header, unsigned bitsX, unsigned bit
   return count(header.x, bitsX) * count(header.y, bitsY);
 }
 
-void ReadCodingStyle(unsigned marker, CFieldReader fields, SCodestreamHeader& header, SEffort& most) {
+void ReadCodingStyle(unsigned marker, BSE::CByteReader fields, SCodestreamHeader& header, SEffort& most) {
   if (marker == ComponentCodingStyle) fields.Take8();
   const bool hasPrecincts = fields.Take8() & 1;
   if (marker == CodingStyle) {
@@ -97,7 +99,7 @@ void ReadCodingStyle(unsigned marker, CFieldReader fields, SCodestreamHeader& he
 }
 
 // Goes through the main header and those of all parts of tiles.
-SEffort ReadCodingStyles(CFieldReader reader, SCodestreamHeader& header) {
+SEffort ReadCodingStyles(BSE::CByteReader reader, SCodestreamHeader& header) {
   SEffort most;
   header.levels = MostLevels;
   size_t leftAfterTile = 0;
@@ -110,7 +112,7 @@ SEffort ReadCodingStyles(CFieldReader reader, SCodestreamHeader& header) {
       continue;
     }
     if (marker < 0xFF00) continue;  // the library passes over what it doesn't know in the same way
-    CFieldReader fields = TakeSegment(reader);
+    BSE::CByteReader fields = TakeSegment(reader);
     if (marker == CodingStyle || marker == ComponentCodingStyle) ReadCodingStyle(marker, fields, header, most);
     if (marker == StartOfTile) {
       const int64_t tile = fields.Take16();
@@ -136,7 +138,7 @@ bool IsOutOfProportion(const SCodestreamHeader& header, const SEffort& effort, s
 }  // namespace
 
 EStatus ReadCodestreamHeader(CBytes codestream, SCodestreamHeader& header) {
-  CFieldReader reader(codestream);
+  BSE::CByteReader reader(codestream);
   if (reader.Take16() != StartOfCodestream || reader.Take16() != ImageSize) return EStatus::InvalidHeader;
   if (const EStatus status = ReadImageSize(TakeSegment(reader), header); status != EStatus::Good) return status;
   const SEffort effort = ReadCodingStyles(reader, header);

@@ -7,7 +7,7 @@
 #include <map>
 #include <vector>
 
-#include "bse/filters/jpx/field_reader.h"
+#include "bse/filters/jpx/fields.h"
 #include "bse/filters/jpx/status.h"
 
 namespace JPX {

@@ -1,6 +1,8 @@
 // The codes that interpreters of content streams report. Their texts stand in the error catalog.
 #pragma once
 
+#include "bse/error_codes.h"
+
 namespace PDF {
 
 enum EContentError : unsigned {
@@ -32,7 +34,7 @@ enum EContentError : unsigned {
   MissingPathStart = 0x80410514,
   MisplacedOperator = 0x8041051A,
   ShortImageData = 0x80410218,
-  FeatureNotImplemented = 0x80300050,
+  FeatureNotImplemented = BSE::Code::FeatureNotImplemented,
 
   // Warnings.
   MissingPathStartWarning = 0x00418514,

@@ -1,29 +1,33 @@
-// Reads the numbers in boxes and marker segments, which have their high byte first.
+// Reads fields from bytes that came out of a file. It never passes their end: what is not there is left out of the
+// result, and HasOverrun tells that it was asked for.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
 #include <span>
 
-namespace JPX {
+namespace BSE {
 
-using CBytes = std::span<const uint8_t>;
-
-class CFieldReader {
+class CByteReader {
 public:
-  explicit CFieldReader(CBytes bytes) : m_rest(bytes) {}
+  using CBytes = std::span<const uint8_t>;
+
+  // From an offset outside the bytes nothing can be read.
+  explicit CByteReader(CBytes bytes, int64_t offset = 0)
+      : m_rest(bytes.subspan(std::min<uint64_t>(offset, bytes.size()))) {}
 
   CBytes GetRest() const { return m_rest; }
   size_t GetLeft() const { return m_rest.size(); }
+  bool HasOverrun() const { return m_hasOverrun; }
 
-  // Fewer at the end.
   CBytes TakeBytes(uint64_t count) {
+    m_hasOverrun |= count > m_rest.size();
     const CBytes taken = m_rest.first(std::min<uint64_t>(count, m_rest.size()));
     m_rest = m_rest.subspan(taken.size());
     return taken;
   }
 
-  // A number of up to eight bytes, or of those that are left.
+  // A number of up to eight bytes, the high one first.
   uint64_t Take(int size) {
     uint64_t value = 0;
     for (uint8_t byte : TakeBytes(size)) value = value << 8 | byte;
@@ -35,16 +39,7 @@ public:
 
 private:
   CBytes m_rest;
+  bool m_hasOverrun = false;
 };
 
-// The precision of samples or of a palette's values.
-struct SDepth {
-  static SDepth FromByte(unsigned byte) { return {static_cast<int>(byte & 0x7F) + 1, byte >= 0x80}; }
-  uint8_t ToByte() const { return static_cast<uint8_t>((bits - 1) | (isSigned ? 0x80 : 0)); }
-  bool operator==(const SDepth&) const = default;
-
-  int bits = 8;
-  bool isSigned = false;
-};
-
-}  // namespace JPX
+}  // namespace BSE
