@@ -21,7 +21,7 @@ SVersion& GetVersion() {
 template <class Setter>
 int SetForProcess(Setter setter, const char* value) {
   return BSE::Shield(0, [&] {
-    (PDF::CLibrary::Get().*setter)(value);
+    (PDF::CLibrary::GetInstance().*setter)(value);
     return 1;
   });
 }

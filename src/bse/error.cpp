@@ -18,21 +18,6 @@ namespace {
 constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
 constexpr size_t LongestName = 19;
 
-// An integer, a real, a pointer or a truth value, with the text that it was given when it was set.
-class CNumberErrorProperty : public CErrorProperty {
-public:
-  CNumberErrorProperty(int64_t value, std::string_view text) : m_value(value) {
-    std::copy_n(text.begin(), std::min(text.size(), std::size(m_text) - 1), m_text);
-  }
-  std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CNumberErrorProperty>(*this); }
-  int64_t GetInteger() const override { return m_value; }
-  const unsigned short* GetText() const override { return m_text; }
-
-private:
-  int64_t m_value;
-  unsigned short m_text[24] = {};
-};
-
 class CStrErrorProperty : public CErrorProperty {
 public:
   explicit CStrErrorProperty(const unsigned short* text) : m_isNull(!text) {
@@ -80,9 +65,41 @@ const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const
   return nullptr;
 }
 
+std::string FormatPointer(const void* pointer) {
+  char text[20];
+  snprintf(text, sizeof text, "%p", pointer);
+  return text;
+}
+
+// GetMessage for a text in the locale's encoding.
+size_t CopyMessage(const char* text, unsigned short* buffer, size_t size) {
+  size_t room = strlen(text) + 1;
+  if (!buffer) return room;
+  if (size == 0) return 0;
+  std::vector<unsigned short> wide(room);
+  if (!MultiByteToUtf16(wide.data(), room, text)) return *buffer = 0, 0;
+  size_t length = std::min(StrLen(wide.data()), size - 1);
+  std::copy_n(wide.data(), length, buffer);
+  buffer[length] = 0;
+  return length + 1;
+}
+
 }  // namespace
 
 const unsigned short* CErrorProperty::GetText() const { return NullText; }
+
+CNumberErrorProperty::CNumberErrorProperty(int64_t value, const char* text) : m_value(value) {
+  std::copy_n(text, strnlen(text, std::size(m_text) - 1), m_text);
+}
+
+std::unique_ptr<CErrorProperty> CNumberErrorProperty::Clone() const {
+  return std::make_unique<CNumberErrorProperty>(*this);
+}
+
+CPtrErrorProperty::CPtrErrorProperty(const void* pointer)
+    : CNumberErrorProperty(reinterpret_cast<intptr_t>(pointer), FormatPointer(pointer).c_str()) {}
+
+std::unique_ptr<CErrorProperty> CPtrErrorProperty::Clone() const { return std::make_unique<CPtrErrorProperty>(*this); }
 
 CErrorPropertyMap::CErrorPropertyMap(const CErrorPropertyMap& other) {
   m_entries.reserve(other.m_entries.size());
@@ -109,11 +126,7 @@ void CErrorPropertyMap::SetProperty(const char* name, bool value) {
   Add<CNumberErrorProperty>(name, value, value ? "true" : "false");
 }
 
-void CErrorPropertyMap::SetProperty(const char* name, const void* value) {
-  char text[20];
-  snprintf(text, sizeof text, "%p", value);
-  Add<CNumberErrorProperty>(name, reinterpret_cast<intptr_t>(value), text);
-}
+void CErrorPropertyMap::SetProperty(const char* name, const void* value) { Add<CPtrErrorProperty>(name, value); }
 
 void CErrorPropertyMap::SetInteger(const char* name, int64_t value) {
   char text[24];
@@ -126,7 +139,12 @@ const CErrorProperty* CErrorPropertyMap::Find(const char* name) const {
   return nullptr;
 }
 
-void CErrorPropertyMap::Remove(const char* name) {
+const void* CErrorPropertyMap::FindPointer(const char* name) const {
+  const auto* property = dynamic_cast<const CPtrErrorProperty*>(Find(name));
+  return property ? property->GetPointer() : nullptr;
+}
+
+void CErrorPropertyMap::RemoveProperty(const char* name) {
   std::erase_if(m_entries, [name](const SEntry& entry) { return entry.name == name; });
 }
 
@@ -164,18 +182,16 @@ CContextError* CError::Clone() const { return new CError(*this); }
 size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
   char scratch[256];
   const char* text = strerror_r(static_cast<int>(GetCode()), scratch, sizeof scratch);
-  size_t room = strlen(text) + 1;
-  if (!buffer) return room;
-  if (size == 0) return 0;
-  std::vector<unsigned short> wide(room);
-  if (!MultiByteToUtf16(wide.data(), room, text)) return *buffer = 0, 0;
-  size_t length = std::min(StrLen(wide.data()), size - 1);
-  std::copy_n(wide.data(), length, buffer);
-  buffer[length] = 0;
-  return length + 1;
+  return CopyMessage(text, buffer, size);
 }
 
 CContextError* CErrnoError::Clone() const { return new CErrnoError(*this); }
+
+size_t CSslError::GetMessage(unsigned short* buffer, size_t size) const {
+  return CopyMessage(m_text.c_str(), buffer, size);
+}
+
+IError* CSslError::Clone() const { return new CSslError(*this); }
 
 void Throw(unsigned code) { Throw(new CError(code)); }
 void Throw(CContextError* error) { throw error; }

@@ -30,6 +30,27 @@ public:
   mutable bool m_used = false;
 };
 
+// An integer, a real, a truth value or a pointer, with the text that it was given when it was set.
+class CNumberErrorProperty : public CErrorProperty {
+public:
+  CNumberErrorProperty(int64_t value, const char* text);
+  std::unique_ptr<CErrorProperty> Clone() const override;
+  int64_t GetInteger() const override { return m_value; }
+  const unsigned short* GetText() const override { return m_text; }
+
+private:
+  int64_t m_value;
+  unsigned short m_text[24] = {};
+};
+
+// A pointer, which is not owned: it names an object for as long as the error is on its way.
+class CPtrErrorProperty : public CNumberErrorProperty {
+public:
+  explicit CPtrErrorProperty(const void* pointer);
+  std::unique_ptr<CErrorProperty> Clone() const override;
+  const void* GetPointer() const { return reinterpret_cast<const void*>(GetInteger()); }
+};
+
 // The properties of an error, in the order in which they were set. A name keeps its first value, so that the context
 // nearest to the fault has the say.
 class CErrorPropertyMap {
@@ -56,17 +77,18 @@ public:
   // Sets a property that may have a value already.
   template <class T>
   void ReplaceProperty(const char* name, T value) {
-    Remove(name);
+    RemoveProperty(name);
     SetProperty(name, value);
   }
+  void RemoveProperty(const char* name);
 
   const CErrorProperty* Find(const char* name) const;  // null when it isn't set
+  const void* FindPointer(const char* name) const;     // null also when it is of another kind
   bool IsEmpty() const { return m_entries.empty(); }
   const std::vector<SEntry>& GetEntries() const { return m_entries; }
 
 private:
   void SetInteger(const char* name, int64_t value);
-  void Remove(const char* name);
   template <class T, class... Values>
   void Add(const char* name, Values... values);
 
@@ -104,6 +126,7 @@ public:
   void ReplaceProperty(const char* name, T value) {
     m_properties.ReplaceProperty(name, value);
   }
+  void RemoveProperty(const char* name) { m_properties.RemoveProperty(name); }
   const CErrorPropertyMap& GetProperties() const { return m_properties; }
 
 private:
@@ -140,6 +163,21 @@ public:
   size_t GetMessage(unsigned short* buffer, size_t size) const override;
   int GetSeverity() const override { return 2; }
   CContextError* Clone() const override;
+};
+
+// An error of a secured connection, with the number and the text that the other library gives it.
+class CSslError : public IError {
+public:
+  CSslError(unsigned code, std::string text) : m_code(code), m_text(std::move(text)) {}
+
+  unsigned GetCode() const override { return m_code; }
+  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  int GetSeverity() const override { return 2; }
+  IError* Clone() const override;
+
+private:
+  unsigned m_code;
+  std::string m_text;
 };
 
 // Throws an error of the catalog. Names and values of properties may follow the code.

@@ -52,6 +52,7 @@ public:
   bool IsIdentity() const { return *this == CTransformMatrix(); }
   // Can be inverted and has no coefficient that is not a number.
   bool IsValid() const { return std::fabs(GetDeterminant()) > 1e-15 && std::isfinite(e + f); }
+  bool IsInvertible() const { return IsValid(); }
   // Maps upright rectangles to upright ones.
   bool IsAxisAligned() const;
   double GetDeterminant() const { return a * d - b * c; }

@@ -1,11 +1,13 @@
 #include "pdf/library.h"
 
 #include "bse/file/file_stream.h"
+#include "bse/system/library.h"
 #include "bse/system/trace.h"
 #include "bse/version.h"
 #include "doc/cms/cms.h"
 
 #include <cstdlib>
+#include <utility>
 
 namespace PDF {
 namespace {
@@ -25,9 +27,12 @@ std::string FindFontsIni() {
 
 }  // namespace
 
-CLibrary& CLibrary::Get() {
-  static CLibrary* library = new CLibrary;  // never destroyed: documents may outlive the end of main
-  return *library;
+CLibrary& CLibrary::GetInstance() {
+  static constinit CLibrary* instance = nullptr;
+  static constinit BSE::CLibraryHandle handle([] { return (instance = new CLibrary) != nullptr; },
+                                              [] { delete std::exchange(instance, nullptr); });
+  BSE::CLibrary::Initialize(handle);
+  return *instance;
 }
 
 CLibrary::CLibrary() {
@@ -38,6 +43,8 @@ CLibrary::CLibrary() {
   m_cmykProfile = folder + "USWebCoatedSWOP.icc";
   BSE::Trace("I", "libpdf", "Initialized Oakhollow PDF Library, version %s", VORLUX_VERSION_TEXT);
 }
+
+CLibrary::~CLibrary() { BSE::Trace("I", "libpdf", "Uninitialized Oakhollow PDF Library"); }
 
 void CLibrary::SetRGBProfile(const char* path) {
   BSE::CMonitor monitor(&m_lock);

@@ -15,9 +15,12 @@ class CColorProfile;
 
 namespace PDF {
 
+class CInstalledFontCollection;
+
 class CLibrary {
 public:
-  static CLibrary& Get();
+  // Made when it is first asked for; it ends with the base library, when that is unloaded.
+  static CLibrary& GetInstance();
 
   // Paths of ICC files for device colours; null or empty: the built-in profile. Any thread may set them.
   void SetRGBProfile(const char* path);
@@ -34,9 +37,11 @@ public:
   // The file fonts.ini, looked for once: in PDFFONTDIR, $HOME/.quill-mark/fonts or /etc/opt/quill-mark/fonts. May be
   // null.
   BSE::CIniFile* GetFontsIni();
+  CInstalledFontCollection& GetInstalledFontCollection();  // (font/installed)
 
 private:
   CLibrary();
+  ~CLibrary();
   bool WriteProfile(BSE::IStream* stream, const DOC::CColorProfile* (DOC::CCMS::*getProfile)() const);
 
   BSE::CCriticalSection m_lock;  // guards all below

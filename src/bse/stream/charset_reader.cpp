@@ -18,7 +18,6 @@ constexpr uint32_t ReplacementCharacter = 0xFFFD;
 struct SUtf8 {
   using Unit = unsigned char;
   static constexpr unsigned Error = Code::InvalidUtf8;
-  static constexpr size_t Longest = 4;
 
   // Units that a character beginning with this one has.
   static size_t GetLength(Unit first) {
@@ -37,7 +36,6 @@ struct SUtf8 {
 struct SUtf16 {
   using Unit = WChar;
   static constexpr unsigned Error = Code::InvalidUtf16;
-  static constexpr size_t Longest = 2;
 
   static size_t GetLength(Unit first) { return first >= 0xD800 && first < 0xDC00 ? 2 : 1; }
   static const Unit* Decode(uint32_t& codePoint, const Unit* place, const Unit* end) {
@@ -46,108 +44,6 @@ struct SUtf16 {
   static Unit* Encode(Unit* place, const Unit* end, uint32_t codePoint) {
     return EncodeUtf16Char(place, end, codePoint);
   }
-};
-
-// What all of them have in common: they can only be read from front to back.
-template <class S, class D>
-class CCharsetReader : public CBasicFilter<S, D> {
-public:
-  int64_t GetLength() override { return -1; }
-  bool IsSeekable() override { return false; }
-  bool Rewind() override {
-    if (!this->Source().Rewind()) return false;
-    m_pending.clear();
-    m_place = 0;
-    return true;
-  }
-  bool Skip(int64_t) override { return false; }
-  int64_t Tell() override { return -1; }
-  bool Seek(int64_t) override { return false; }
-  size_t GetBufferSize() override { return this->Source().GetBufferSize() / 2; }
-
-protected:
-  using CBasicFilter<S, D>::CBasicFilter;
-
-  size_t GetPending() const { return m_pending.size() - m_place; }
-  const D* GetPlace() const { return m_pending.data() + m_place; }
-
-  // Adds the next units of the source to those that wait. False at the end.
-  bool Fill() {
-    m_pending.erase(m_pending.begin(), m_pending.begin() + m_place);
-    m_place = 0;
-    size_t waiting = m_pending.size(), chunk = std::max<size_t>(this->Source().GetBufferSize(), 1);
-    m_pending.resize(waiting + chunk);
-    size_t read = this->Source().Read(m_pending.data() + waiting, chunk);
-    m_pending.resize(waiting + read);
-    return read > 0;
-  }
-
-  std::vector<D> m_pending;
-  size_t m_place = 0;  // in it, of the next unit
-};
-
-template <class Coder>
-class CCharsetDecodeReader : public CCharsetReader<wchar_t, typename Coder::Unit> {
-public:
-  using CCharsetReader<wchar_t, typename Coder::Unit>::CCharsetReader;
-
-  size_t Read(wchar_t* buffer, size_t count) override {
-    if (!buffer || count == 0) return 0;
-    while (this->GetPending() == 0 || this->GetPending() < Coder::GetLength(*this->GetPlace())) {
-      if (this->Fill()) continue;
-      if (this->GetPending() > 0) {  // the text ends within a character
-        ReportError(this->m_context, new CError(Coder::Error));
-        this->m_place = this->m_pending.size();
-      }
-      return 0;
-    }
-    size_t done = 0;
-    auto place = this->GetPlace(), end = place + this->GetPending();
-    while (done < count && place < end && Coder::GetLength(*place) <= size_t(end - place)) {
-      uint32_t codePoint;
-      place = Coder::Decode(codePoint, place, end);
-      if (codePoint == InvalidCodePoint) {
-        ReportError(this->m_context, new CError(Coder::Error));
-        codePoint = ReplacementCharacter;
-      }
-      buffer[done++] = static_cast<wchar_t>(codePoint);
-    }
-    this->m_place = place - this->m_pending.data();
-    return done;
-  }
-};
-
-template <class Coder>
-class CCharsetEncodeReader : public CCharsetReader<typename Coder::Unit, wchar_t> {
-  using Unit = typename Coder::Unit;
-
-public:
-  using CCharsetReader<Unit, wchar_t>::CCharsetReader;
-
-  bool Rewind() override {
-    m_rest = m_restEnd = 0;
-    return CCharsetReader<Unit, wchar_t>::Rewind();
-  }
-
-  size_t Read(Unit* buffer, size_t count) override {
-    if (!buffer) return 0;
-    size_t done = 0;
-    while (done < count) {
-      if (m_rest < m_restEnd) {
-        buffer[done++] = m_character[m_rest++];
-        continue;
-      }
-      if (this->GetPending() == 0 && (done > 0 || !this->Fill())) break;
-      m_rest = 0;
-      m_restEnd =
-          Coder::Encode(m_character, m_character + Coder::Longest, this->m_pending[this->m_place++]) - m_character;
-    }
-    return done;
-  }
-
-private:
-  Unit m_character[Coder::Longest];  // the one being delivered, from m_rest to m_restEnd
-  size_t m_rest = 0, m_restEnd = 0;
 };
 
 struct SMark {
@@ -195,6 +91,56 @@ TEncoding Choose(IStream* source, TEncoding encoding, TEncoding fallback) {
 
 }  // namespace
 
+template <class T>
+template <class Coder>
+size_t CCharsetDecodeReader<T>::Decode(wchar_t* buffer, size_t count) {
+  if (!buffer || count == 0) return 0;
+  while (this->GetPending() == 0 || this->GetPending() < Coder::GetLength(*this->GetPlace())) {
+    if (this->Fill()) continue;
+    if (this->GetPending() > 0) {  // the text ends within a character
+      ReportError(this->m_context, new CError(Coder::Error));
+      this->Consume(this->GetPending());
+    }
+    return 0;
+  }
+  size_t done = 0;
+  const T *place = this->GetPlace(), *end = place + this->GetPending();
+  while (done < count && place < end && Coder::GetLength(*place) <= size_t(end - place)) {
+    uint32_t codePoint;
+    place = Coder::Decode(codePoint, place, end);
+    if (codePoint == InvalidCodePoint) {
+      ReportError(this->m_context, new CError(Coder::Error));
+      codePoint = ReplacementCharacter;
+    }
+    buffer[done++] = static_cast<wchar_t>(codePoint);
+  }
+  this->Consume(place - this->GetPlace());
+  return done;
+}
+
+template <class T>
+template <class Coder>
+size_t CCharsetEncodeReader<T>::Encode(T* buffer, size_t count) {
+  if (!buffer) return 0;
+  size_t done = 0;
+  while (done < count) {
+    if (m_rest < m_restEnd) {
+      buffer[done++] = m_character[m_rest++];
+      continue;
+    }
+    if (this->GetPending() == 0 && (done > 0 || !this->Fill())) break;
+    m_rest = 0;
+    m_restEnd = Coder::Encode(m_character, std::end(m_character), *this->GetPlace()) - m_character;
+    this->Consume(1);
+  }
+  return done;
+}
+
+size_t CUtf8DecodeReader::Read(wchar_t* buffer, size_t count) { return Decode<SUtf8>(buffer, count); }
+size_t CUtf16DecodeReader::Read(wchar_t* buffer, size_t count) { return Decode<SUtf16>(buffer, count); }
+size_t CUtf8EncodeReader::Read(unsigned char* buffer, size_t count) { return Encode<SUtf8>(buffer, count); }
+size_t CUtf16EncodeReader::Read(WChar* buffer, size_t count) { return Encode<SUtf16>(buffer, count); }
+
 const char* GetEncodingName(TEncoding encoding) {
   static constexpr const char* Names[][3] = {{"unkown", "unkown (LE)", "unkown (BE)"},
                                              {"UTF-8", "UTF-8", "UTF-8"},
@@ -226,9 +172,9 @@ CObjectPtr<IBasicStream<wchar_t>> CreateDecodeReader(IStream* source, TEncoding 
   auto order = static_cast<TByteOrder>(encoding.byteOrder);
   switch (encoding.charset) {
     case eCharsetUtf8:
-      return new CCharsetDecodeReader<SUtf8>(source, context);
+      return new CUtf8DecodeReader(source, context);
     case eCharsetUtf16:
-      return new CCharsetDecodeReader<SUtf16>(CreateByteOrderDecodeReader<WChar>(order, source, context), context);
+      return new CUtf16DecodeReader(CreateByteOrderDecodeReader<WChar>(order, source, context), context);
     case eCharsetUtf32:
       return CreateByteOrderDecodeReader<wchar_t>(order, source, context);
     default:
@@ -241,9 +187,9 @@ CObjectPtr<IStream> CreateEncodeReader(IBasicStream<wchar_t>* source, TEncoding 
   auto order = static_cast<TByteOrder>(encoding.byteOrder);
   switch (encoding.charset) {
     case eCharsetUtf8:
-      return new CCharsetEncodeReader<SUtf8>(source, context);
+      return new CUtf8EncodeReader(source, context);
     case eCharsetUtf16: {
-      CObjectPtr<IBasicStream<WChar>> units = new CCharsetEncodeReader<SUtf16>(source, context);
+      CObjectPtr<IBasicStream<WChar>> units = new CUtf16EncodeReader(source, context);
       return CreateByteOrderEncodeReader<WChar>(order, units, context);
     }
     case eCharsetUtf32:
@@ -257,7 +203,7 @@ CObjectPtr<IBasicStream<WChar>> CreateUtf16DecodeStream(IStream* source, TEncodi
                                                         IErrorContext* context) {
   auto reader = CreateDecodeReader(source, encoding, fallback, context);
   if (!reader) return nullptr;
-  return new CCharsetEncodeReader<SUtf16>(reader, context);
+  return new CUtf16EncodeReader(reader, context);
 }
 
 CObjectPtr<IStream> CreateTextDecodeStream(IStream* source, TEncoding target, TEncoding encoding, TEncoding fallback,

@@ -34,6 +34,12 @@ SModule& GetModule() {
 
 }  // namespace
 
+CLibrary& CLibrary::GetInstance() {
+  static constinit CLibrary library;
+  GetModule();
+  return library;
+}
+
 void CLibrary::DestroyInstance() {
   if (!IsModuleThere) return;
   SModule& module = GetModule();

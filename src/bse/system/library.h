@@ -30,6 +30,9 @@ private:
 
 class CLibrary {
 public:
+  // Starts the base library itself, as each of the operations below does.
+  static CLibrary& GetInstance();
+
   // Starts a module unless it runs already. A failed start is tried again by the next call.
   static bool Initialize(CLibraryHandle& handle);
 

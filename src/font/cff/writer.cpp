@@ -127,14 +127,8 @@ public:
   bool Write(CData& output) {
     for (int i = 0; i < std::min<int>(m_set.topDicts.GetCount(), CCFF::MaxFonts); ++i)
       if (CDictionary* font = m_set.GetFont(i)) Prepare(i, *font);
-    // Offsets get shorter as they become known, which moves what follows: until nothing moves any more.
-    int64_t total = INT32_MAX - 1;
-    for (;;) {
-      const int64_t size = Layout();
-      if (size >= total) break;
-      total = size;
-    }
-    if (total >= INT32_MAX - 1) return false;
+    const int64_t total = Settle();
+    if (total < 0 || total >= INT32_MAX - 1) return false;
     output.SetSize(total);
     m_start = m_next = output.GetData();
     m_end = m_start + total;
@@ -142,6 +136,18 @@ public:
   }
 
 private:
+  // Offsets get shorter as they become known, which moves what follows: until nothing moves any more. Returns the size
+  // of the program, or -1.
+  int64_t Settle() {
+    constexpr int MostRounds = 100;
+    int64_t last = -1;
+    for (int round = 0; round < MostRounds; ++round) {
+      const int64_t size = Layout();
+      if (size == std::exchange(last, size)) return size;
+    }
+    return -1;
+  }
+
   void Prepare(int i, CDictionary& font) {
     SFontParts& parts = m_fonts.emplace_back();
     parts.font = &font;
@@ -161,6 +167,7 @@ private:
         if (parts.predefinedEncoding < 0 && std::ranges::equal(font.encoding, GetPredefinedEncoding(number)))
           parts.predefinedEncoding = number;
       if (parts.predefinedEncoding < 0) parts.encoding = MakeEncoding(font);
+      font.EncodingOffset = Placeholder;
       parts.privates.push_back({&font, {}, 0});
     }
     for (auto& part : parts.privates) {
@@ -248,15 +255,15 @@ private:
       Put(parts.encoding.data(), parts.encoding.size());
     }
     if (!FillUpTo(font.charsetOffset)) return false;
-    *m_next++ = 0;
-    for (int glyph = 1; glyph < font.GetGlyphCount(); ++glyph) PutUInt16(font.charset[glyph]);
+    PutNumber(0, 1);
+    for (int glyph = 1; glyph < font.GetGlyphCount(); ++glyph) PutNumber(font.charset[glyph], 2);
     if (font.IsCIDKeyed()) {
       if (!FillUpTo(font.FDSelectOffset)) return false;
       if (font.FDArray.size() == 1) {
         Put(OneRange, std::size(OneRange));
-        PutUInt16(font.GetGlyphCount());
+        PutNumber(font.GetGlyphCount(), 2);
       } else {
-        *m_next++ = 0;
+        PutNumber(0, 1);
         Put(font.FDSelect.data(), font.FDSelect.size());
       }
     }
@@ -279,7 +286,7 @@ private:
 
   bool FillUpTo(int64_t position) {
     const int64_t missing = position - (m_next - m_start);
-    if (missing < 0 || missing > m_end - m_next) {
+    if (m_hasOverflowed || missing < 0 || missing > m_end - m_next) {
       BSE::Trace("E", "CFF", "Positioning error.");
       return false;
     }
@@ -287,12 +294,20 @@ private:
     m_next += missing;
     return true;
   }
-  void Put(const unsigned char* bytes, size_t size) {
-    if (size) memcpy(m_next, bytes, size);
-    m_next += size;
+  // What has no room is left out, and the next FillUpTo fails.
+  bool HasRoom(size_t size) {
+    if (size > size_t(m_end - m_next)) m_hasOverflowed = true;
+    return !m_hasOverflowed;
   }
-  void Put(const CIndex& index) { m_next = index.Write(m_next); }
-  void PutUInt16(int value) { m_next = BSE::PutNumber(m_next, value, 2); }
+  void Put(const unsigned char* bytes, size_t size) {
+    if (HasRoom(size)) m_next = std::copy_n(bytes, size, m_next);
+  }
+  void Put(const CIndex& index) {
+    if (HasRoom(index.GetSize())) m_next = index.Write(m_next);
+  }
+  void PutNumber(int value, int size) {
+    if (HasRoom(size)) m_next = BSE::PutNumber(m_next, value, size);
+  }
 
   CCFF& m_set;
   std::vector<SFontParts> m_fonts;
@@ -300,6 +315,7 @@ private:
   unsigned char* m_start = nullptr;
   unsigned char* m_next = nullptr;
   unsigned char* m_end = nullptr;
+  bool m_hasOverflowed = false;
 };
 
 }  // namespace

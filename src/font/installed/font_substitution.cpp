@@ -14,7 +14,7 @@ namespace PDF {
 constexpr char Component[] = "GetNearestFont";
 
 void ReplaceByConfiguration(const char16_t* sectionName, BSE::CWString& name) {
-  const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
+  const BSE::CIniFile* configuration = CLibrary::GetInstance().GetFontsIni();
   const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(sectionName)) : nullptr;
   if (const BSE::WChar* other = section ? section->GetString(name) : nullptr) name = RemoveBlanks(other);
 }

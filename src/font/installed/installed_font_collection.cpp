@@ -85,6 +85,8 @@ CInstalledFontCollection& CInstalledFontCollection::Get() {
   return collection;
 }
 
+CInstalledFontCollection& CLibrary::GetInstalledFontCollection() { return CInstalledFontCollection::Get(); }
+
 void CInstalledFontCollection::EnsureLoaded() {
   if (m_isLoaded.load(std::memory_order_acquire)) return;
   const std::unique_lock lock(m_lock);
@@ -137,7 +139,7 @@ void CInstalledFontCollection::Register(const BSE::WChar* name, const CInstalled
 }
 
 void CInstalledFontCollection::ApplyReplacements() {
-  const BSE::CIniFile* configuration = CLibrary::Get().GetFontsIni();
+  const BSE::CIniFile* configuration = CLibrary::GetInstance().GetFontsIni();
   const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(u"Replace")) : nullptr;
   if (!section) return;
   for (const auto& entry : section->GetEntries()) {

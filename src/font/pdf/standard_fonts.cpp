@@ -14,29 +14,41 @@ namespace {
 #include "font/pdf/standard_widths_table.inc"
 
 constexpr uint32_t Sans = FontFlag::Nonsymbolic, Serif = Sans | FontFlag::Serif;
-constexpr uint32_t Mono = Serif | FontFlag::FixedPitch;
+constexpr uint32_t Mono = Sans | FontFlag::FixedPitch;
 constexpr uint32_t Italic = FontFlag::Italic, Symbolic = FontFlag::Symbolic;
 constexpr char Latin[] = "StandardEncoding";
 
 // clang-format off
 constexpr SStandardFont Fonts[CStandardFontTable::Count] = {
-    {"Courier", Latin, CourierWidths, 400, Mono, {-23, -250, 715, 805}, 0, 629, -157, 562, 51},
-    {"Courier-Bold", Latin, CourierWidths, 700, Mono, {-113, -250, 749, 801}, 0, 629, -157, 562, 106},
-    {"Courier-BoldOblique", Latin, CourierWidths, 700, Mono | Italic, {-57, -250, 869, 801}, -12, 629, -157, 562, 106},
-    {"Courier-Oblique", Latin, CourierWidths, 400, Mono | Italic, {-27, -250, 849, 805}, -12, 629, -157, 562, 51},
-    {"Helvetica", Latin, HelveticaWidths, 400, Sans, {-166, -225, 1000, 931}, 0, 718, -207, 718, 84},
-    {"Helvetica-Bold", Latin, HelveticaBoldWidths, 700, Sans, {-170, -228, 1003, 962}, 0, 718, -207, 718, 140},
-    {"Helvetica-BoldOblique", Latin, HelveticaBoldWidths, 700, Sans | Italic, {-174, -228, 1114, 962}, -12, 718, -207,
-     718, 140},
-    {"Helvetica-Oblique", Latin, HelveticaWidths, 400, Sans | Italic, {-170, -225, 1116, 931}, -12, 718, -207, 718, 84},
-    {"Symbol", "SymbolEncoding", SymbolWidths, 400, Symbolic, {-180, -293, 1090, 1010}, 0, 1010, -293, 1010, 85},
-    {"Times-Bold", Latin, TimesBoldWidths, 700, Serif, {-168, -218, 1000, 935}, 0, 683, -217, 676, 139},
-    {"Times-BoldItalic", Latin, TimesBoldItalicWidths, 700, Serif | Italic, {-200, -218, 996, 921}, -15, 683, -217, 669,
-     121},
-    {"Times-Italic", Latin, TimesItalicWidths, 400, Serif | Italic, {-169, -217, 1010, 883}, -15.5, 683, -217, 653, 76},
-    {"Times-Roman", Latin, TimesRomanWidths, 400, Serif, {-168, -218, 1000, 898}, 0, 683, -217, 662, 84},
-    {"ZapfDingbats", "ZapfDingbatsEncoding", ZapfDingbatsWidths, 400, Symbolic, {-1, -143, 981, 820}, 0, 820, -143, 820,
-     90}};
+    {"Courier", "Courier", "CourierNew", "Cour", Latin, CourierWidths,
+     400, Mono, {-23, -250, 715, 805}, 0, 629, -157, 562, 426, 51, 51},
+    {"Courier-Bold", "Courier", "CourierNew,Bold", "CoBo", Latin, CourierWidths,
+     700, Mono, {-113, -250, 749, 801}, 0, 629, -157, 562, 439, 106, 84},
+    {"Courier-BoldOblique", "Courier", "CourierNew,BoldItalic", "CoBO", Latin, CourierWidths,
+     700, Mono | Italic, {-57, -250, 869, 801}, -12, 629, -157, 562, 439, 106, 84},
+    {"Courier-Oblique", "Courier", "CourierNew,Italic", "CoOb", Latin, CourierWidths,
+     400, Mono | Italic, {-27, -250, 849, 805}, -12, 629, -157, 562, 426, 51, 51},
+    {"Helvetica", "Helvetica", "Arial", "Helv", Latin, HelveticaWidths,
+     400, Sans, {-166, -225, 1000, 931}, 0, 718, -207, 718, 523, 88, 76},
+    {"Helvetica-Bold", "Helvetica", "Arial,Bold", "HeBo", Latin, HelveticaBoldWidths,
+     700, Sans, {-170, -228, 1003, 962}, 0, 718, -207, 718, 532, 140, 118},
+    {"Helvetica-BoldOblique", "Helvetica", "Arial,BoldItalic", "HeBO", Latin, HelveticaBoldWidths,
+     700, Sans | Italic, {-174, -228, 1114, 962}, -12, 718, -207, 718, 532, 140, 118},
+    {"Helvetica-Oblique", "Helvetica", "Arial,Italic", "HeOb", Latin, HelveticaWidths,
+     400, Sans | Italic, {-170, -225, 1116, 931}, -12, 718, -207, 718, 523, 88, 76},
+    {"Symbol", "Symbol", "Symbol", "Symb", "SymbolEncoding", SymbolWidths,
+     400, Symbolic, {-180, -293, 1090, 1010}, 0, 1010, -293, 700, 500, 85, 92},
+    {"Times-Bold", "Times", "TimesNewRoman,Bold", "TiBo", Latin, TimesBoldWidths,
+     700, Serif, {-168, -218, 1000, 935}, 0, 683, -217, 676, 461, 139, 44},
+    {"Times-BoldItalic", "Times", "TimesNewRoman,BoldItalic", "TiBI", Latin, TimesBoldItalicWidths,
+     700, Serif | Italic, {-200, -218, 996, 921}, -15, 683, -217, 669, 462, 121, 42},
+    {"Times-Italic", "Times", "TimesNewRoman,Italic", "TiIt", Latin, TimesItalicWidths,
+     400, Serif | Italic, {-169, -217, 1010, 883}, -15, 683, -217, 653, 441, 76, 32},
+    {"Times-Roman", "Times", "TimesNewRoman", "TiRo", Latin, TimesRomanWidths,
+     400, Serif, {-168, -218, 1000, 898}, 0, 683, -217, 662, 450, 84, 28},
+    {"ZapfDingbats", "ZapfDingbats", "ZapfDingbats", "ZaDb", "ZapfDingbatsEncoding", ZapfDingbatsWidths,
+     400, Symbolic, {-1, -143, 981, 820}, 0, 820, -143, 0, 0, 90, 28},
+};
 // clang-format on
 
 struct SAlias {

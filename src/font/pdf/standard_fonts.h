@@ -33,11 +33,14 @@ struct SGlyphWidth {
 
 struct SStandardFont {
   const char* name;
+  const char* family;
+  const char* alternativeName;          // as TrueType fonts are called: "Arial,Bold"
+  const char* shortName;                // for the resources of a form: "HeBo"
   const char* encoding;                 // name of the built-in one
   std::span<const SGlyphWidth> widths;  // sorted by glyph
   int weight;
   uint32_t flags;  // as in font descriptors
-  double box[4], italicAngle, ascent, descent, capHeight, stemV;
+  double box[4], italicAngle, ascent, descent, capHeight, xHeight, stemV, stemH;
 
   std::optional<int> FindWidth(const char* glyphName) const;
 };

@@ -46,7 +46,7 @@ public:
     GrayToo = 6,
     Palette = 7,  // one index for each pixel
     Lab = 8,
-    CMYKToo = 9,
+    CMYKToo = 9,  // of a rendered page: all of it in black ink
     CMYKAlpha = 10,
     UnknownColor = 11,
   };
@@ -66,6 +66,12 @@ public:
     OldJPEG = 9,  // as TIFF files had it at first
   };
 
+  struct SPixelFormat {
+    EColorSpace colorSpace;
+    int bitsPerPixel;
+    friend bool operator==(const SPixelFormat&, const SPixelFormat&) = default;
+  };
+
   // The codec for a file of this name, or null. Only the last component of the path counts. The context may be null and
   // must outlive the codec.
   static std::unique_ptr<CCodec> CreateForOutput(BSE::IErrorContext* errorContext, const char* fileName);
@@ -78,6 +84,8 @@ public:
 
   // "TIFF", "PNG", "JPEG" ...
   virtual const char* GetFormatName() const = 0;
+  // What to render a page as that is wanted in this format: the same, or the nearest that the files can hold.
+  virtual SPixelFormat GetStorableFormat(SPixelFormat wanted) const { return wanted; }
 
   bool IsFormat(BSE::IStream* stream);
   bool Open(BSE::IStream* stream);
@@ -111,7 +119,7 @@ public:
   int GetHeight() const { return m_height; }
   int GetBitsPerComponent() const { return m_bitsPerComponent; }
   int GetComponents() const { return m_components; }
-  int GetColorSpace() const { return m_colorSpace; }
+  EColorSpace GetColorSpace() const { return m_colorSpace; }
   int GetCompression() const { return m_compression; }
   double GetResolutionX() const { return m_resolutionX; }  // dots per inch
   double GetResolutionY() const { return m_resolutionY; }
@@ -128,7 +136,7 @@ public:
   void SetHeight(int height) { m_height = height; }
   void SetBitsPerComponent(int bits) { m_bitsPerComponent = bits; }
   void SetComponents(int components) { m_components = components; }  // opacity included
-  void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
+  void SetColorSpace(EColorSpace colorSpace) { m_colorSpace = colorSpace; }
   void SetCompression(int compression) { m_compression = compression; }
   void SetPalette(std::vector<unsigned char> palette) { m_palette = std::move(palette); }
   void SetPaletteSize(int entries) { m_paletteSize = entries; }
@@ -158,6 +166,11 @@ protected:
   virtual bool OnEndPage() { return false; }
   virtual BSE::CObjectPtr<BSE::IStream> OnGetEncodedStream();
   virtual bool OnAdjustLevels() { return false; }
+
+  // GetStorableFormat for files that have neither palettes nor fewer than 8 bits.
+  static SPixelFormat WithWholeBytes(SPixelFormat wanted) {
+    return wanted.bitsPerPixel <= 8 ? SPixelFormat{Gray, 8} : wanted;
+  }
 
   bool IsAttached() const;
   bool IsInk() const { return m_colorSpace == CMYK || m_colorSpace == CMYKToo || m_colorSpace == CMYKAlpha; }
@@ -197,7 +210,7 @@ protected:
   std::vector<unsigned char> m_palette;
   double m_resolutionX = 0;
   double m_resolutionY = 0;
-  int m_colorSpace = Gray;
+  EColorSpace m_colorSpace = Gray;
   int m_compression = None;
   int m_orientation = 1;
   int m_width = 0;

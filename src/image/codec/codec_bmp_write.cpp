@@ -73,7 +73,7 @@ bool CCodecBMP::ChooseLayout() {
 
 bool CCodecBMP::PrepareInkConversion() {
   BSE::Trace("I", "BMP Module", "Convert CMYK to RGB, choose another color space or set the transform option.");
-  if (!m_colorManagement) m_colorManagement = CLibrary::Get().CreateColorManagement(nullptr, true);
+  if (!m_colorManagement) m_colorManagement = CLibrary::GetInstance().CreateColorManagement(nullptr, true);
   return m_colorManagement->GetCMYKToBGRATransform() != nullptr;
 }
 

@@ -14,6 +14,7 @@ public:
   }
 
   const char* GetFormatName() const override { return "EPS"; }
+  SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }
 
 private:
   bool OnBeginPage() override;

@@ -5,6 +5,8 @@
 #include "image/codec/codec.h"
 #include "image/gif/gif.h"
 
+#include <algorithm>
+
 namespace PDF {
 
 class CCodecGIF : public CCodec {
@@ -15,6 +17,9 @@ public:
   }
 
   const char* GetFormatName() const override { return "GIF"; }
+  SPixelFormat GetStorableFormat(SPixelFormat wanted) const override {
+    return {Palette, std::clamp(wanted.bitsPerPixel, 2, 8)};
+  }
 
 private:
   bool OnIsFormat(BSE::IStream* stream) override;

@@ -19,6 +19,7 @@ public:
   }
 
   const char* GetFormatName() const override { return "JBIG2"; }
+  SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return {Gray, 1}; }
 
 private:
   // Puts the messages of the decoder into the trace.

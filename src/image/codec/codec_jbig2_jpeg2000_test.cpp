@@ -9,7 +9,8 @@ namespace {
 using CStream = BSE::CObjectPtr<BSE::IStream>;
 
 struct SPage {
-  int colorSpace, components, bits;
+  CCodec::EColorSpace colorSpace;
+  int components, bits;
   Bytes row;  // the only one, of 8 pixels
 };
 

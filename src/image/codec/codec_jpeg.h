@@ -17,6 +17,7 @@ public:
   ~CCodecJPEG() override;
 
   const char* GetFormatName() const override { return "JPEG"; }
+  SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }
 
 private:
   bool OnIsFormat(BSE::IStream* stream) override;

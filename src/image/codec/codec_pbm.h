@@ -16,6 +16,7 @@ public:
   }
 
   const char* GetFormatName() const override { return "PBM"; }
+  SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }
 
 private:
   bool OnIsFormat(BSE::IStream* stream) override;

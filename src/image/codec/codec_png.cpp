@@ -20,7 +20,7 @@ constexpr unsigned LibraryWarning = 0x0A0F8000;
 constexpr double MetresPerInch = 0.0254;
 
 struct SColorType {
-  int colorSpace;
+  CCodec::EColorSpace colorSpace;
   int colorType;
   int components;
 };

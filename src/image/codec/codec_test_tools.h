@@ -17,7 +17,8 @@ struct SPicture {
   size_t GetRowSize() const { return (size_t(width) * components * bits + 7) / 8; }
 
   int width = 0, height = 0;
-  int colorSpace = CCodec::Gray, components = 1, bits = 8;
+  CCodec::EColorSpace colorSpace = CCodec::Gray;
+  int components = 1, bits = 8;
   Bytes samples = {};
   Bytes palette = {};
   int transparentIndex = -1;
@@ -31,7 +32,7 @@ inline std::ostream& operator<<(std::ostream& out, const SPicture& picture) {
 }
 
 // Runs and noise. The width fills whole bytes at any depth.
-inline SPicture MakePicture(int colorSpace, int components, int bits, int width = 40, int height = 9) {
+inline SPicture MakePicture(CCodec::EColorSpace colorSpace, int components, int bits, int width = 40, int height = 9) {
   SPicture picture{width, height, colorSpace, components, bits};
   picture.samples = BSE::MakeSample(picture.GetRowSize() * height);
   if (colorSpace == CCodec::Palette) picture.palette = BSE::MakeSample(3 << bits, 7);

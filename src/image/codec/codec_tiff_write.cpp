@@ -14,7 +14,7 @@ constexpr TIFF::ECompression Compressions[] = {
     TIFF::Group4,       TIFF::Group4,  TIFF::NewJPEG, TIFF::OldJPEG, TIFF::Uncompressed,    TIFF::LZW,
 };
 
-TIFF::EPhotometric GetPhotometric(int colorSpace) {
+TIFF::EPhotometric GetPhotometric(CCodec::EColorSpace colorSpace) {
   switch (colorSpace) {
     case CCodec::RGB:
     case CCodec::RGBAlpha:

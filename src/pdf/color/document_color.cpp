@@ -45,7 +45,7 @@ CColorSpace* CDocument::GetStandardColorSpace(int kind) {
 }
 
 DOC::CCMS* CDocument::GetColorManagement(bool detach) {
-  if (!m_colorManagement) m_colorManagement = CLibrary::Get().CreateColorManagement(nullptr, true);
+  if (!m_colorManagement) m_colorManagement = CLibrary::GetInstance().CreateColorManagement(nullptr, true);
   return detach ? m_colorManagement.release() : m_colorManagement.get();
 }
 
@@ -57,7 +57,7 @@ void CDocument::SetColorManagement(std::unique_ptr<DOC::CCMS> engine) {
 
 void CDocument::RecreateColorManagement(const char* engine) {
   bool compensation = m_colorManagement && m_colorManagement->GetBlackPointCompensation();
-  SetColorManagement(CLibrary::Get().CreateColorManagement(engine, compensation));
+  SetColorManagement(CLibrary::GetInstance().CreateColorManagement(engine, compensation));
 }
 
 CColorSpace* CResources::GetColorSpace(CDocument* document, const char* name) {

@@ -11,24 +11,23 @@ namespace PDF {
 namespace {
 
 using REN::Byte;
-using Params = CImageRendererParams;
 
 // Brings the colour space to one that an image can have, and tells how many components its colours have.
 int SettleColorSpace(CImageRendererParams& params) {
   switch (params.m_colorSpace) {
-    case Params::eGray16:
-      params.SetColorSpace(Params::eGray);
+    case CCodec::GrayAlpha:
+      params.SetColorSpace(CCodec::Gray);
       return 1;
-    case Params::eGray:
+    case CCodec::Gray:
       return 1;
-    case Params::eRGB:
-    case Params::ePalette:
+    case CCodec::RGB:
+    case CCodec::Palette:
       return 3;
-    case Params::eCMYK:
-    case Params::eCMYKBlackOnly:
+    case CCodec::CMYK:
+    case CCodec::CMYKToo:
       return 4;
     default:
-      params.SetColorSpace(Params::eRGB);
+      params.SetColorSpace(CCodec::RGB);
       params.SetBitsPerPixel(24);
       return 3;
   }
@@ -46,10 +45,10 @@ CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params,
   m_layout.height = m_colors.GetHeight();
   m_layout.colorSpace = params.m_colorSpace;
   const int bits = std::clamp(params.m_bitsPerPixel, 1, 8);
-  if (m_layout.colorSpace == Params::ePalette)
+  if (m_layout.colorSpace == CCodec::Palette)
     ChoosePalette(1 << bits);
   else
-    m_layout.bitsPerPixel = m_layout.colorSpace == Params::eGray ? bits : 8 * m_colors.GetComponents();
+    m_layout.bitsPerPixel = m_layout.colorSpace == CCodec::Gray ? bits : 8 * m_colors.GetComponents();
   m_layout.stride = static_cast<int>((int64_t(m_layout.bitsPerPixel) * m_layout.width + 7) / 8);
   m_row.resize(m_layout.stride);
 }
@@ -66,7 +65,7 @@ const Byte* CPageRows::NextRow() {
   const int y = m_next++;
   if (m_layout.palette)
     MapToPalette(y);
-  else if (m_layout.colorSpace == Params::eCMYKBlackOnly)
+  else if (m_layout.colorSpace == CCodec::CMYKToo)
     MoveToBlack(y);
   else if (m_layout.bitsPerPixel == 1)
     PackBilevel(y);

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "image/codec/codec.h"
 #include "render/output/page_colors.h"
 #include "render/output/quantizer.h"
 
@@ -18,7 +19,7 @@ struct CRendererImage {
   int width = 0;
   int height = 0;
   int bitsPerPixel = 8;
-  int colorSpace = 0;
+  CCodec::EColorSpace colorSpace = CCodec::Gray;
   int stride = 0;
   int paletteSize = 0;
   const unsigned char* palette = nullptr;

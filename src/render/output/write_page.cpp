@@ -1,7 +1,5 @@
 // The painted page as a page of an image file.
-#include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "image/codec/codec.h"
 #include "pdf/document/document.h"
@@ -14,50 +12,42 @@ namespace PDF {
 
 namespace {
 
-using Params = CImageRendererParams;
-
 // The colour space comes first: it decides which depths are possible.
-void SetFormat(CImageRendererParams& params, int colorSpace, int bits) {
+void SetFormat(CImageRendererParams& params, CCodec::EColorSpace colorSpace, int bits) {
   params.SetColorSpace(colorSpace);
   params.SetBitsPerPixel(bits);
 }
 
 // Brings colour space and depth to what files of the format can hold.
-void AdaptToFormat(CImageRendererParams& params, const char* format) {
-  auto is = [format](const char* name) { return std::strcmp(format, name) == 0; };
-  if (is("JBIG2")) {
-    SetFormat(params, Params::eGray, 1);
-  } else if (is("GIF")) {
-    const int bits = params.m_bitsPerPixel;
-    SetFormat(params, Params::ePalette, std::clamp(bits, 2, 8));
-  } else if ((is("JPEG") || is("EPS") || is("PBM")) && params.m_bitsPerPixel <= 8) {
-    SetFormat(params, Params::eGray, 8);
-  }
+void AdaptToFormat(CImageRendererParams& params, const CCodec& codec) {
+  const CCodec::SPixelFormat wanted{params.m_colorSpace, params.m_bitsPerPixel};
+  const CCodec::SPixelFormat stored = codec.GetStorableFormat(wanted);
+  if (stored != wanted) SetFormat(params, stored.colorSpace, stored.bitsPerPixel);
 }
 
 // Makes colour space and depth fit together.
 void Reconcile(CImageRendererParams& params) {
-  const int colorSpace = params.m_colorSpace, bits = params.m_bitsPerPixel;
-  const bool isWide =
-      colorSpace == Params::eRGB32 || colorSpace == Params::eCMYK || colorSpace == Params::eCMYKBlackOnly;
+  const CCodec::EColorSpace colorSpace = params.m_colorSpace;
+  const int bits = params.m_bitsPerPixel;
+  const bool isWide = colorSpace == CCodec::RGBAlpha || colorSpace == CCodec::CMYK || colorSpace == CCodec::CMYKToo;
   if (bits == 1) {
-    if (colorSpace != Params::eGray) SetFormat(params, Params::eGray, 1);
+    if (colorSpace != CCodec::Gray) SetFormat(params, CCodec::Gray, 1);
   } else if (bits < 8) {
-    if (colorSpace == Params::eRGB) params.SetColorSpace(Params::ePalette);
+    if (colorSpace == CCodec::RGB) params.SetColorSpace(CCodec::Palette);
   } else if (bits == 8) {
     if (isWide) {
       params.SetBitsPerPixel(32);
-    } else if (colorSpace != Params::eGray && colorSpace != Params::ePalette) {
-      SetFormat(params, Params::eRGB, 24);
+    } else if (colorSpace != CCodec::Gray && colorSpace != CCodec::Palette) {
+      SetFormat(params, CCodec::RGB, 24);
     }
   } else if (bits == 24) {
-    if (colorSpace != Params::eRGB) params.SetColorSpace(Params::eRGB);
+    if (colorSpace != CCodec::RGB) params.SetColorSpace(CCodec::RGB);
   } else if (bits == 32) {
-    if (!isWide) params.SetColorSpace(Params::eRGB32);
-  } else if (colorSpace == Params::eGray) {
+    if (!isWide) params.SetColorSpace(CCodec::RGBAlpha);
+  } else if (colorSpace == CCodec::Gray) {
     params.SetBitsPerPixel(8);
   } else {
-    SetFormat(params, Params::eRGB, 24);
+    SetFormat(params, CCodec::RGB, 24);
   }
 }
 
@@ -66,7 +56,7 @@ void Reconcile(CImageRendererParams& params) {
 bool CImageRenderer::WritePage(CCodec* codec) {
   if (!codec) return false;
   CImageRendererParams& params = m_document.GetParams();
-  AdaptToFormat(params, codec->GetFormatName());
+  AdaptToFormat(params, *codec);
   Reconcile(params);
   CPageRows rows(*GetRaster(), params, params.m_bilevelThreshold, *m_document.GetDocument()->GetColorManagement());
   if (!rows.IsValid()) return false;

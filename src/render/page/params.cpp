@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "bse/system/trace.h"
-#include "image/codec/codec.h"
 
 namespace PDF {
 
@@ -45,56 +44,56 @@ void CImageRendererParams::SetCompression(int code) {
   m_compression = code;
   if (IsFax(code)) {
     m_bitsPerPixel = 1;
-    m_colorSpace = eGray;
+    m_colorSpace = CCodec::Gray;
   } else if (IsJPEG(code)) {
     if (m_bitsPerPixel < 9) {
       m_bitsPerPixel = 8;
-      m_colorSpace = eGray;
+      m_colorSpace = CCodec::Gray;
     } else if (m_bitsPerPixel == 32) {
-      m_colorSpace = eCMYK;
+      m_colorSpace = CCodec::CMYK;
     } else {
       m_bitsPerPixel = 24;
-      m_colorSpace = eRGB;
+      m_colorSpace = CCodec::RGB;
     }
   }
 }
 
 void CImageRendererParams::SetColorSpace(int code) {
-  m_colorSpace = code;
   switch (code) {
-    case eGray:
-    case ePalette:
+    case CCodec::Gray:
+    case CCodec::Palette:
       m_bitsPerPixel = std::min(m_bitsPerPixel, 8);
       break;
-    case eGray16:
+    case CCodec::GrayAlpha:
       m_bitsPerPixel = 16;
       break;
-    case eRGB:
+    case CCodec::RGB:
       m_bitsPerPixel = 24;
       break;
-    case eRGB32:
-    case eCMYK:
-    case eCMYKBlackOnly:
+    case CCodec::RGBAlpha:
+    case CCodec::CMYK:
+    case CCodec::CMYKToo:
       m_bitsPerPixel = 32;
       break;
     default:
-      m_colorSpace = eRGB;
-      m_bitsPerPixel = 24;
+      return SetColorSpace(CCodec::RGB);
   }
+  m_colorSpace = static_cast<CCodec::EColorSpace>(code);
 }
 
 void CImageRendererParams::SetBitsPerPixel(int bits) {
   bool stored = false;
   if (bits >= 1 && bits <= 8) {
-    if (m_colorSpace == eRGB) m_colorSpace = ePalette;
-    if (m_colorSpace != eGray && m_colorSpace != ePalette) return;
+    if (m_colorSpace == CCodec::RGB) m_colorSpace = CCodec::Palette;
+    if (m_colorSpace != CCodec::Gray && m_colorSpace != CCodec::Palette) return;
     m_bitsPerPixel = bits;
   } else if (bits == 16) {
-    stored = m_colorSpace == eGray16;
+    stored = m_colorSpace == CCodec::GrayAlpha;
   } else if (bits == 24) {
-    stored = m_colorSpace == eRGB;
+    stored = m_colorSpace == CCodec::RGB;
   } else if (bits == 32) {
-    stored = m_colorSpace == eRGB || m_colorSpace == eRGB32 || m_colorSpace == eCMYK || m_colorSpace == eCMYKBlackOnly;
+    stored = m_colorSpace == CCodec::RGB || m_colorSpace == CCodec::RGBAlpha || m_colorSpace == CCodec::CMYK ||
+             m_colorSpace == CCodec::CMYKToo;
   } else {
     return;
   }

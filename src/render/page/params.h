@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bse/geometry.h"
+#include "image/codec/codec.h"
 
 namespace PDF {
 
@@ -9,8 +10,6 @@ namespace PDF {
 // called. The page writer uses the same setters to fit them to the output format, so they may change with a page.
 class CImageRendererParams {
 public:
-  // Output colour spaces. Other codes stand for RGB.
-  enum EColorSpace { eGray = 0, eGray16 = 1, eRGB = 2, eRGB32 = 3, eCMYK = 4, ePalette = 7, eCMYKBlackOnly = 9 };
   enum EPageBox { eArtBox = 0, eBleedBox = 1, eCropBox = 2, eMediaBox = 3, eTrimBox = 4 };
   enum ERotateMode { eIgnoreRotation = 0, eUseRotation = 1, ePortrait = 2, eLandscape = 3 };
 
@@ -32,7 +31,7 @@ public:
   virtual ~CImageRendererParams() = default;
 
   void SetCompression(int code);
-  void SetColorSpace(int code);
+  void SetColorSpace(int code);  // a CCodec::EColorSpace; those that no page is rendered in stand for RGB
   void SetBitsPerPixel(int bits);
 
   // The two option words mirror some of each other's bits.
@@ -62,8 +61,8 @@ public:
   int m_bitmapHeight = 0;
   int m_rotateMode = eUseRotation;
   int m_dithering = 1;    // error diffusion
-  int m_compression = 3;  // a CCodec::ECompression: LZW
-  int m_colorSpace = eRGB;
+  int m_compression = CCodec::LZW;
+  CCodec::EColorSpace m_colorSpace = CCodec::RGB;
   int m_options = 0x1C0;
   int m_options2 = 0;
   int m_minHintingSize = 0;

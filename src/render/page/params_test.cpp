@@ -72,16 +72,16 @@ TEST(ImageRendererParams, KeepsColorSpaceDepthAndCompressionConsistent) {
   CImageRendererParams params;
   params.SetCompression(4);  // fax
   EXPECT_EQ(params.m_bitsPerPixel, 1);
-  EXPECT_EQ(params.m_colorSpace, CImageRendererParams::eGray);
+  EXPECT_EQ(params.m_colorSpace, CCodec::Gray);
   params.SetBitsPerPixel(24);  // not in gray
   EXPECT_EQ(params.m_bitsPerPixel, 1);
   params.SetBitsPerPixel(8);
   EXPECT_EQ(params.m_compression, 3);
-  params.SetColorSpace(CImageRendererParams::eRGB);
+  params.SetColorSpace(CCodec::RGB);
   params.SetBitsPerPixel(4);
-  EXPECT_EQ(params.m_colorSpace, CImageRendererParams::ePalette);
+  EXPECT_EQ(params.m_colorSpace, CCodec::Palette);
   params.SetColorSpace(5);
-  EXPECT_EQ(params.m_colorSpace, CImageRendererParams::eRGB);
+  EXPECT_EQ(params.m_colorSpace, CCodec::RGB);
   EXPECT_EQ(params.m_bitsPerPixel, 24);
   params.SetOptions(0x80);
   EXPECT_EQ(params.m_options2, 0x2);

@@ -36,8 +36,8 @@ BSE::CRect GetPageBox(const CPage& page, int kind) {
   return box;
 }
 
-bool BlendsInks(int outputColorSpace) {
-  return outputColorSpace == Params::eCMYK || outputColorSpace == Params::eCMYKBlackOnly ||
+bool BlendsInks(CCodec::EColorSpace outputColorSpace) {
+  return outputColorSpace == CCodec::CMYK || outputColorSpace == CCodec::CMYKToo ||
          outputColorSpace == CCodec::CMYKAlpha;
 }
 
