@@ -1,0 +1,83 @@
+// A map to counted objects that is walked in the order in which its keys were first stored:
+//   for (auto [key, value] : map) ...
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+#include "bse/map.h"
+#include "meta/xml/text_ref.h"
+
+namespace XML {
+
+// K is a pointer, which is compared and not counted, or CTextRef, which is copied. Values are never null. Entries may
+// be removed during a walk.
+template <class K, class V>
+class COrderedMap {
+public:
+  struct SIterator {
+    std::pair<K, V*> operator*() const { return {map->GetKey(position), map->GetValue(position)}; }
+    void operator++() { position = map->m_map.GetNextPosition(position); }
+    bool operator!=(const SIterator& end) const { return position < end.position; }
+
+    const COrderedMap* map;
+    int position;
+  };
+
+  COrderedMap() = default;
+  COrderedMap(const COrderedMap&) = delete;
+  COrderedMap& operator=(const COrderedMap&) = delete;
+  ~COrderedMap() { RemoveAll(); }
+
+  SIterator begin() const { return {this, m_map.GetStartPosition()}; }
+  SIterator end() const { return {this, m_map.GetEndPosition()}; }
+  int GetCount() const { return m_map.GetCount(); }
+  bool IsEmpty() const { return GetCount() == 0; }
+
+  V* Lookup(K key) const { return static_cast<V*>(m_map.Lookup(Bytes(key), Size(key))); }
+  V* SetAt(K key, V* value) {
+    const BSE::CObjectPtr<V> held(value);
+    V* old = Lookup(key);
+    m_map.SetAt(Bytes(key), Size(key), value);
+    value->AddRef();
+    if (old) old->Release();
+    return value;
+  }
+  BSE::CObjectPtr<V> RemoveKey(K key) {
+    BSE::CObjectPtr<V> value = static_cast<V*>(m_map.RemoveKey(Bytes(key), Size(key)));
+    if (value) value->Release();
+    return value;
+  }
+  void RemoveAll() {
+    for (int i = m_map.GetStartPosition(); i != m_map.GetEndPosition(); i = m_map.GetNextPosition(i))
+      GetValue(i)->Release();
+    m_map.RemoveAll();
+  }
+
+private:
+  static constexpr bool HasTextKeys = std::is_same_v<K, CTextRef>;
+
+  static const void* Bytes(const K& key) {
+    if constexpr (HasTextKeys)
+      return key.GetView().data();
+    else
+      return &key;
+  }
+  static size_t Size(const K& key) {
+    if constexpr (HasTextKeys)
+      return (key.GetView().size() + 1) * sizeof(char16_t);
+    else
+      return sizeof key;
+  }
+  K GetKey(int position) const {
+    if constexpr (HasTextKeys)
+      return reinterpret_cast<const char16_t*>(m_map.GetKey(position));
+    else
+      return *reinterpret_cast<const K*>(m_map.GetKey(position));
+  }
+  V* GetValue(int position) const { return static_cast<V*>(m_map.GetValue(position)); }
+
+  BSE::CBasicMap m_map;
+};
+
+}  // namespace XML
