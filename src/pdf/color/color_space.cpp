@@ -35,12 +35,12 @@ BSE::CObjectPtr<CColorSpace> CreateOfFamily(CDocument* document, const CObjectPt
   return new CDeviceNColorSpace(document, array);
 }
 
-CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& array) {
+CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& array, bool isShared = true) {
   const char* family = array[0]->GetName();
   if (!family) return nullptr;
   // An array that is an object of its own may still say the same as others: the same profile, most of all.
   std::string key;
-  if (CColorSpace::MakeKey(GetDirect(array), key))
+  if (isShared && CColorSpace::MakeKey(GetDirect(array), key))
     if (auto known = document->FindCached<CColorSpace>(CDocument::CachedColorSpaces, key)) return known;
 
   const CConstruction::CLevel level(construction, array.Get());
@@ -98,6 +98,10 @@ CColorSpace* CColorSpace::Create(CDocument* document, const CObjectPtr& object) 
   if (object->IsName()) return GetDeviceColorSpace(document, object->GetName());
   if (object->IsArray()) return CreateFromArray(document, object);
   return object->IsStream() ? CreateFromProfile(document, object) : nullptr;
+}
+
+CColorSpace* CColorSpace::CreateUnshared(CDocument* document, const CObjectPtr& array) {
+  return CreateFromArray(document, array, false);
 }
 
 CColorSpace* CColorSpace::CreateAlternate(const CObjectPtr& object) {

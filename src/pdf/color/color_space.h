@@ -1,7 +1,8 @@
 // The colour spaces of a PDF document, and the factory that makes one from any object that defines it.
 //
-// A document owns every space made for it: the results of Create are borrowed and stay valid until the document is
-// closed. Equal definitions give the same space, so its profile and transforms are built once.
+// A document owns every space made for it. The results of Create are borrowed and stay valid until the page is done;
+// whoever needs one longer, but no longer than the document is open, counts a reference. Equal definitions give the
+// same space, so its profile and transforms are built once.
 #pragma once
 
 #include <string>
@@ -18,6 +19,9 @@ class CColorSpace : public virtual DOC::CColorSpace {
 public:
   // The space for a name, an array or a bare ICC profile stream; null when the object defines none.
   static CColorSpace* Create(CDocument* document, const CObjectPtr& object);
+
+  // The same for an array that has just been written: a space of its own, which may be changed.
+  static CColorSpace* CreateUnshared(CDocument* document, const CObjectPtr& array);
 
   // The document's own space for "DeviceGray" (or "G"), "DeviceRGB" ("RGB"), "DeviceCMYK" ("CMYK") and "Pattern"; null
   // for any other name.
@@ -50,6 +54,8 @@ protected:
 private:
   int m_height = 0;  // of the longest chain of spaces below
 };
+
+using CColorSpacePtr = BSE::CObjectPtr<CColorSpace>;
 
 class CDeviceGrayColorSpace : public CColorSpace, public DOC::CDeviceGrayColorSpace {
 public:

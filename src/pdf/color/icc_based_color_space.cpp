@@ -84,7 +84,7 @@ bool CICCBasedColorSpace::CanConvertTo(DOC::ESampleFormat format) {
 }
 
 CColorSpace* CICCBasedColorSpace::GetStandIn(DOC::ESampleFormat format) {
-  return m_device ? m_device : CanConvertTo(format) ? nullptr : m_alternate;
+  return m_device ? m_device : CanConvertTo(format) ? nullptr : m_alternate.Get();
 }
 
 // Without a stand-in the base class converts, which answers false when there is no profile either.

@@ -36,7 +36,7 @@ private:
   CColorSpace* GetStandIn(DOC::ESampleFormat format);
 
   int m_components = 0;
-  CColorSpace* m_alternate = nullptr;
+  CColorSpacePtr m_alternate;
   CColorSpace* m_device = nullptr;  // the device space that has the very same profile
 };
 

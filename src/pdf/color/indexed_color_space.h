@@ -33,7 +33,7 @@ private:
   void ReadTable(const CObjectPtr& lookup);
   bool HasOnlyGrayEntries() const;
 
-  CColorSpace* m_base = nullptr;
+  CColorSpacePtr m_base;
   int m_highest = 0;  // indexes above it count as that one
   std::vector<unsigned char> m_table;
   CSampleTables m_converted;

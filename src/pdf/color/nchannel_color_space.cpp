@@ -55,6 +55,11 @@ const char* CNChannelColorSpace::GetProcessComponentName(int index) const {
   return m_object[Attributes]["Process"]["Components"][index]->GetName();
 }
 
+void CNChannelColorSpace::ReplaceParts(const std::function<CColorSpace*(CColorSpace*)>& replace) {
+  m_namedProcess = replace(m_namedProcess);
+  CDeviceNColorSpace::ReplaceParts(replace);
+}
+
 // What a process component is when no colorant stands for it: no ink, or full light.
 double CNChannelColorSpace::GetUnprinted() const { return IsCMYK(m_process) ? 0.0 : 1.0; }
 
@@ -87,7 +92,7 @@ bool CNChannelColorSpace::ConvertColor(const double* color, double* result, DOC:
   if (m_spots.empty()) return ConvertProcess(color, result, format);
   double mixed[4], inks[4];
   if (!ConvertProcess(color, mixed, DOC::FormatCMYK)) return false;
-  for (const auto [index, space] : m_spots) {
+  for (const auto& [index, space] : m_spots) {
     if (!space->ToCMYK(color + index, inks)) return false;
     for (int i = 0; i < 4; ++i) mixed[i] = 1 - (1 - mixed[i]) * (1 - inks[i]);
   }

@@ -14,6 +14,7 @@ public:
 
   CColorSpace* GetProcessColorSpace() const override { return m_namedProcess; }
   const char* GetProcessComponentName(int index) const override;
+  void ReplaceParts(const std::function<CColorSpace*(CColorSpace*)>& replace) override;
 
   bool ConvertColor(const double* color, double* result, DOC::ESampleFormat format) override;
   bool ConvertSamples(const unsigned char* source, unsigned char* target, int count,
@@ -27,7 +28,7 @@ private:
   };
   struct SSpotColorant {
     int index;
-    CColorSpace* space;
+    CColorSpacePtr space;
   };
 
   void SortColorants(const CObjectPtr& attributes);
@@ -39,8 +40,8 @@ private:
   bool MixInks(const unsigned char* source, unsigned char* target, int count);
   bool MixLight(const unsigned char* source, unsigned char* target, int count);
 
-  CColorSpace* m_namedProcess;  // as the attributes name it
-  CColorSpace* m_process;       // that, or else the alternate; DeviceCMYK when no colorant belongs to it
+  CColorSpacePtr m_namedProcess;  // as the attributes name it
+  CColorSpacePtr m_process;       // that, or else the alternate; DeviceCMYK when no colorant belongs to it
   std::vector<SProcessColorant> m_processColorants;
   std::vector<SSpotColorant> m_spots;
   std::unique_ptr<DOC::CColorTransform> m_lightToAlternate;

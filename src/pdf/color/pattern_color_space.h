@@ -28,7 +28,7 @@ public:
   }
 
 private:
-  CColorSpace* m_base = nullptr;
+  CColorSpacePtr m_base;
 };
 
 }  // namespace PDF

@@ -25,12 +25,12 @@ private:
 class CSpotColorantExtractor : public BSE::CObject,
                                public DOC::IExtractor<BSE::CObjectPtr<DOC::ISeparationColorSpace>> {
 public:
-  using CColorants = std::map<std::string, CSeparationColorSpace*>;
+  using CColorants = std::map<std::string, BSE::CObjectPtr<CSeparationColorSpace>>;
 
   explicit CSpotColorantExtractor(const CColorants& colorants) : m_colorants(colorants), m_next(colorants.begin()) {}
   void Reset() override { m_next = m_colorants.begin(); }
   BSE::CObjectPtr<DOC::ISeparationColorSpace> GetNext() override {
-    return m_next == m_colorants.end() ? nullptr : (m_next++)->second;
+    return m_next == m_colorants.end() ? nullptr : (m_next++)->second.Get();
   }
 
 private:
@@ -95,15 +95,25 @@ bool CTintColorSpace::ConvertSamples(const unsigned char* source, unsigned char*
 
 CSeparationColorSpace::CSeparationColorSpace(CDocument* document, const CObjectPtr& object)
     : CTintColorSpace(document, object, {ReadName(object[1])}) {
-  if (const bool all = EqualsName(object[1], "All"); all || EqualsName(object[1], "None")) {
+  if (IsAllOrNone()) {
     m_alternate = document->GetStandardColorSpace(DOC::DeviceCMYK);
-    SetTransform(std::make_unique<CSpecialTint>(all ? 1.0 : 0.0));
+    SetTransform(std::make_unique<CSpecialTint>(EqualsName(object[1], "All") ? 1.0 : 0.0));
     return;
   }
   m_alternate = CreateAlternate(object[2]);
   auto transform = CFunction::Create(object[3]);
   if (!m_alternate && transform) m_alternate = GetDeviceColorSpace(document, transform->GetOutputCount());
   if (!SetTransform(std::move(transform))) m_alternate = nullptr;
+}
+
+bool CSeparationColorSpace::IsAllOrNone() const {
+  return EqualsName(m_object[1], "All") || EqualsName(m_object[1], "None");
+}
+
+CColorSpace* CSeparationColorSpace::GetTintTransformSpace() {
+  if (!IsAllOrNone()) return m_alternate;
+  if (!m_writtenAlternate) m_writtenAlternate = CreateAlternate(m_object[2]);
+  return m_writtenAlternate;
 }
 
 CDeviceNColorSpace::CDeviceNColorSpace(CDocument* document, const CObjectPtr& object, const CObjectPtr& transform)
@@ -121,6 +131,11 @@ CDeviceNColorSpace::CreateColorantExtractor() {
   return new CSpotColorantExtractor(m_colorants);
 }
 
+void CDeviceNColorSpace::ReplaceParts(const std::function<CColorSpace*(CColorSpace*)>& replace) {
+  for (auto& [name, space] : m_colorants) space = dynamic_cast<CSeparationColorSpace*>(replace(space));
+  std::erase_if(m_colorants, [](const auto& colorant) { return !colorant.second; });
+}
+
 void CDeviceNColorSpace::AddColorant(DOC::ISeparationColorSpace* separation) {
   auto space = dynamic_cast<CSeparationColorSpace*>(separation);
   if (!space) return;
@@ -133,6 +148,7 @@ void CDeviceNColorSpace::AddColorant(DOC::ISeparationColorSpace* separation) {
   const CObjectPtr attributes = m_object[Attributes];
   if (!attributes["Colorants"]->IsDictionary()) attributes->AddEntry("Colorants", new CDictionaryObject);
   attributes["Colorants"]->AddEntry(space->GetColorantName(), space->GetObject());
+  m_object->SetDirty(true);
 }
 
 }  // namespace PDF

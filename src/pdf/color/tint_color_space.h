@@ -2,12 +2,14 @@
 // a colour of the alternate space, which converts it further.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "doc/extractor.h"
+#include "doc/function.h"
 #include "pdf/color/color_space.h"
 #include "pdf/color/sample_tables.h"
 
@@ -40,7 +42,7 @@ protected:
   // Keeps the transform only if it has the inputs of this space and the outputs of its alternate.
   bool SetTransform(std::unique_ptr<CFunction> transform);
 
-  CColorSpace* m_alternate = nullptr;
+  CColorSpacePtr m_alternate;
 
 private:
   bool ConvertThroughAlternate(const unsigned char* source, unsigned char* target, int count,
@@ -48,7 +50,7 @@ private:
 
   std::vector<std::string> m_names;
   std::unique_ptr<CFunction> m_transform;
-  DOC::IFunction* m_tintTransform = nullptr;  // kept by the document adapter that set it
+  BSE::CObjectPtr<DOC::IFunction> m_tintTransform;
   std::vector<unsigned char> m_row;           // in samples of the alternate
   CSampleTables m_converted;                  // for a single colorant
 };
@@ -61,6 +63,12 @@ public:
   DOC::EColorFamily GetFamily() const override { return DOC::Separation; }
   const char* GetName() const override { return "Separation"; }
   const char* GetColorantName() const override { return GetComponentName(0); }
+  CColorSpace* GetTintTransformSpace() override;
+
+private:
+  bool IsAllOrNone() const;
+
+  CColorSpacePtr m_writtenAlternate;  // of All and None, once it has been asked for
 };
 
 class CDeviceNColorSpace : public CTintColorSpace, public virtual DOC::INChannelColorSpace {
@@ -77,12 +85,14 @@ public:
   CColorSpace* GetProcessColorSpace() const override { return nullptr; }
   const char* GetProcessComponentName(int) const override { return nullptr; }
   void AddColorant(DOC::ISeparationColorSpace* separation) override;
+  // Puts what the function answers in the place of the process space and of each colorant's; the object stays as it is.
+  virtual void ReplaceParts(const std::function<CColorSpace*(CColorSpace*)>& replace);
 
 protected:
   CDeviceNColorSpace(CDocument* document, const CObjectPtr& object, const CObjectPtr& transform);
 
 private:
-  std::map<std::string, CSeparationColorSpace*> m_colorants;
+  std::map<std::string, BSE::CObjectPtr<CSeparationColorSpace>> m_colorants;
 };
 
 }  // namespace PDF

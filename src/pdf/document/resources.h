@@ -60,9 +60,13 @@ private:
     CFont* font;
     BSE::CObjectPtr<BSE::IObject> held;
   };
+  struct SColorSpace {
+    CColorSpace* space;
+    BSE::CObjectPtr<BSE::IObject> held;
+  };
   const CResources* m_outer = nullptr;
   std::unordered_map<std::string, SFont> m_fonts;
-  std::unordered_map<std::string, CColorSpace*> m_colorSpaces;
+  std::unordered_map<std::string, SColorSpace> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for
 };
 

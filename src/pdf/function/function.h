@@ -26,6 +26,13 @@ public:
 
   int GetInputCount() const { return m_inputs; }
   int GetOutputCount() const { return m_outputs; }
+  // Two lists of the same length, such as the minimums and the maximums.
+  struct SColumns {
+    SColumns(const double* first, const double* second, size_t count) : first(first, count), second(second, count) {}
+    std::span<const double> first, second;
+  };
+  SColumns GetDomain() const { return {m_domainMin, m_domainMax, size_t(m_inputs)}; }
+  SColumns GetRange() const { return {m_rangeMin, m_rangeMax, size_t(m_outputs)}; }
   const CObjectPtr& GetObject() const { return m_object; }
   // False while a function turns out to be faulty as it is built; Create gives none of these out.
   bool IsUsable() const { return m_usable; }

@@ -208,6 +208,10 @@ std::unique_ptr<CFunction> CFunctionArray::Create(const CObjectPtr& array) {
 CFunctionArray::CFunctionArray(const CObjectPtr& array, std::vector<std::unique_ptr<CFunction>> functions, int inputs)
     : CFunction(inputs, static_cast<int>(functions.size())), m_functions(std::move(functions)) {
   m_object = array;
+  for (int i = 0; i < inputs; ++i) {
+    m_domainMin[i] = m_functions[0]->GetDomain().first[i];
+    m_domainMax[i] = m_functions[0]->GetDomain().second[i];
+  }
 }
 
 void CFunctionArray::Evaluate(const double* input, double* output) const {

@@ -16,6 +16,8 @@ public:
 
   int GetBitsPerSample() const { return m_bits; }
   const int* GetSize() const { return m_size; }
+  SColumns GetEncode() const { return {m_encodeMin, m_encodeMax, size_t(m_inputs)}; }
+  SColumns GetDecode() const { return {m_decodeMin, m_decodeMax, size_t(m_outputs)}; }
 
 private:
   // Beyond this many inputs between grid points the nearer point is taken, since the corners double with each.
@@ -43,6 +45,7 @@ public:
   void Evaluate(const double* input, double* output) const override;
 
   double GetExponent() const { return m_exponent; }
+  SColumns GetC0C1() const { return {m_c0, m_c1, size_t(m_outputs)}; }
 
 private:
   double m_exponent;
@@ -56,6 +59,7 @@ public:
   void Evaluate(const double* input, double* output) const override;
 
   const std::vector<double>& GetEncode() const { return m_encode; }
+  std::span<const double> GetBounds() const { return std::span(m_edges).subspan(1, m_functions.size() - 1); }
 
 private:
   std::vector<std::unique_ptr<CFunction>> m_functions;  // null where none could be made

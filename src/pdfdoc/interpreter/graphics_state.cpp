@@ -140,47 +140,58 @@ double* CGraphicsState::SetDash(int count, double phase) {
   return m_line.dash.data();
 }
 
+template <class State, class Visit>
+void CGraphicsState::ForEachParameter(State& a, const CGraphicsState& b, Visit visit) {
+  visit(Flatness, a.m_flatness, b.m_flatness);
+  visit(Smoothness, a.m_smoothness, b.m_smoothness);
+  visit(Intent, a.m_rendering.intent, b.m_rendering.intent);
+  visit(BlendMode, a.m_rendering.blendMode, b.m_rendering.blendMode);
+  visit(OverprintMode, a.m_rendering.overprintMode, b.m_rendering.overprintMode);
+  visit(AlphaIsShape, a.m_rendering.alphaIsShape, b.m_rendering.alphaIsShape);
+  visit(SoftMask, a.m_rendering.softMask, b.m_rendering.softMask);
+  visit(SoftMask, a.m_rendering.softMaskMatrix, b.m_rendering.softMaskMatrix);
+  visit(Transfer, a.m_rendering.transferFunctions, b.m_rendering.transferFunctions);
+  visit(FillColorSpace, a.m_fill.colorSpace, b.m_fill.colorSpace);
+  visit(FillColor, a.m_fill.color, b.m_fill.color);
+  visit(FillColor, a.m_fill.pattern, b.m_fill.pattern);
+  visit(FillAlpha, a.m_fill.alpha, b.m_fill.alpha);
+  visit(FillOverprint, a.m_fill.overprint, b.m_fill.overprint);
+  visit(StrokeColorSpace, a.m_stroke.colorSpace, b.m_stroke.colorSpace);
+  visit(StrokeColor, a.m_stroke.color, b.m_stroke.color);
+  visit(StrokeColor, a.m_stroke.pattern, b.m_stroke.pattern);
+  visit(StrokeAlpha, a.m_stroke.alpha, b.m_stroke.alpha);
+  visit(StrokeOverprint, a.m_stroke.overprint, b.m_stroke.overprint);
+  visit(LineWidth, a.m_line.width, b.m_line.width);
+  visit(LineCap, a.m_line.cap, b.m_line.cap);
+  visit(LineJoin, a.m_line.join, b.m_line.join);
+  visit(MiterLimit, a.m_line.miterLimit, b.m_line.miterLimit);
+  visit(Dash, a.m_line.dash, b.m_line.dash);
+  visit(Dash, a.m_line.dashPhase, b.m_line.dashPhase);
+  visit(StrokeAdjustment, a.m_line.strokeAdjustment, b.m_line.strokeAdjustment);
+  visit(CharSpacing, a.m_text.charSpacing, b.m_text.charSpacing);
+  visit(WordSpacing, a.m_text.wordSpacing, b.m_text.wordSpacing);
+  visit(HorizontalScaling, a.m_text.horizontalScaling, b.m_text.horizontalScaling);
+  visit(Leading, a.m_leading, b.m_leading);
+  visit(Font, a.m_text.font, b.m_text.font);
+  visit(FontSize, a.m_text.fontSize, b.m_text.fontSize);
+  visit(RenderMode, a.m_renderMode, b.m_renderMode);
+  visit(TextRise, a.m_text.rise, b.m_text.rise);
+  visit(TextKnockout, a.m_textKnockout, b.m_textKnockout);
+}
+
 void CGraphicsState::MergeFrom(const CGraphicsState& other) {
-  const uint32_t groups = other.m_set;
-  auto take = [groups](uint32_t group, auto& mine, const auto& theirs) {
+  Set(other.m_set);
+  ForEachParameter(*this, other, [groups = other.m_set](uint32_t group, auto& mine, const auto& theirs) {
     if (groups & group) mine = theirs;
-  };
-  Set(groups);
-  take(Flatness, m_flatness, other.m_flatness);
-  take(Smoothness, m_smoothness, other.m_smoothness);
-  take(Intent, m_rendering.intent, other.m_rendering.intent);
-  take(BlendMode, m_rendering.blendMode, other.m_rendering.blendMode);
-  take(OverprintMode, m_rendering.overprintMode, other.m_rendering.overprintMode);
-  take(AlphaIsShape, m_rendering.alphaIsShape, other.m_rendering.alphaIsShape);
-  take(SoftMask, m_rendering.softMask, other.m_rendering.softMask);
-  take(SoftMask, m_rendering.softMaskMatrix, other.m_rendering.softMaskMatrix);
-  take(Transfer, m_rendering.transferFunctions, other.m_rendering.transferFunctions);
-  take(FillColorSpace, m_fill.colorSpace, other.m_fill.colorSpace);
-  take(FillColor, m_fill.color, other.m_fill.color);
-  take(FillColor, m_fill.pattern, other.m_fill.pattern);
-  take(FillAlpha, m_fill.alpha, other.m_fill.alpha);
-  take(FillOverprint, m_fill.overprint, other.m_fill.overprint);
-  take(StrokeColorSpace, m_stroke.colorSpace, other.m_stroke.colorSpace);
-  take(StrokeColor, m_stroke.color, other.m_stroke.color);
-  take(StrokeColor, m_stroke.pattern, other.m_stroke.pattern);
-  take(StrokeAlpha, m_stroke.alpha, other.m_stroke.alpha);
-  take(StrokeOverprint, m_stroke.overprint, other.m_stroke.overprint);
-  take(LineWidth, m_line.width, other.m_line.width);
-  take(LineCap, m_line.cap, other.m_line.cap);
-  take(LineJoin, m_line.join, other.m_line.join);
-  take(MiterLimit, m_line.miterLimit, other.m_line.miterLimit);
-  take(Dash, m_line.dash, other.m_line.dash);
-  take(Dash, m_line.dashPhase, other.m_line.dashPhase);
-  take(StrokeAdjustment, m_line.strokeAdjustment, other.m_line.strokeAdjustment);
-  take(CharSpacing, m_text.charSpacing, other.m_text.charSpacing);
-  take(WordSpacing, m_text.wordSpacing, other.m_text.wordSpacing);
-  take(HorizontalScaling, m_text.horizontalScaling, other.m_text.horizontalScaling);
-  take(Leading, m_leading, other.m_leading);
-  take(Font, m_text.font, other.m_text.font);
-  take(FontSize, m_text.fontSize, other.m_text.fontSize);
-  take(RenderMode, m_renderMode, other.m_renderMode);
-  take(TextRise, m_text.rise, other.m_text.rise);
-  take(TextKnockout, m_textKnockout, other.m_textKnockout);
+  });
+}
+
+uint32_t CompareGraphicsStates(const CGraphicsState& a, const CGraphicsState& b, uint32_t mask) {
+  uint32_t differences = 0;
+  CGraphicsState::ForEachParameter(a, b, [&](uint32_t group, const auto& first, const auto& second) {
+    if (mask & group && !(first == second)) differences |= group;
+  });
+  return differences;
 }
 
 }  // namespace PDFDOC

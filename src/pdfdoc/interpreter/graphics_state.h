@@ -2,7 +2,7 @@
 //
 // The record also notes which parameters the content has set itself and which it has read without setting them; the
 // latter are what the look of a form or glyph depends on from outside. Colour spaces and fonts are borrowed from the
-// document, which keeps them until it is closed.
+// document, which may drop them between pages; CKeptState is the record that holds them.
 #pragma once
 
 #include <array>
@@ -206,6 +206,7 @@ public:
   uint32_t GetUsedMask() const { return m_used; }
   // Makes every parameter count as inherited again.
   void ClearSetMask() { m_set = 0; }
+  void ClearUsedMask() { m_used = 0; }
   // Goes back to a saved record; what has been used since stays noted.
   void Restore(const CGraphicsState& saved) {
     const uint32_t used = m_used;
@@ -215,7 +216,13 @@ public:
   // Takes over the groups that the other record has set.
   void MergeFrom(const CGraphicsState& other);
 
+  // The groups of the mask in which two records differ. Neither notes anything as used.
+  friend uint32_t CompareGraphicsStates(const CGraphicsState& a, const CGraphicsState& b, uint32_t mask);
+
 private:
+  // Calls visit(group, parameter of a, parameter of b) for every parameter.
+  template <class State, class Visit>
+  static void ForEachParameter(State& a, const CGraphicsState& b, Visit visit);
   void Set(uint32_t groups) { m_set |= groups; }
   template <class T>
   void Set(uint32_t groups, T& parameter, T value) {
