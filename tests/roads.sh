@@ -15,3 +15,4 @@ same() {
   test "$(pdftoppm -r 50 "$2" | cksum)" = "$(pdftoppm -r 50 "$work/copy.pdf" | cksum)"
 }
 
+same update examples/sample.pdf

@@ -243,6 +243,11 @@ bool CBufferedOutputStream::WriteUInt32(uint32_t value) {
   return WriteUInt16(isBig ? value >> 16 : value) && WriteUInt16(isBig ? value : value >> 16);
 }
 
+bool CBufferedOutputStream::WriteUInt64(uint64_t value) {
+  bool isBig = m_byteOrder == EByteOrder::BigEndian;
+  return WriteUInt32(isBig ? value >> 32 : value) && WriteUInt32(isBig ? value : value >> 32);
+}
+
 bool CBufferedOutputStream::WriteString(const char* text) {
   if (!text) return true;
   size_t length = strlen(text);

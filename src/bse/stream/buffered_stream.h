@@ -39,6 +39,12 @@ public:
   // Loads the next block once the window is used up. False at the end of the data; the window then stays empty.
   virtual bool Refill();
 
+  // Forgets what was read ahead: the source has changed.
+  void DropWindow() {
+    m_position = Tell();
+    SetWindow(m_buffer, 0);
+  }
+
   // Whether the last Refill found nothing more.
   bool IsAtEnd() const { return m_isAtEnd; }
 
@@ -98,6 +104,7 @@ public:
   void SetByteOrder(EByteOrder order) { m_byteOrder = order; }
   bool WriteUInt16(uint16_t value);
   bool WriteUInt32(uint32_t value);
+  bool WriteUInt64(uint64_t value);
   bool WriteString(const char* text);  // without the terminator; null writes nothing
   bool WriteLine(const char* text);    // with a line feed
 

@@ -90,8 +90,9 @@ const char* FormatNumber(const SDirective& directive, CFormatArguments& argument
 // arguments) takes the argument of "%c", "%C", "%s" or "%S", which each writer understands in its own way. Letters that
 // mean nothing take an argument and appear as they stand.
 enum class EBackslash { Plain, Escapes };
-template <class T, class Put, class PutText>
-void WriteFormatted(const T* format, va_list list, EBackslash backslash, Put put, PutText putText) {
+template <class T, class Put, class PutText, class Number = decltype(&FormatNumber)>
+void WriteFormatted(const T* format, va_list list, EBackslash backslash, Put put, PutText putText,
+                    Number formatNumber = FormatNumber) {
   CFormatArguments arguments(list);
   while (*format) {
     if (*format == '\\' && backslash == EBackslash::Escapes) {
@@ -107,7 +108,7 @@ void WriteFormatted(const T* format, va_list list, EBackslash backslash, Put put
     char number[NumberRoom];
     if (directive.IsCharacter() || directive.IsText()) {
       putText(directive, arguments);
-    } else if (const char* text = FormatNumber(directive, arguments, number)) {
+    } else if (const char* text = formatNumber(directive, arguments, number)) {
       while (*text) put(static_cast<T>(*text++));
     } else {
       put(T('%'));

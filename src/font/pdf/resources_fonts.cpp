@@ -7,14 +7,14 @@ namespace PDF {
 CFont* CResources::GetFont(CDocument* document, const char* name) {
   if (!name) return nullptr;
   auto known = m_fonts.find(name);
-  if (known != m_fonts.end()) return known->second.font;
+  if (known != m_fonts.end()) return known->second.object;
   CObjectPtr dictionary = Lookup("Font", name);
   if (!dictionary) {
     BSE::Trace("E", "PDF Resources", "Font resource not found %s", name);
     return nullptr;
   }
   CFont* font = CFont::Create(document, dictionary);
-  if (font) m_fonts.emplace(name, SFont{font, font});
+  if (font) m_fonts.emplace(name, SHeld<CFont>{font, font});
   return font;
 }
 

@@ -26,12 +26,12 @@ CAnnotation* CPage_new::GetAnnotation(int index) {
 }
 
 int CPage::GetAnnotationCount() const {
-  CPage_new* page = GetSemanticPage();
+  CPage_new* page = GetOrCreateSemanticPage();
   return page ? page->GetAnnotationCount() : 0;
 }
 
 CAnnotation* CPage::GetAnnotation(int index) const {
-  CPage_new* page = GetSemanticPage();
+  CPage_new* page = GetOrCreateSemanticPage();
   return page ? page->GetAnnotation(index) : nullptr;
 }
 

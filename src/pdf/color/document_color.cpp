@@ -63,13 +63,13 @@ void CDocument::RecreateColorManagement(const char* engine) {
 CColorSpace* CResources::GetColorSpace(CDocument* document, const char* name) {
   if (!name) return nullptr;
   auto known = m_colorSpaces.find(name);
-  if (known != m_colorSpaces.end()) return known->second.space;
+  if (known != m_colorSpaces.end()) return known->second.object;
   CColorSpace* space = nullptr;
   const std::string_view text = name;
   if (text != "DeviceGray" && text != "DeviceRGB" && text != "DeviceCMYK")
     space = CColorSpace::Create(document, Lookup("ColorSpace", name));
   if (!space) space = CColorSpace::GetDeviceColorSpace(document, name);
-  if (space) m_colorSpaces.emplace(name, SColorSpace{space, space});
+  if (space) m_colorSpaces.emplace(name, SHeld<CColorSpace>{space, space});
   return space;
 }
 

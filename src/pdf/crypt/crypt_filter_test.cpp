@@ -13,6 +13,7 @@ public:
     m_streamAlgorithm = CCryptAlgorithm::Create(method);
   }
   bool Authenticate(const CTextString&) override { return true; }
+  CObjectPtr CreateEncryptDictionary(CFile*) const override { return nullptr; }
 };
 
 std::string ReadInPieces(BSE::IStream& stream, size_t piece) {

@@ -111,6 +111,15 @@ CString CSecurityHandler::DecryptString(const CString& input) {
   return output;
 }
 
+bool CSecurityHandler::EncryptsStream(const CObjectPtr& dictionary) const {
+  const CObjectPtr type = dictionary["Type"], filter = dictionary["Filter"];
+  if (EqualsName(type, "XRef") || (!m_encryptsMetadata && EqualsName(type, "Metadata"))) return false;
+  auto first = [](const CObjectPtr& entry) { return entry->IsArray() ? entry[0] : entry; };
+  if (!EqualsName(first(filter), "Crypt")) return true;
+  const CObjectPtr name = first(dictionary["DecodeParms"])["Name"];
+  return name && !EqualsName(name, "Identity");
+}
+
 CStreamPtr CSecurityHandler::CreateDecryptFilter(BSE::IStream* source, int number, int generation) {
   if (!m_streamAlgorithm) return source;
   int oldNumber = m_objNumber, oldGeneration = m_genNumber;

@@ -6,7 +6,9 @@
 #include <vector>
 
 #include "bse/system/hash.h"
+#include "bse/system/random.h"
 #include "bse/text/convert.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/values.h"
 
@@ -14,7 +16,6 @@ namespace PDF {
 
 namespace {
 
-constexpr int PermissionBits = 0xF3C;
 constexpr int PaddedLength = 32;
 constexpr int HashRounds = 50, CipherRounds = 20;  // from revision 3 on
 constexpr size_t LongestPassword = 127;            // bytes, from revision 5 on
@@ -95,6 +96,11 @@ std::string ToMultiByte(const CTextString& password) {
   return text ? text : "";
 }
 
+std::string ToUtf8Password(const CTextString& password) {
+  const BSE::WChar* unicode = password.GetUnicode();
+  return unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "";
+}
+
 }  // namespace
 
 CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
@@ -115,7 +121,7 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   m_o = encrypt["O"]->GetStringValue();
   m_u = encrypt["U"]->GetStringValue();
   m_p = static_cast<int>(encrypt["P"]->GetIntegerValue());  // 32 bits, written with or without a sign
-  m_permissions = m_p & PermissionBits;
+  m_permissions = m_p & AllPermissions;
   m_encryptsMetadata = m_revision < 4 || GetBoolean(encrypt["EncryptMetadata"], true);
   if (m_revision >= 5) {
     m_oe = encrypt["OE"]->GetStringValue();
@@ -156,11 +162,11 @@ bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
     m_isAuthenticated =
         TryPassword(encoded) || (marked && TryPassword(given)) || (!local.empty() && TryPassword(local));
   } else {
-    const BSE::WChar* unicode = password.GetUnicode();
     m_isAuthenticated =
-        TryPassword256(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "") ||
+        TryPassword256(ToUtf8Password(password)) ||
         (m_revision == 5 && (TryPassword256(encoded) || (marked && TryPassword256(given)) || TryPassword256(local)));
   }
+  if (m_isAuthenticated) m_password = password;
   return m_isAuthenticated;
 }
 
@@ -192,26 +198,45 @@ void CStandardSecurityHandler::ComputeFileKey(std::string_view password, int key
   memcpy(m_key, digest, keyLength);
 }
 
-bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int keyLength) {
-  ComputeFileKey(password, keyLength);
-  unsigned char check[Key128];
+CString CStandardSecurityHandler::ComputeU(int keyLength) const {
+  CString u(std::string_view(Padding, PaddedLength));
+  unsigned char* check = u.GetData();
   if (m_revision == 2) {
-    memcpy(check, Padding, sizeof check);
+    RC4(m_key, keyLength, 0, check, PaddedLength);
   } else {
     BSE::CHashMD5 md5;
     md5.Update(Padding, PaddedLength);
     md5.Update(m_id.GetData(), m_id.GetLength());
     md5.Final(check);
+    for (int i = 0; i < CipherRounds; ++i) RC4(m_key, keyLength, i, check, Key128);
+    memcpy(check + Key128, Padding, PaddedLength - Key128);
   }
-  for (int i = 0; i < (m_revision == 2 ? 1 : CipherRounds); ++i) RC4(m_key, keyLength, i, check, sizeof check);
-  return memcmp(check, m_u.GetData(), sizeof check) == 0;
+  return u;
+}
+
+bool CStandardSecurityHandler::TryUserPassword(std::string_view password, int keyLength) {
+  ComputeFileKey(password, keyLength);
+  return memcmp(ComputeU(keyLength).GetData(), m_u.GetData(), Key128) == 0;
+}
+
+void CStandardSecurityHandler::ComputeOwnerKey(std::string_view password, int keyLength,
+                                               unsigned char key[Key128]) const {
+  BSE::CHashMD5().Compute(Pad(password).data(), PaddedLength, key);
+  Stretch(key, keyLength);
+}
+
+CString CStandardSecurityHandler::ComputeO(std::string_view owner, std::string_view user) const {
+  unsigned char key[Key128];
+  ComputeOwnerKey(owner, m_keyLength, key);
+  CString o{std::string_view(Pad(user))};
+  for (int i = 0; i < (m_revision == 2 ? 1 : CipherRounds); ++i) RC4(key, m_keyLength, i, o.GetData(), PaddedLength);
+  return o;
 }
 
 // The owner's password opens the user's.
 bool CStandardSecurityHandler::TryOwnerPassword(std::string_view password, int keyLength) {
   unsigned char key[Key128], user[PaddedLength];
-  BSE::CHashMD5().Compute(Pad(password).data(), PaddedLength, key);
-  Stretch(key, keyLength);
+  ComputeOwnerKey(password, keyLength, key);
   memcpy(user, m_o.GetData(), PaddedLength);
   for (int i = m_revision == 2 ? 1 : CipherRounds; i-- > 0;) RC4(key, keyLength, i, user, PaddedLength);
   return TryUserPassword({reinterpret_cast<char*>(user), PaddedLength}, keyLength);
@@ -240,6 +265,27 @@ bool CStandardSecurityHandler::TryPassword256(std::string password) {
   };
   const SPasswordEntry user(m_u), owner(m_o);
   return opens(owner, user.whole, m_oe) || opens(user, {}, m_ue);
+}
+
+CString CStandardSecurityHandler::EncryptBlocks(const unsigned char key[Key256], const unsigned char* data,
+                                                int length) {
+  CString encrypted(data, length);
+  const auto aes = CCryptAlgorithm::Create("AESV3");
+  aes->SetEncryptKey(key, Key256);
+  if (aes->EncryptUpdate(data, encrypted.GetData(), length) != size_t(length)) BSE::Throw(Code::UnknownAlgorithm);
+  return encrypted;
+}
+
+void CStandardSecurityHandler::ComputePasswordEntry(const CTextString& password, std::string_view userKey,
+                                                    CString& entry, CString& encryptedKey) const {
+  const std::string bytes = ToUtf8Password(password).substr(0, LongestPassword);
+  entry.SetLength(SPasswordEntry::Length);
+  BSE::GetRandomBytes(entry.GetData(), SPasswordEntry::Length);
+  const SPasswordEntry salts(entry);
+  Hash256(bytes, salts.hashSalt, userKey, entry.GetData());
+  unsigned char key[Key256];
+  Hash256(bytes, salts.keySalt, userKey, key);
+  encryptedKey = EncryptBlocks(key, m_key, Key256);
 }
 
 // The file key is right when it decrypts "Perms".

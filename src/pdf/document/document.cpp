@@ -1,6 +1,9 @@
 #include "pdf/document/document.h"
 
+#include <ranges>
+
 #include "bse/file/file_stream.h"
+#include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "doc/cms/cms.h"
 #include "pdf/document/name_tree.h"
@@ -26,7 +29,7 @@ CDocument::CDocument(CFile* file) : m_errorContext(file), m_file(file) {
 }
 
 CDocument::~CDocument() {
-  CDocument::Close();
+  BSE::Shield([this] { CDocument::Close(); });
   m_file->SetDocument(nullptr);  // the file may be the caller's
 }
 
@@ -34,6 +37,7 @@ CDocument::~CDocument() {
 
 bool CDocument::Open(BSE::IStream* input, const CTextString& password, bool keepSource) {
   Close();
+  m_isVersionLoaded = false;
   if (!m_file->Open(input, keepSource)) return false;
   if (!Authenticate(password) || !OpenWrapped(password, keepSource)) {
     Close();
@@ -108,11 +112,11 @@ bool CDocument::Close() {
   m_isCollection = false;
   if (!m_file->GetInputStreamProperty()) return m_ownFile ? m_file->Close() : true;
   Notify([this](CDocumentEventListener* listener) { listener->OnClose(this); });
-  if (m_ownFile && m_isModified && m_file->KeepsSource()) PrepareSave();
+  const bool isSaved = !m_ownFile || !m_file->KeepsSource() || SaveForClosing();
   m_isModified = false;
   ReleaseContents();
   if (!m_ownFile) return true;
-  bool closed = m_file->Close();
+  bool closed = m_file->Close() && isSaved;
   if (m_payloadFile) {
     m_payload = nullptr;
     m_ownFile->Close();
@@ -122,7 +126,24 @@ bool CDocument::Close() {
   return closed;
 }
 
+// The objects are written while those who made them still live. A document that is wrapped in another cannot be saved.
+bool CDocument::SaveForClosing() {
+  const bool isNew = !m_file->IsOpen();  // then all that is in memory is meant for it
+  bool isSaved = false;
+  try {
+    isSaved = isNew && !m_isModified ? m_file->WriteChanges() : CDocument::Commit();
+  } catch (const BSE::CContextError* error) {
+    BSE::ReportCaught(m_file, error);
+  }
+  m_file->IgnoreUnwrittenChanges();
+  return isSaved;
+}
+
 void CDocument::ReleaseContents() {
+  for (BSE::CObjectPtr<IDocumentPart>& slot : std::views::reverse(m_parts))
+    if (const BSE::CObjectPtr<IDocumentPart> part = std::move(slot)) part->OnClose();
+  m_outputIntentKind.reset();
+  m_updatesMetadata = true;
   m_defaultFont = nullptr;
   m_standardColorSpaces.fill(nullptr);
   for (CObjectCache& cache : m_caches) cache.clear();
@@ -137,8 +158,6 @@ void CDocument::ReleaseContents() {
   m_catalog = nullptr;
   m_isVersionLoaded = false;
 }
-
-bool CDocument::PrepareSave() { return !m_pageTree || m_pageTree->ReleaseNodes(); }
 
 bool CDocument::IsEncrypted() const { return m_file->GetEncrypt(); }
 

@@ -6,12 +6,14 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "bse/event.h"
+#include "pdf/document/document_part.h"
 #include "pdf/document/optional_content.h"
 #include "pdf/document/page.h"
 #include "pdf/file/conformance.h"
@@ -29,7 +31,23 @@ class CColorSpace;
 class CDocument;
 class CFile;
 class CFont;
+class CMetadata;
+class COutputNameTree;
 class CPage_new;
+class CXMPEnvironment;
+
+// How a new document is written. It is encrypted when it has a password or permissions.
+struct SCreateOptions {
+  CTextString userPassword = {}, ownerPassword = {};
+  int permissions = -1;  // the bits of "P"; -1 and -2 restrict nothing
+  int keyBits = 128;     // of RC4
+  // Both "V2" (or null), "AESV2" or "AESV3".
+  const char *stringMethod = nullptr, *streamMethod = nullptr;
+  // See CFile::Create.
+  CString id = {};
+  bool writeDirectly = false;
+  bool useXRefStreams = false;
+};
 
 class CDocumentEventListener : public BSE::CEventListener<CDocumentEventListener> {
 public:
@@ -45,8 +63,15 @@ public:
   // Closes what was open. The password may be the user's or the owner's. keepSource: so that changes can be appended.
   // The initial document of a collection is opened in its place, unless SetUnwrap(false) was called.
   bool Open(BSE::IStream* input, const CTextString& password, bool keepSource = false);
-  virtual bool Close();
-  bool PrepareSave();
+  // Closes what was open and begins an empty document, of the version that was set before (else 1.4). PDF/A cannot be
+  // encrypted.
+  bool Create(BSE::IStream* output, const SCreateOptions& options = {});
+  bool CreateCatalog();
+  // Saves what was changed; later changes make an update. Reading mends objects too, so an opened document is saved
+  // only when it is modified or objects have been written: whoever changes its objects calls SetModified.
+  virtual bool Commit();
+  virtual bool Close();  // saves as well, unless the file is only read
+  bool PrepareSave();    // brings the parts into the catalog
   bool IsOpen() const { return m_catalog; }
   bool IsEncrypted() const;
   bool IsCollection() const { return m_isCollection; }
@@ -63,14 +88,17 @@ public:
   int GetPageCount();
   CPage GetPage(int number);
   int GetPageNumber(const CPage& page);
-  CPage_new* GetSemanticPage(const CObjectPtr& page);
+  CPage_new* GetSemanticPage(const CObjectPtr& page);  // made if need be; null for what is no page of the document
   bool PageHasAnnotations(int number);
   bool PageHasPopupAnnotation(int number);
   bool HasColor(int number);         // whether the page's content uses colour; asks the interpreter of content streams
   void ForgetPage(CPage_new* page);  // lets go of the document's object for a page
   CPage CreatePage();
   CPage CreateCopiedPage(const CPage& source);
+  // New pages belong to the document once they are added. That writes them out with all they refer to, except what is
+  // locked.
   bool AddPage(const CObjectPtr& page);
+  CBTree* GetPageTree() const { return m_pageTree.get(); }
 
   // Layers.
   int GetOcgCount() const { return m_optionalContent.GetCount(); }
@@ -90,6 +118,8 @@ public:
   void SetConformance(const CConformance& conformance);
   void RequireVersion(int code);
   void RequirePdfVersion(int major, int minor);
+  // Declares what a developer has added to a version. Neither the version nor the level ever goes down.
+  void AddExtension(const char* prefix, int major, int minor, int level);
 
   // Things that other rooms make once and keep until the document is closed, each kind under keys of its own.
   enum ECache {
@@ -126,7 +156,38 @@ public:
   CFont* CreateInstalledFont(const BSE::WChar* name, const char* encoding);
   CFont* GetDefaultFont();
 
-  // The catalog's parts.
+  // The parts, made by the rooms that know them.
+  template <class T>
+  T* FindPart(EDocumentPart kind) const {
+    return dynamic_cast<T*>(m_parts[static_cast<size_t>(kind)].Get());
+  }
+  template <class T, class... Arguments>
+  T& GetPart(EDocumentPart kind, Arguments&&... arguments) {  // made from the arguments on first use
+    if (!FindPart<T>(kind)) SetPart(kind, new T(std::forward<Arguments>(arguments)...));
+    return *FindPart<T>(kind);
+  }
+  void SetPart(EDocumentPart kind, IDocumentPart* part);  // null drops it
+
+  // Metadata.
+  CXMPEnvironment* GetXMPMetadata();
+  CMetadata* GetMetadata();
+  bool SetMetadata(CMetadata* metadata);
+  bool ClearMetadata();
+  void SetUpdateMetadata(bool update) { m_updatesMetadata = update; }  // producer, dates and history, when it is saved
+
+  // The device that the document was made for. Kinds of profiles are DOC::EProfileKind; only RGB and CMYK can be added,
+  // and only in the versions that the part of PDF/A allows.
+  enum EOutputIntentKind { GrayIntent = 0, RGBIntent = 2, CMYKIntent = 4, NoIntent = 11 };
+  CObjectPtr CreateOutputIntent(BSE::IStream* profile);  // answers the profile's object, or null
+  CObjectPtr CreateOutputIntent(const char* path);
+  bool AddOutputIntent(const CObjectPtr& intent, uint32_t profileVersion, int profileKind);
+  void ReadOutputIntentKind();
+  EOutputIntentKind GetOutputIntentKind();  // read on first use
+
+  // Attachments by their names, beginning with those that the file has. Saved when it was changed.
+  COutputNameTree& GetEmbeddedFileTree();
+
+  // The catalog's entries.
   bool IsDynamicXFA() const;
   CObjectPtr GetMetadataStream() const { return m_catalog["Metadata"]; }
   CObjectPtr CreateFormXObject(const BSE::CRect& box);
@@ -136,7 +197,12 @@ private:
   bool OpenWrapped(const CTextString& password, bool keepSource);
   bool OpenPayload(const CObjectPtr& embeddedFile, const CTextString& password, bool keepSource, bool required);
   void Complete(bool keepSource);
+  bool Encrypt(const SCreateOptions& options);
+  bool SaveForClosing();
   void ReleaseContents();
+  int ReadPdfAIdentification();  // the code that the metadata claims, or 0
+  bool PrepareMetadata();        // Info and the catalog's "Metadata"
+  bool AllowsOutputIntent(uint32_t profileVersion, int profileKind);
   void VersionChanged();
   void MakeSemanticPage(const CObjectPtr& page, int number);
   BSE::IObject* FindCachedObject(ECache cache, std::string_view key) const;
@@ -153,6 +219,8 @@ private:
   CObjectPtr m_lastResources;  // pages often share theirs, which would else be read anew for each
   std::unordered_map<int, BSE::IObject*> m_semanticObjects;
   COptionalContent m_optionalContent;
+  std::array<BSE::CObjectPtr<IDocumentPart>, static_cast<size_t>(EDocumentPart::Count)> m_parts;
+  std::optional<EOutputIntentKind> m_outputIntentKind;
   std::array<CObjectCache, CacheCount> m_caches;
   std::vector<BSE::CObjectPtr<BSE::IObject>> m_held, m_colorSpaces;
   std::array<CColorSpace*, 10> m_standardColorSpaces{};  // held above
@@ -162,6 +230,7 @@ private:
   bool m_isVersionLoaded = false;
   int m_resourceCounter = 0;
   bool m_isModified = false;
+  bool m_updatesMetadata = true;
   bool m_isCollection = false;
   bool m_unwraps = true;
 };

@@ -30,7 +30,9 @@ void CDocument::ForgetPage(CPage_new* page) { m_pages.erase(page->GetObject()->G
 int CDocument::GetPageNumber(const CPage& page) { return m_pageTree ? m_pageTree->GetPageNumber(page) : 0; }
 
 CPage_new* CDocument::GetSemanticPage(const CObjectPtr& page) {
-  int number = m_pageTree ? m_pageTree->GetPageNumber(page) : 0;
+  if (GetDocument(page) != this) return nullptr;
+  if (CPage_new* known = CPage(page).GetSemanticPage()) return known;
+  const int number = GetPageNumber(page);
   return number > 0 ? GetPage(number).GetSemanticPage() : nullptr;
 }
 
@@ -48,13 +50,16 @@ bool CDocument::PageHasPopupAnnotation(int number) {
 
 bool CDocument::AddPage(const CObjectPtr& page) {
   m_isModified = true;
-  return m_pageTree && m_pageTree->AddPage(page) > 0;
+  if (!m_pageTree || !page->IsIndirect() || page->GetFile() != m_file) return false;
+  if (CPage_new* semantic = CPage(page).GetSemanticPage()) semantic->SetPageNumber(GetPageCount() + 1);
+  return m_pageTree->AddPage(page) > 0;
 }
 
 CPage CDocument::CreatePage() { return CreateCopiedPage(CPage()); }
 
 CPage CDocument::CreateCopiedPage(const CPage& source) {
   if (!m_pageTree) return {};
+  GetVersion();  // the tree looks at it
   CObjectPtr page = m_pageTree->NewPageObject(source);
   m_isModified = true;
   MakeSemanticPage(page, GetPageCount() + 1);

@@ -1,6 +1,6 @@
 #include "pdf/document/name_tree.h"
 
-#include <unordered_set>
+#include <set>
 
 #include "bse/limits.h"
 
@@ -8,7 +8,8 @@ namespace PDF {
 
 namespace {
 
-using CVisited = std::unordered_set<const CObject*>;
+// Holds the nodes: the address of one that was let go might come back as that of another.
+using CVisited = std::set<CObjectPtr>;
 
 // Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a
 // leaf.
@@ -39,6 +40,16 @@ CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key) {
   };
   CVisited visited;
   return Find(root, "Names", covers, search, visited, 0);
+}
+
+void ForEachNameTreeEntry(const CObjectPtr& root, const std::function<void(const CString&, const CObjectPtr&)>& visit) {
+  auto covers = [](const CObjectPtr&, const CObjectPtr&) { return true; };
+  auto search = [&](const CObjectPtr& names) {
+    for (int i = 0; i + 1 < names->GetSize(); i += 2) visit(names[i]->GetStringValue(), names[i + 1]);
+    return CObjectPtr();
+  };
+  CVisited visited;
+  Find(root, "Names", covers, search, visited, 0);
 }
 
 CObjectPtr FindNumberTreeEntry(const CObjectPtr& root, int key, int& matched) {

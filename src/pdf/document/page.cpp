@@ -27,6 +27,16 @@ void CPage::Attach(const CObjectPtr& dictionary) {
   CObjectPtr::operator=(dictionary);
 }
 
+void CPage::BeginChange() {
+  (*this)->SetDirty(true);
+  if (CDocument* document = GetDocument(*this)) document->SetModified();
+}
+
+void CPage::SetEntry(const char* key, const CObjectPtr& value) {
+  BeginChange();
+  (*this)->AddEntry(key, value);
+}
+
 // Boxes.
 
 // Empty for anything but four elements.
@@ -58,12 +68,12 @@ bool CPage::GetBleedBox(BSE::CRect& box) const { return GetInnerBox(*this, "Blee
 bool CPage::GetTrimBox(BSE::CRect& box) const { return GetInnerBox(*this, "TrimBox", box); }
 bool CPage::GetArtBox(BSE::CRect& box) const { return GetInnerBox(*this, "ArtBox", box); }
 
-void CPage::SetMediaBox(const BSE::CRect& box) { (*this)->AddEntry("MediaBox", CreateRectArray(box)); }
-void CPage::SetBleedBox(const BSE::CRect& box) { (*this)->AddEntry("BleedBox", CreateRectArray(box)); }
-void CPage::SetTrimBox(const BSE::CRect& box) { (*this)->AddEntry("TrimBox", CreateRectArray(box)); }
-void CPage::SetArtBox(const BSE::CRect& box) { (*this)->AddEntry("ArtBox", CreateRectArray(box)); }
+void CPage::SetMediaBox(const BSE::CRect& box) { SetEntry("MediaBox", CreateRectArray(box)); }
+void CPage::SetBleedBox(const BSE::CRect& box) { SetEntry("BleedBox", CreateRectArray(box)); }
+void CPage::SetTrimBox(const BSE::CRect& box) { SetEntry("TrimBox", CreateRectArray(box)); }
+void CPage::SetArtBox(const BSE::CRect& box) { SetEntry("ArtBox", CreateRectArray(box)); }
 void CPage::SetCropBox(const BSE::CRect& box) {
-  (*this)->AddEntry("CropBox", CreateRectArray(box));
+  SetEntry("CropBox", CreateRectArray(box));
   BSE::CRect media;
   GetMediaBox(media);
   SetMediaBox(
@@ -71,7 +81,7 @@ void CPage::SetCropBox(const BSE::CRect& box) {
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
-void CPage::SetRotate(int angle) { (*this)->AddEntry("Rotate", new CIntegerObject(angle)); }
+void CPage::SetRotate(int angle) { SetEntry("Rotate", new CIntegerObject(angle)); }
 
 // The view.
 
@@ -131,19 +141,19 @@ int CPage::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, co
 
 CObjectPtr CPage::GetOrCreateResources() {
   CObjectPtr resources = GetResources();
-  if (resources || !*this) return resources;
-  resources = new CDictionaryObject;
-  SetResources(resources);
+  if (!*this) return resources;
+  if (!resources) resources = new CDictionaryObject;
+  SetResources(resources);  // direct ones that it inherits are written with the page from now on
   return resources;
 }
 
 bool CPage::SetResources(const CObjectPtr& resources) {
-  (*this)->AddEntry("Resources", resources);
+  SetEntry("Resources", resources);
   return *this;
 }
 
-void CPage::SetGroup(const CObjectPtr& group) { (*this)->AddEntry("Group", group); }
-void CPage::SetThumb(const CObjectPtr& thumb) { (*this)->AddEntry("Thumb", thumb); }
+void CPage::SetGroup(const CObjectPtr& group) { SetEntry("Group", group); }
+void CPage::SetThumb(const CObjectPtr& thumb) { SetEntry("Thumb", thumb); }
 
 // Content.
 
@@ -154,24 +164,22 @@ CStreamPtr CPage::GetContents() const {
   return m_contents = new CJoinedContents(contents);
 }
 
+// Into a new array: other pages may share the old one.
+static void AddContents(const CObjectPtr& array, const CObjectPtr& contents) {
+  if (!contents->IsArray()) return array->Add(contents);
+  for (int i = 0; i < contents->GetSize(); ++i) array->Add(contents[i]);
+}
+
 bool CPage::AppendContents(BSE::IStream* data) {
   CFile* file = (*this)->GetFile();
   if (!*this || !file) return false;
   CObjectPtr stream = file->CreateObject();
   stream->Encode(data, "FlateDecode", nullptr);
   stream->Flush(true);
-  CObjectPtr old = GetContentsObject();
-  if (old->IsArray()) {
-    old->Add(stream);
-  } else if (old) {
-    CObjectPtr both(new CArrayObject);
-    both->Add(old);
-    both->Add(stream);
-    (*this)->AddEntry("Contents", both);
-  } else {
-    (*this)->AddEntry("Contents", stream);
-  }
-  (*this)->SetDirty(true);
+  const CObjectPtr old = GetContentsObject(), all(new CArrayObject);
+  AddContents(all, old);
+  all->Add(stream);
+  SetEntry("Contents", old ? all : stream);
   m_contents = nullptr;
   return true;
 }
@@ -185,11 +193,8 @@ bool CPage::PrependContents(BSE::IStream* data) {
   CObjectPtr stream = file->CreateObject(), all(new CArrayObject);
   stream->Encode(data, nullptr, nullptr);
   all->Add(stream);
-  if (old->IsArray())
-    for (int i = 0; i < old->GetSize(); ++i) all->Add(old[i]);
-  else
-    all->Add(old);
-  (*this)->AddEntry("Contents", all);
+  AddContents(all, old);
+  SetEntry("Contents", all);
   m_contents = nullptr;
   return true;
 }
@@ -203,14 +208,15 @@ CObjectPtr CPage::GetPieceInfoPrivate(const char* application) const {
 void CPage::SetPieceInfoPrivate(const char* application, const CObjectPtr& data) {
   CFile* file = (*this)->GetFile();
   if (!file) return;
-  if (!Get("PieceInfo")) (*this)->AddEntry("PieceInfo", new CDictionaryObject);
+  BeginChange();
+  if (!Get("PieceInfo")) SetEntry("PieceInfo", new CDictionaryObject);
   CObjectPtr pieces = Get("PieceInfo");
   if (!pieces[application]) pieces->AddEntry(application, file->CreateObject());
+  pieces->SetDirty(true);
   BSE::CDate now;
   now.SetFromTime();
   pieces[application]->AddEntry("LastModified", CreateDateString(now));
   pieces[application]->AddEntry("Private", data);
-  (*this)->SetDirty(true);
 }
 
 bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {
@@ -231,8 +237,13 @@ CPage_new* CPage::GetSemanticPage() const {
   return document ? dynamic_cast<CPage_new*>(document->FindSemanticObject((*this)->GetObjNumber())) : nullptr;
 }
 
+CPage_new* CPage::GetOrCreateSemanticPage() const {
+  CDocument* document = GetDocument(*this);
+  return document ? document->GetSemanticPage(*this) : nullptr;
+}
+
 int CPage::GetPageNumber() const {
-  CPage_new* page = GetSemanticPage();
+  CPage_new* page = GetOrCreateSemanticPage();
   return page ? page->GetPageNumber() : 0;
 }
 

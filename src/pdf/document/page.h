@@ -15,7 +15,8 @@ class CPage_new;
 // The value of the key on a node or its nearest ancestor; null when there is none.
 CObjectPtr GetInheritedAttribute(const CObjectPtr& node, const char* key);
 
-// A handle, copied like a value. Without a dictionary it answers as an empty page in letter format.
+// A handle, copied like a value. Without a dictionary it answers as an empty page in letter format. Changing it makes
+// its document modified.
 class CPage : public CTypedObject {
 public:
   CPage(const CObjectPtr& dictionary = nullptr) : CTypedObject(dictionary) {}
@@ -48,7 +49,7 @@ public:
                      int extra = 0) const;
 
   CObjectPtr GetResources() const { return GetInheritedAttribute("Resources"); }
-  CObjectPtr GetOrCreateResources();
+  CObjectPtr GetOrCreateResources();  // to be changed: what holds them is marked
   bool SetResources(const CObjectPtr& resources);
   CObjectPtr GetGroup() const { return Get("Group"); }
   void SetGroup(const CObjectPtr& group);
@@ -65,8 +66,9 @@ public:
   // The name of the colorant of a preseparated page, at most `size` characters and a terminator.
   bool GetSeparationColorant(BSE::WChar* buffer, int size) const;
 
-  // The document's object for this page; null when there is none.
+  // The document's object for this page; null when there is none, as after Unload. The second makes it again.
   CPage_new* GetSemanticPage() const;
+  CPage_new* GetOrCreateSemanticPage() const;
   int GetPageNumber() const;  // from 1; 0 when it is not known
   int GetAnnotationCount() const;
   CAnnotation* GetAnnotation(int index) const;
@@ -75,6 +77,9 @@ public:
   void Unload();
 
 private:
+  void BeginChange();
+  void SetEntry(const char* key, const CObjectPtr& value);
+
   mutable CStreamPtr m_contents;
 };
 

@@ -43,7 +43,9 @@ int CBTree::GetPageCount() {
 
 CObjectPtr CBTree::GetPage(int number) {
   if (number < 1 || number > GetPageCount()) return nullptr;
-  CObjectPtr page = FindPage(number);
+  CObjectPtr page = number <= std::ssize(m_objectNumbers) ? m_file->GetObject(m_objectNumbers[number - 1]) : nullptr;
+  if (page["Parent"]) return page;
+  page = FindPage(number);
   if (!page && !m_isRepaired) {
     Repair();  // the number of pages stays: callers know it
     page = FindPage(number);
@@ -154,15 +156,21 @@ int CBTree::GetPageNumber(const CObjectPtr& page) {
 }
 
 bool CBTree::BuildPageIndex() {
-  if (!m_index.empty()) return true;
+  if (std::exchange(m_isIndexed, true)) return true;
   Repair();
   for (int number = 1; number <= GetPageCount(); ++number) {
     CObjectPtr page = FindPage(number);
     if (!page) break;
-    m_index.emplace(page->GetObjNumber(), number);  // a page that is listed again keeps its first number
+    AddToIndex(page);
     page->Unload();
   }
   return true;
+}
+
+// A page that is listed again keeps its first number.
+void CBTree::AddToIndex(const CObjectPtr& page) {
+  m_objectNumbers.push_back(page->GetObjNumber());
+  m_index.emplace(page->GetObjNumber(), static_cast<int>(m_objectNumbers.size()));
 }
 
 }  // namespace PDF

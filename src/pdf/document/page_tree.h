@@ -25,12 +25,14 @@ public:
   int GetPageCount();
   CObjectPtr GetPage(int number);             // from 1; null when there is no such page
   int GetPageNumber(const CObjectPtr& page);  // 0 when it is no page of this tree
-  bool BuildPageIndex();                      // reads all pages; GetPageNumber does so on first use
+  // Both read all pages, once; then neither pages nor numbers need a walk. GetPageNumber does so on first use.
+  bool BuildPageIndex();
+  bool LoadAllPages() { return BuildPageIndex(); }
 
-  CObjectPtr NewPageObject(
-      const CObjectPtr& source = nullptr);  // a source is a page of another file that it stands for
-  int AddPage(const CObjectPtr& page);      // at the end; 0 when writing it out failed
-  bool ReleaseNodes();                      // writes out the nodes that were made
+  // Locked until it is added. A source is a page of another file that it stands for.
+  CObjectPtr NewPageObject(const CObjectPtr& source = nullptr);
+  int AddPage(const CObjectPtr& page);  // at the end; 0 when writing it out failed
+  bool ReleaseNodes();                  // writes out the nodes that got pages, and unlocks the catalog of a new file
 
 private:
   // A node on the way to a page. `starts` holds the first page of each kid, as far as they are known.
@@ -49,9 +51,12 @@ private:
   int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
                  int depth);
 
-  CObjectPtr InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level);
-  CObjectPtr NewNode(const CObjectPtr& parent);
-  void ReleaseNode(const CObjectPtr& node);
+  void AddToIndex(const CObjectPtr& page);
+  bool InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level);
+  void AddBranch(const CObjectPtr& node, const CObjectPtr& page, int level);
+  void SplitRoot(const CObjectPtr& page);
+  CObjectPtr NewNode();
+  bool ReleaseNode(const CObjectPtr& node);
 
   CFile* m_file;
   const CConformance* m_conformance;
@@ -60,6 +65,8 @@ private:
   std::vector<SLevel> m_path;
   std::unordered_map<const CObject*, int> m_firstPages;  // of the nodes entered: tells when one is listed twice
   std::unordered_map<int, int> m_index;                  // page numbers by object number, made when first asked for
+  std::vector<int> m_objectNumbers;                      // the other way round, from page 1
+  bool m_isIndexed = false;
   int m_depth = 1;                                       // of the nodes that get new pages
 };
 

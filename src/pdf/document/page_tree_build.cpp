@@ -3,7 +3,7 @@
 #include "pdf/document/page.h"
 #include "pdf/document/page_tree.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
+#include "pdf/object/make.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -12,7 +12,31 @@ static constexpr int FanOut = 20;
 
 static bool IsFull(const CObjectPtr& node) { return node["Kids"]->GetSize() >= FanOut; }
 
+// The node stays locked, and so unwritten, until it has all its pages.
+static void AppendKid(const CObjectPtr& node, const CObjectPtr& kid) {
+  if (!node->IsLocked()) node->Lock();
+  node->SetDirty(true);
+  if (!node["Kids"]->IsArray()) node->AddEntry("Kids", MakeArray());
+  node["Kids"]->Add(kid);
+  kid->AddEntry("Parent", node);
+}
+
+static void CountPages(const CObjectPtr& node, int64_t more) {
+  if (!node->IsLocked()) node->Lock();
+  node->AddEntry("Count", MakeInteger(node["Count"]->GetIntegerValue() + more));
+}
+
+// What the nodes of an opened file hand down was meant for the pages that they had.
+static void RefuseInheritance(const CObjectPtr& page) {
+  if (!page["Rotate"] && GetInheritedAttribute(page, "Rotate")) page->AddEntry("Rotate", MakeInteger(0));
+  if (!page["CropBox"] && GetInheritedAttribute(page, "CropBox")) page->AddEntry("CropBox", page["MediaBox"]);
+}
+
 CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
+  if (CFile* other = source ? source->GetFile() : nullptr) {
+    m_file->RegisterSourceFile(other);
+    other->RegisterTargetFile(m_file);
+  }
   bool created;
   CObjectPtr page = source ? m_file->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
                            : m_file->CreateObject();
@@ -26,73 +50,81 @@ CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
 }
 
 int CBTree::AddPage(const CObjectPtr& page) {
-  int count = GetPageCount();
-  if (!GetInheritedAttribute(page, "MediaBox"))
-    page->AddEntry("MediaBox", CreateRectArray(CPage::GetDefaultMediaBox()));
-  if (!GetInheritedAttribute(page, "Resources")) page->AddEntry("Resources", new CDictionaryObject);
-  CObjectPtr catalog = m_file->GetRoot();
-  if (InsertPage(GetRoot(), page, 1)) {  // the root is full: it becomes the first kid of a new one
-    CObjectPtr old = GetRoot(), root = NewNode(nullptr);
-    root->AddEntry("Count", new CIntegerObject(old["Count"]->GetIntegerValue()));
-    root["Kids"]->Add(old);
-    old->AddEntry("Parent", root);
-    catalog->AddEntry("Pages", root);
-    ++m_depth;
-    ReleaseNode(old);
-    InsertPage(root, page, 1);
-  }
+  const int count = GetPageCount();
+  if (!m_file->GetRoot()->IsDictionary()) return 0;
+  for (const char* key : {"MediaBox", "Resources", "CropBox", "Rotate"})  // it is about to get another parent
+    if (const CObjectPtr value = GetInheritedAttribute(page, key)) page->AddEntry(key, value);
+  if (!page["MediaBox"]) page->AddEntry("MediaBox", CreateRectArray(CPage::GetDefaultMediaBox()));
+  if (!page["Resources"]) page->AddEntry("Resources", MakeDictionary());
+
+  if (count == 0 && !(GetRoot()->IsIndirect() && GetRoot()["Kids"]->IsArray()))
+    m_file->GetRoot()->AddEntry("Pages", NewNode());
+  const CObjectPtr root = GetRoot();
+  const bool isTree = count == 0 || (root->IsIndirect() && root["Kids"]->IsArray());
+  if (!isTree || !InsertPage(root, page, 1)) SplitRoot(page);
+  RefuseInheritance(page);
   m_path.clear();
-  m_index.clear();
   m_count = count + 1;
+  if (count == 0) m_isIndexed = true;
+  if (m_isIndexed) {
+    m_objectNumbers.resize(count);  // some may be missing
+    AddToIndex(page);
+  }
   while (page->IsLocked()) page->Unlock();
-  if (!page->Flush(false)) return 0;
-  page->Unload();
-  return m_count + 1;
+  return page->Flush(true) ? m_count + 1 : 0;
 }
 
-CObjectPtr CBTree::NewNode(const CObjectPtr& parent) {
-  CObjectPtr node = m_file->CreateObject();
-  node->Lock();
-  node->AddEntry("Type", new CNameObject("Pages"));
-  node->AddEntry("Kids", new CArrayObject);
-  if (parent) node->AddEntry("Parent", parent);
-  return node;
-}
+CObjectPtr CBTree::NewNode() { return AddEntries(m_file->CreateObject(), {{"Type", MakeName("Pages")}}); }
 
-// Returns the page when there is no room for it below the node.
-CObjectPtr CBTree::InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level) {
-  CObjectPtr kids = node["Kids"];
-  if (!kids) {
-    kids = new CArrayObject;
-    node->AddEntry("Kids", kids);
+// The old root becomes the first kid of a new one.
+void CBTree::SplitRoot(const CObjectPtr& page) {
+  CObjectPtr old = GetRoot();
+  const CObjectPtr root = NewNode();
+  if (!old->IsIndirect()) {
+    const CObjectPtr numbered = m_file->CreateObject();
+    numbered->SetValueObject(std::exchange(old, numbered));
   }
-  if (level >= m_depth) {
-    if (IsFull(node)) return page;
-    kids->Add(page);
-    page->AddEntry("Parent", node);
-  } else if (kids->GetSize() == 0 || InsertPage(kids[kids->GetSize() - 1], page, level + 1)) {
-    if (IsFull(node)) return page;
-    CObjectPtr child = NewNode(node);
-    kids->Add(child);
-    InsertPage(child, page, level + 1);
-  }
-  node->AddEntry("Count", new CIntegerObject(node["Count"]->GetIntegerValue() + 1));
-  return nullptr;
+  m_file->GetRoot()->AddEntry("Pages", root);
+  AppendKid(root, old);
+  CountPages(root, m_count);
+  ++m_depth;
+  AddBranch(root, page, 1);
 }
 
-void CBTree::ReleaseNode(const CObjectPtr& node) {
-  if (!node->IsDirty()) return;
-  if (EqualsName(node["Type"], "Pages"))
-    for (int i = 0; i < node["Kids"]->GetSize(); ++i) ReleaseNode(node["Kids"][i]);
-  if (EqualsName(node["Type"], "Catalog")) ReleaseNode(node["Pages"]);
-  if (!node->IsLocked()) return;
-  node->Unlock();
-  node->Flush(false);
+// False when there is no room for the page below the node.
+bool CBTree::InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level) {
+  const CObjectPtr kids = node["Kids"];
+  if (level < m_depth && InsertPage(kids[kids->GetSize() - 1], page, level + 1))
+    CountPages(node, 1);
+  else if (IsFull(node))
+    return false;
+  else
+    AddBranch(node, page, level);
+  return true;
+}
+
+// A new last kid that leads down to the page. The one before it is finished.
+void CBTree::AddBranch(const CObjectPtr& node, const CObjectPtr& page, int level) {
+  CountPages(node, 1);
+  if (level >= m_depth) return AppendKid(node, page);
+  ReleaseNode(node["Kids"][node["Kids"]->GetSize() - 1]);
+  const CObjectPtr child = NewNode();
+  AppendKid(node, child);
+  AddBranch(child, page, level + 1);
+}
+
+// Only the right edge is locked.
+bool CBTree::ReleaseNode(const CObjectPtr& node) {
+  if (!node->IsLocked() || !node["Kids"]) return true;
+  while (node->IsLocked()) node->Unlock();
+  const CObjectPtr kids = node["Kids"];
+  return ReleaseNode(kids[kids->GetSize() - 1]) && node->Flush(false);
 }
 
 bool CBTree::ReleaseNodes() {
-  ReleaseNode(m_file->GetRoot());
-  return true;
+  const CObjectPtr& catalog = m_file->GetRoot();
+  if (catalog->IsLocked() && catalog->IsDirty()) catalog->Unlock();
+  return ReleaseNode(GetRoot());
 }
 
 }  // namespace PDF

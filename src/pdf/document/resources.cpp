@@ -24,6 +24,7 @@ void CResources::Attach(const CObjectPtr& dictionary) {
   m_fonts.clear();
   m_colorSpaces.clear();
   m_generatedNames.clear();
+  m_owner = nullptr;
   CObjectPtr::operator=(dictionary);
 }
 
@@ -48,71 +49,70 @@ const char* CResources::GetDefaultColorSpaceName(const char* device) {
 
 // Adding.
 
-const char* CResources::AddFont(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddFont(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "Font", "F", object);
 }
-const char* CResources::AddColorSpace(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddColorSpace(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "ColorSpace", "CS", object);
 }
-const char* CResources::AddPattern(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddPattern(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "Pattern", "P", object);
 }
-const char* CResources::AddShading(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddShading(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "Shading", "Sh", object);
 }
-const char* CResources::AddXObject(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddXObject(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "XObject", "X", object);
 }
-const char* CResources::AddExtGState(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddExtGState(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "ExtGState", "GS", object);
 }
-const char* CResources::AddProperties(CDocument* document, const CObjectPtr& object) {
+std::string CResources::AddProperties(CDocument* document, const CObjectPtr& object) {
   return AddResource(document, "Properties", "P", object);
 }
 
-CObjectPtr CResources::GetOrCreateCategory(const char* category) {
-  if (!Get(category)) (*this)->AddEntry(category, new CDictionaryObject);
+CObjectPtr CResources::GetCategoryToChange(const char* category) {
+  if (CDocument* document = GetDocument(m_owner)) document->SetModified();
+  if (m_owner && !(*this)->IsIndirect()) m_owner->AddEntry("Resources", *this);  // it may have been read again since
+  if (!Get(category)->IsIndirect()) (*this)->SetDirty(true);
+  if (!Get(category)->IsDictionary()) (*this)->AddEntry(category, new CDictionaryObject);
   return Get(category);
 }
 
-const char* CResources::AddResource(CDocument* document, const char* category, const char* prefix,
+std::string CResources::AddResource(CDocument* document, const char* category, const char* prefix,
                                     const CObjectPtr& object) {
-  if (!*this) return nullptr;
-  CObjectPtr entries = GetOrCreateCategory(category);
+  if (!*this) return {};
+  CObjectPtr entries = Get(category);
   for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i))
     if (entries->GetValue(i) == object) return entries->GetKey(i);
-  if (!entries->IsIndirect()) (*this)->SetDirty(true);
+  entries = GetCategoryToChange(category);
 
   char name[32];
   int number = document ? 0 : entries->GetSize();
   do {
     snprintf(name, sizeof name, "%s%d", prefix, document ? document->NextResourceNumber() : number++);
   } while (entries[name]);
-  return entries->GetKey(entries->AddEntry(name, object));
+  entries->AddEntry(name, object);
+  return name;
 }
 
 void CResources::AddNamedResource(const char* category, const char* name, const CObjectPtr& object) {
-  if (!*this) return;
-  CObjectPtr entries = GetOrCreateCategory(category);
-  if (entries[name]) return;
-  entries->AddEntry(name, object);
-  if (!entries->IsIndirect()) (*this)->SetDirty(true);
+  if (*this && !Get(category)[name]) GetCategoryToChange(category)->AddEntry(name, object);
 }
 
-const char* CResources::AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode) {
+std::string CResources::AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode) {
   char key[64];
   snprintf(key, sizeof key, "op=%d;OP=%d;OPM=%d", fill, stroke, mode);
   auto found = m_generatedNames.find(key);
-  if (found != m_generatedNames.end()) return found->second.c_str();
+  if (found != m_generatedNames.end()) return found->second;
   CObjectPtr state(new CDictionaryObject);
   if (fill != stroke) state->AddEntry("op", new CBooleanObject(fill));
   state->AddEntry("OP", new CBooleanObject(stroke));
   if (mode != -1) state->AddEntry("OPM", new CIntegerObject(mode));
-  const char* name = AddExtGState(document, state);
-  return name ? (m_generatedNames[key] = name).c_str() : nullptr;
+  return m_generatedNames[key] = AddExtGState(document, state);
 }
 
-const char* CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
+std::string CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
                                                  const CObjectPtr& softMask, double fillAlpha, double strokeAlpha) {
   bool reusable = !softMask || softMask->IsIndirect();
   char numbers[128];
@@ -120,16 +120,16 @@ const char* CResources::AddTransparencyExtGState(CDocument* document, const char
            std::llround(strokeAlpha * 1e6), alphaIsShape, softMask->IsIndirect() ? softMask->GetObjNumber() : 0);
   std::string key = std::string(numbers) + (blendMode ? blendMode : "");
   auto found = reusable ? m_generatedNames.find(key) : m_generatedNames.end();
-  if (found != m_generatedNames.end()) return found->second.c_str();
+  if (found != m_generatedNames.end()) return found->second;
   CObjectPtr state(new CDictionaryObject);
   if (fillAlpha != -1) state->AddEntry("ca", new CRealObject(fillAlpha));
   if (strokeAlpha != -1) state->AddEntry("CA", new CRealObject(strokeAlpha));
   if (blendMode) state->AddEntry("BM", new CNameObject(blendMode));
   state->AddEntry("AIS", new CBooleanObject(alphaIsShape));
   state->AddEntry("SMask", softMask ? softMask : CObjectPtr(new CNameObject("None")));
-  const char* name = AddExtGState(document, state);
-  if (!name || !reusable) return name;
-  return (m_generatedNames[key] = name).c_str();
+  const std::string name = AddExtGState(document, state);
+  if (reusable) m_generatedNames[key] = name;
+  return name;
 }
 
 bool ShortenName(const char* name, std::string& result) {

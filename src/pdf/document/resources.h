@@ -16,6 +16,9 @@ class CFont;
 class CResources : public CObjectPtr {
 public:
   CResources(const CObjectPtr& dictionary = nullptr) : CObjectPtr(dictionary) {}
+  // For adding to those of an object that is in a file already: it has them as its "Resources", and is marked with each
+  // change.
+  CResources(const CObjectPtr& dictionary, const CObjectPtr& owner) : CObjectPtr(dictionary), m_owner(owner) {}
   // Those of a form: its own if it has any, and for names that these lack those of the content that paints it, which
   // must outlive the result.
   static CResources OfForm(const CObjectPtr& form, const CResources& outer);
@@ -38,35 +41,33 @@ public:
   static const char* GetDefaultColorSpaceName(const char* device);
 
   // Adds an object under a new name, or finds the name it has already. The document numbers the names; it may be null.
-  // The result lives as long as the entry.
-  const char* AddFont(CDocument* document, const CObjectPtr& object);
-  const char* AddColorSpace(CDocument* document, const CObjectPtr& object);
-  const char* AddPattern(CDocument* document, const CObjectPtr& object);
-  const char* AddShading(CDocument* document, const CObjectPtr& object);
-  const char* AddXObject(CDocument* document, const CObjectPtr& object);
-  const char* AddExtGState(CDocument* document, const CObjectPtr& object);
-  const char* AddProperties(CDocument* document, const CObjectPtr& object);
+  // The name is empty when there is no dictionary.
+  std::string AddFont(CDocument* document, const CObjectPtr& object);
+  std::string AddColorSpace(CDocument* document, const CObjectPtr& object);
+  std::string AddPattern(CDocument* document, const CObjectPtr& object);
+  std::string AddShading(CDocument* document, const CObjectPtr& object);
+  std::string AddXObject(CDocument* document, const CObjectPtr& object);
+  std::string AddExtGState(CDocument* document, const CObjectPtr& object);
+  std::string AddProperties(CDocument* document, const CObjectPtr& object);
   // Graphics states with the same parameters are shared. mode -1, blendMode null and alphas of -1 leave the entry out.
-  const char* AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode);
-  const char* AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
+  std::string AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode);
+  std::string AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
                                        const CObjectPtr& softMask, double fillAlpha, double strokeAlpha);
   void AddNamedResource(const char* category, const char* name, const CObjectPtr& object);  // keeps an existing entry
 
 private:
-  CObjectPtr GetOrCreateCategory(const char* category);
-  const char* AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object);
+  CObjectPtr GetCategoryToChange(const char* category);
+  std::string AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object);
 
-  struct SFont {
-    CFont* font;
-    BSE::CObjectPtr<BSE::IObject> held;
+  template <class T>
+  struct SHeld {
+    T* object;
+    BSE::CObjectPtr<BSE::IObject> reference;  // the document may forget it
   };
-  struct SColorSpace {
-    CColorSpace* space;
-    BSE::CObjectPtr<BSE::IObject> held;
-  };
+  CObjectPtr m_owner;
   const CResources* m_outer = nullptr;
-  std::unordered_map<std::string, SFont> m_fonts;
-  std::unordered_map<std::string, SColorSpace> m_colorSpaces;
+  std::unordered_map<std::string, SHeld<CFont>> m_fonts;
+  std::unordered_map<std::string, SHeld<CColorSpace>> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for
 };
 

@@ -29,6 +29,7 @@ void CXRefTable::Clear() {
   m_size = m_entryCount = 0;
   m_isObject0Free = false;
   // Values first: objects may hold each other in rings.
+  for (auto& object : std::exchange(m_transients, {})) object->ReleaseValue();
   for (auto& block : blocks)
     for (int i = 0; block && block->objects && i < BlockSize; ++i)
       if (block->objects[i]) block->objects[i]->ReleaseValue();
@@ -55,6 +56,10 @@ CXRefTable::SEntry CXRefTable::Lookup(int number) const {
 }
 
 CObjectPtr CXRefTable::GetObject(int number, int generation) {
+  if (number > MaxNumber) {
+    const size_t index = number - MaxNumber - 1;
+    return index < m_transients.size() ? m_transients[index].Get() : nullptr;
+  }
   SEntry entry = Lookup(number);
   if (!entry.Exists()) return nullptr;
   if (entry.type == InUse && int(entry.field2) != generation && m_owner->TakesAllMessages()) {
@@ -97,6 +102,7 @@ void CXRefTable::SetEntry(int number, unsigned generation, uint64_t offset, int 
   if (compressed || object->m_position != position) object->Unload();
   object->m_position = position;
   object->m_generation = static_cast<int>(generation);
+  object->m_failedAt = 0;
 }
 
 void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
@@ -114,6 +120,42 @@ void CXRefTable::SetFree(int number, unsigned generation, uint64_t nextFree) {
 int CXRefTable::GetObjectStreamNumber(int number) const {
   SEntry entry = Lookup(number);
   return entry.type == Compressed ? static_cast<int>(entry.field1) : -1;
+}
+
+int CXRefTable::GetIndex(int number) const {
+  SEntry entry = Lookup(number);
+  return entry.type == Compressed ? static_cast<int>(entry.field2) : -1;
+}
+
+bool CXRefTable::SetIndex(int number, unsigned index) {
+  if (GetObjectStreamNumber(number) < 1) return false;
+  FindBlock(number)->field2[number % BlockSize] = index;
+  return true;
+}
+
+void CXRefTable::FreeObject(int number) {
+  if (number < 0 || number >= m_size) return;
+  SetFree(number, 0, MaxGeneration);
+  SBlock* block = FindBlock(number);
+  if (!block || !block->objects) return;
+  if (const SBlock::Object object = std::move(block->objects[number % BlockSize])) {
+    object->m_position = 0;
+    object->ReleaseValue();
+  }
+}
+
+CObjectPtr CXRefTable::CreateTransient() {
+  const int number = MaxNumber + 1 + static_cast<int>(m_transients.size());
+  m_transients.emplace_back(new CIndirectObject(number, 0, m_owner, CIndirectObject::InMemory, NoObjectStream));
+  return m_transients.back().Get();
+}
+
+std::vector<CObjectPtr> CXRefTable::GetDirtyObjects() const {
+  std::vector<CObjectPtr> dirty;
+  for (auto& block : m_blocks)
+    for (int i = 0; block && block->objects && i < BlockSize; ++i)
+      if (block->objects[i] && block->objects[i]->IsDirty()) dirty.emplace_back(block->objects[i].Get());
+  return dirty;
 }
 
 void CXRefTable::UnloadAll() {

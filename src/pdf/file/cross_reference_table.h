@@ -41,10 +41,20 @@ public:
   // The object of a number (1 to MaxNumber) whose entry may not be known yet. It reads as null until there is one.
   CObjectPtr GetPlaceholder(int number);
 
-  // objectStream < 0: in use at `offset`. Else compressed at `index` of that object stream.
+  // objectStream < 0: in use at `offset`. Else compressed at `index` of that object stream. An object that was changed
+  // counts as written.
   void SetEntry(int number, unsigned generation, uint64_t offset, int objectStream = -1, unsigned index = 0);
   void SetFree(int number, unsigned generation, uint64_t nextFree);
-  int GetObjectStreamNumber(int number) const;  // -1 when the object is not in one
+  // -1 when the object is not in an object stream; SetIndex then answers false.
+  int GetObjectStreamNumber(int number) const;
+  int GetIndex(int number) const;
+  bool SetIndex(int number, unsigned index);
+  // Takes an object out of the file. Whoever still holds it finds it empty.
+  void FreeObject(int number);
+
+  // A new object with a number above MaxNumber, which no reference in a file can have. It is no part of the file.
+  CObjectPtr CreateTransient();
+  std::vector<CObjectPtr> GetDirtyObjects() const;  // by their numbers
 
   int GetEntryCount() const { return m_entryCount; }  // of the numbers that are or were in use
   // Makes objects be read again when they are next needed; changed and locked ones stay.
@@ -61,6 +71,7 @@ private:
 
   CFile* m_owner;
   std::vector<std::unique_ptr<SBlock>> m_blocks;
+  std::vector<BSE::CObjectPtr<CIndirectObject>> m_transients;
   int m_size = 0, m_entryCount = 0;
   bool m_isObject0Free = false;
   int m_objectsUntilTrim = 0;

@@ -1,4 +1,4 @@
-// What can be wrong with the way a file is written: the codes of the error catalog that reading reports.
+// What can be wrong with the way a file is written: the codes of the error catalog that reading and writing report.
 #pragma once
 
 namespace PDF::Code {
@@ -18,7 +18,13 @@ inline constexpr unsigned NeedsRepair = 0x00418114;
 inline constexpr unsigned WrongOffset = 0x00418309;
 inline constexpr unsigned WrongGeneration = 0x00410116;
 
+// Saving.
+inline constexpr unsigned NotLinearized = 0x03418544;
+inline constexpr unsigned LinearizationFailed = 0x83410544;
+
 // Encryption.
+inline constexpr unsigned BadEncryptionParameters = 0x8041011C;
+inline constexpr unsigned EncryptedPdfA = 0x0341860D;
 inline constexpr unsigned WrongPassword = 0x80410112;
 inline constexpr unsigned ProprietaryHandler = 0x80410118;
 inline constexpr unsigned UnknownAlgorithm = 0x80410119;
@@ -42,6 +48,7 @@ inline constexpr unsigned ProhibitedValue = 0x80410609;
 inline constexpr unsigned InvalidColorSpace = 0x83410617;
 inline constexpr unsigned MissingJPEGSegment = 0x0041862C;
 inline constexpr unsigned InvalidJPEGSegment = 0x8041062D;
+inline constexpr unsigned EmptyJPEGSegment = 0x0342862D;
 
 // JPEG 2000 images.
 inline constexpr unsigned JPXWrongChannelCount = 0x00418613;

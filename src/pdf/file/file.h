@@ -1,7 +1,8 @@
 // One PDF file: its cross references, its trailer, and the objects read from it.
 //
 // Opening reads the cross references only; objects come when they are asked for. A damaged file is searched from end to
-// end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load.
+// end, once. The class is written in one source file for each of its duties: file_open, file_repair, file_load,
+// file_save, file_copies.
 #pragma once
 
 #include <array>
@@ -14,6 +15,7 @@
 #include "bse/error_context.h"
 #include "bse/event.h"
 #include "pdf/file/conformance.h"
+#include "pdf/file/copy_registry.h"
 #include "pdf/file/cross_reference_table.h"
 #include "pdf/object/file_link.h"
 #include "pdf/object/object.h"
@@ -23,6 +25,7 @@ namespace PDF {
 
 class CDocument;
 class CFile;
+class CFileWriter;
 class CIndirectObject;
 class CObjectStream;
 class CParser;
@@ -35,17 +38,6 @@ public:
   virtual void OnXRefChanged(CFile* file) {}
 };
 
-// Numbers of the copies of another file's objects, in pages of 2048.
-class CObjectMap {
-public:
-  unsigned Get(int number) const;
-  void Set(int number, unsigned value);
-
-private:
-  static constexpr int PageSize = 2048;
-  std::vector<std::unique_ptr<unsigned[]>> m_pages;
-};
-
 class CFile : public BSE::CBasicErrorContext, public BSE::CEventCaller<CFileEventListener> {
 public:
   explicit CFile(BSE::IErrorContext* parent = nullptr);
@@ -53,12 +45,36 @@ public:
 
   // Opening. With keepSource the file reads from a duplicate of the stream, so that an update can be appended later.
   virtual bool Open(BSE::IStream* stream, bool keepSource = false);
-  // Lets go of everything; objects that are still held become empty. Files are only read, so this answers false for one
-  // that was opened to be appended to.
+  // A new file, from where the output stands. An empty `id` makes one up. Unless it is to be written directly, a file
+  // for anything but a file on disk is put together in memory, and reaches the output when it is closed.
+  virtual bool Create(BSE::IStream* output, const CString& id = {}, bool writeDirectly = false,
+                      bool useXRefStreams = false);
+  // Saves a file that can be written, and lets go of everything; objects that are still held become empty. When saving
+  // fails, a file on disk is cut back to what it was after opening or the last WriteChanges.
   virtual bool Close();
   // True for a file that is not encrypted. Tries the password as the user's and as the owner's.
   bool Authenticate(const CTextString& password);
-  bool IsOpen() const { return m_isOpen; }
+  bool IsOpen() const { return m_isOpen; }  // read from an input; not so a new file
+
+  // Saving, for a file that was created or that keeps its source. After one failure everything fails.
+  // Writes a changed object now; locked ones wait. See CObject::Flush.
+  bool WriteObject(const CObjectPtr& object, bool withReferences);
+  // Writes all that was changed, the cross references and the trailer. What is changed later makes an update.
+  [[nodiscard]] bool WriteChanges();
+  bool IsModified() const;  // whether objects were written since
+  // Reading mends objects too. After this, changes in memory are saved only along with objects that were written.
+  void IgnoreUnwrittenChanges();
+  // Encrypts a new file of which nothing has been written yet; false for any other.
+  bool SetSecurityHandler(std::unique_ptr<CSecurityHandler> handler);
+  // For the next Close. automatic: not where the file would grow much, and not from PDF 2.0 on.
+  void SetLinearizationOptions(bool linearize, bool automatic = false) {
+    m_linearizes = linearize;
+    m_linearizesAutomatically = automatic;
+  }
+  bool IsLinearizing() const { return m_linearizes; }
+  // Fill in the placeholders of a signature after WriteChanges. False when one is too small or has not been written.
+  bool UpdateSignatureContents(const CObjectPtr& contents);
+  bool UpdateByteRange(const CObjectPtr& range);
 
   // Asked for before opening when the file is to be checked against a version or PDF/A level; validate adds more
   // checks.
@@ -70,8 +86,10 @@ public:
   // The version is the higher one of header and catalog.
   int GetMajorVersion() const { return m_major; }
   int GetMinorVersion() const { return m_minor; }
+  std::pair<int, int> GetVersion() const { return {m_major, m_minor}; }
   bool UpgradeVersion(int major, int minor);
 
+  const CObjectPtr& GetTrailer() const { return m_trailer; }  // the newest one that was read
   const CObjectPtr& GetRoot() const { return m_root; }
   const CObjectPtr& GetEncrypt() const { return m_encrypt; }
   const CObjectPtr& GetInfo() const { return m_info; }
@@ -82,12 +100,14 @@ public:
 
   // Objects. Null for a number that is free or missing.
   CObjectPtr GetObject(int number, int generation = 0);
-  // Number 0 makes a new object; another one gives the object of that number, made if need be.
+  // Number 0 makes a new object; another one gives the object of that number, made if need be. In a file that is only
+  // read, new objects get numbers above CXRefTable::MaxNumber, far beyond GetObjectCount.
   CObjectPtr CreateObject(int number = 0, int generation = 0, unsigned group = NoObjectStream);
   // "/Pages/Kids[0]/MediaBox" from the catalog or another object.
   CObjectPtr GetObjectByPath(const CObjectPtr& start, const char* path);
   int GetObjectCount() const { return m_table.GetSize(); }
   CXRefTable& GetXRefTable() { return m_table; }
+  std::vector<CObjectStream*> LoadAllObjectStreams();  // by their numbers; the file owns them
 
   // Copying between files: each object of the source has one copy here. Either file may be closed first.
   bool RegisterSourceFile(CFile* source);
@@ -95,14 +115,16 @@ public:
   void UnregisterSourceFile(CFile* source);
   void UnregisterTargetFile(CFile* target);
   int GetSourceIndex(const CFile* source) const;  // -1 when it is not registered
-  void SetCopiedObjectNumber(const CFile* source, int sourceNumber, unsigned number);
+  void SetCopiedObjectNumber(const CFile* source, int sourceNumber, unsigned number);  // 0: it has no copy
+  void SetCopiedObjectNumber(const CObjectPtr& source, unsigned number);
   CObjectPtr GetCopiedObject(const CFile* source, int sourceNumber);
   CObjectPtr GetOrCreateCopiedObject(const CFile* source, int sourceNumber, bool& created,
                                      unsigned group = NoObjectStream);
 
   const char* GetFileName() const;  // null when neither the file nor its stream has one
   void SetFileName(const char* name);
-  const std::array<CString, 2>& GetID();  // made when the file has none
+  void EnsureID();                        // replaces one that is too short, unless the key of the file hangs on it
+  const std::array<CString, 2>& GetID();  // ensured
   const CString& GetStoredID() const { return m_id[0]; }
   uint64_t GetIDHash();
 
@@ -114,11 +136,13 @@ public:
   CDocument* GetDocument() const { return m_document; }
   void SetDocument(CDocument* document) { m_document = document; }
   BSE::IStream* GetInputStream() const { return m_input; }
+  BSE::IStream* GetOutputStream() const { return m_source; }  // null for a file that is only read
   bool GetInputStreamProperty() const;  // whether the input can be used
   bool KeepsSource() const { return m_source; }
   int64_t GetHeaderOffset() const { return m_headerOffset; }
   enum EXRefKind { XRefNone, XRefTable, XRefStream, XRefHybrid };
   EXRefKind GetXRefKind() const { return m_xrefKind; }
+  bool HasXRefStream() const { return m_hasXRefStream; }  // as its newest section, or as asked for in Create
   bool HasBinaryComment() const { return m_hasBinaryComment; }
   bool HasSeveralSubsections() const { return m_hasSeveralSubsections; }  // in the table that was written first
   bool WasRepaired() const { return m_found != nullptr; }                 // whether it had to be searched
@@ -128,16 +152,24 @@ public:
   bool TakesAllMessages();                     // the least of them are only made when somebody wants them
 
 protected:
+  // For files of another kind.
   bool SetInputStream(BSE::IStream* stream, bool duplicate);
   void ReportCode(unsigned code, int objectNumber = 0);
+  bool RecoverXRefTable(bool keep);
+  virtual bool IsUsableRoot(const CObjectPtr& root) const;
+  virtual std::unique_ptr<CFileWriter> CreateWriter();
+  void BeginUpdate();
+
+  std::unique_ptr<CParser> m_parser;
+  bool m_isOpen = false;
 
 private:
+  friend class CFileWriter;
   friend class CIndirectObject;
   friend class CParser;
   friend class CObjectStream;
 
   struct SSection;
-  struct SSource;
 
   // file_open
   bool ReadCrossReferences();
@@ -152,12 +184,11 @@ private:
   void ValidateXRefStream(const SSection& section, std::span<const SSection> newer);
   bool CheckPassword(const CTextString& password);
   bool CanDecrypt() const;  // or needs not
-  bool IsUsableRoot(const CObjectPtr& root) const;
   void UpdateVersion();
 
   // file_repair
   SFoundObjects& GetFoundObjects();
-  bool RecoverXRefTable(bool keep);
+  void CompleteXRefTable();
   bool RecoverObject(int number);
   bool AdoptFoundObject(int number);
   void AdoptFoundObjects();
@@ -175,10 +206,15 @@ private:
   void ReleaseLater(CObjectPtr&& value);
   void XRefsChanged();
 
-  SSource* FindSource(const CFile* source) const;
+  // file_save
+  bool IsNewFile() const;
+  void StateVersionInCatalog();
 
-  CStreamPtr m_input, m_source;
-  std::unique_ptr<CParser> m_parser;
+  int GetNextNumber() const;
+
+  CStreamPtr m_input, m_source;  // a file that can be written is read from a duplicate of its source
+  std::unique_ptr<CFileWriter> m_writer;
+  bool m_linearizes = false, m_linearizesAutomatically = false;
   BSE::CObjectPtr<CFileLink> m_link;
   CDocument* m_document = nullptr;
 
@@ -198,7 +234,7 @@ private:
   std::vector<int64_t> m_revisionEnds;
   bool m_hasBinaryComment = true;
   bool m_hasSeveralSubsections = false;
-  bool m_isOpen = false;
+  bool m_hasXRefStream = false;
   bool m_isReadingSections = false;  // entries that are missing may still come
   unsigned m_xrefState = 1;          // changes with the cross references, so that failed objects are tried again
 
@@ -212,15 +248,7 @@ private:
   int m_referenceDepth = 0;  // references to references that are being followed
   int m_loadDepth = 0;       // objects that are being read because others need them
 
-  struct SSource {
-    CFile* file;
-    CObjectMap map;
-    int index;
-  };
-  std::vector<std::unique_ptr<SSource>> m_sources;  // files whose objects were copied into this one
-  std::vector<CFile*> m_targets;                    // files that copied from this one
-  int m_nextSourceIndex = 0;
-
+  CCopyRegistry m_copies;
   std::string m_fileName;
 };
 

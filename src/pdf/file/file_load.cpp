@@ -7,6 +7,7 @@
 #include "pdf/file/object_stream.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/indirect_object.h"
+#include "pdf/write/file_writer.h"
 
 namespace PDF {
 
@@ -23,6 +24,7 @@ bool CFile::LoadObject(CIndirectObject* object) {
   }
   Notify([&](CFileEventListener* listener) { listener->OnLoadObject(this, number, object->m_generation); });
 
+  if (m_writer) m_writer->PrepareReading();
   if (ReadObject(object)) return true;
   if (!RecoverObject(number) || !ReadObject(object)) return false;
   ReportCode(Code::WrongOffset, number);
@@ -41,9 +43,9 @@ bool CFile::ReadObject(CIndirectObject* object) {
     return false;
   }
   bool found = stream->ReadObject(object, static_cast<int>(entry.field2));
-  UseObjectStream(stream);
+  if (!stream->IsBeingAssembled()) UseObjectStream(stream);
   if (!found) ReportCode(Code::WrongOffset, object->m_number);
-  object->SetObjectStreamGroup(0);
+  if (object->GetObjectStreamGroup() == NoObjectStream) object->SetObjectStreamGroup(0);
   return found;
 }
 
@@ -52,6 +54,14 @@ CObjectStream* CFile::GetObjectStream(int number) {
   std::unique_ptr<CObjectStream>& stream = m_objectStreams[number];
   if (!stream) stream = std::make_unique<CObjectStream>(m_table.GetPlaceholder(number));
   return stream.get();
+}
+
+std::vector<CObjectStream*> CFile::LoadAllObjectStreams() {
+  for (int number = 1; number < m_table.GetSize(); ++number) GetObjectStream(m_table.GetObjectStreamNumber(number));
+  std::vector<CObjectStream*> streams;
+  for (const auto& [number, stream] : m_objectStreams) streams.push_back(stream.get());
+  std::ranges::sort(streams, {}, &CObjectStream::GetObjNumber);
+  return streams;
 }
 
 void CFile::UseObjectStream(CObjectStream* stream) {

@@ -53,7 +53,9 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
   std::reverse(m_revisionEnds.begin(), m_revisionEnds.end());
   if (m_revisionEnds.size() >= 2 && m_revisionEnds[1] < m_revisionEnds[0])  // linearized: two sections, one revision
     m_revisionEnds.erase(m_revisionEnds.begin() + 1);
-  if (!m_encrypt) UpdateVersion();
+  if (m_encrypt) return true;  // the rest comes with the password
+  UpdateVersion();
+  BeginUpdate();
   return true;
 }
 
@@ -123,6 +125,7 @@ bool CFile::IsPlausibleTrailer(const CObjectPtr& trailer) const {
 }
 
 void CFile::NoteXRefKind(bool isStream, bool isHybrid) {
+  if (m_xrefKind == XRefNone) m_hasXRefStream = isStream;
   if (m_xrefKind == XRefNone)
     m_xrefKind = isStream ? XRefStream : XRefTable;
   else if (isStream && m_xrefKind != XRefStream)
@@ -212,7 +215,12 @@ void CFile::UpdateVersion() {
 
 bool CFile::CheckPassword(const CTextString& password) {
   if (!m_securityHandler) {
-    m_securityHandler = CSecurityHandler::Create(this);
+    try {
+      m_securityHandler = CSecurityHandler::Create(this);
+    } catch (const BSE::IError* error) {
+      BSE::DeleteError(error);
+      ReportCode(Code::UnknownAlgorithm);
+    }
     if (!m_securityHandler) return false;
     m_encrypt->Lock();  // its strings are not encrypted, so it must not be read again
   }
@@ -227,6 +235,7 @@ bool CFile::Authenticate(const CTextString& password) {
     m_encrypt = nullptr;  // a reference to nothing is as good as no entry
   else if (!CheckPassword(password))
     return false;
+  if (m_writer) return true;  // a password has been accepted before
   // What was read so far is still encrypted.
   m_recentStreams.clear();
   m_objectStreams.clear();
@@ -234,6 +243,7 @@ bool CFile::Authenticate(const CTextString& password) {
   ++m_xrefState;
   if ((m_damage == Rebuilt || !IsUsableRoot(m_root)) && !RecoverXRefTable(m_damage != Rebuilt)) return false;
   UpdateVersion();
+  BeginUpdate();
   return true;
 }
 

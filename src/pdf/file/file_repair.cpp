@@ -40,7 +40,9 @@ bool CFile::RecoverXRefTable(bool keep) {
   m_damage = keep ? std::max(m_damage, Damaged) : Rebuilt;
   GetFoundObjects();
   if (!keep) {
-    m_headerOffset = 0;
+    // What stands before a header that lies far in may be the file itself. An update must count as other readers do.
+    constexpr int64_t LastHeaderOffset = 1024;
+    if (!m_source || m_headerOffset > LastHeaderOffset) m_headerOffset = 0;
     AdoptFoundObjects();
   }
   std::vector<CObjectPtr> roots = ReadFoundTrailers();
@@ -58,13 +60,30 @@ bool CFile::RecoverXRefTable(bool keep) {
 
 bool CFile::RecoverObject(int number) {
   CXRefTable::SEntry entry = m_table.Lookup(number);
-  if (m_isReadingSections || entry.type == CXRefTable::Deleted) return false;
+  if (m_isReadingSections || IsNewFile() || entry.type == CXRefTable::Deleted) return false;
   GetFoundObjects();
   // A reference to nothing is no reason to decode every object stream of a file.
   if (entry.Exists() || m_damage != Sound) IndexObjectStreams();
   if (!AdoptFoundObject(number)) return false;
   XRefsChanged();
   return true;
+}
+
+// Entries are mended as they are needed. Cross references that are written anew must be right throughout, since no
+// reader will doubt them.
+void CFile::CompleteXRefTable() {
+  const CXRefTable& found = GetFoundObjects().table;
+  IndexObjectStreams();
+  for (int number = 1; number < std::max(m_table.GetSize(), found.GetSize()); ++number) {
+    const CXRefTable::SEntry entry = m_table.Lookup(number);
+    CXRefTable::SEntry seen = found.Lookup(number);
+    if (seen.type == CXRefTable::InUse) seen.field1 -= m_headerOffset;
+    if (entry.type == CXRefTable::Free)
+      AdoptFoundObject(number);
+    else if (entry.Exists() && entry != seen && !m_table.GetPlaceholder(number)->Load())
+      m_table.FreeObject(number);
+  }
+  XRefsChanged();
 }
 
 // False when the search knows no other place for the object than the table does.

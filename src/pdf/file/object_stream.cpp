@@ -8,6 +8,7 @@
 #include "pdf/file/file.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/indirect_object.h"
+#include "pdf/write/generator.h"
 
 namespace PDF {
 
@@ -52,6 +53,8 @@ void CObjectStream::ReadIndex(int64_t count) {
 void CObjectStream::Unload() {
   BSE::Trace("I", "libpdf", "Unloading ObjStm %d.", GetObjNumber());
   m_parser.reset();
+  m_writer.reset();
+  m_data = nullptr;
   m_index = std::vector<SEntry>();
   m_length = 0;
   m_stream->Unload();

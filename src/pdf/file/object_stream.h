@@ -8,6 +8,7 @@
 
 namespace PDF {
 
+class CGenerator;
 class CIndirectObject;
 class CParser;
 
@@ -28,18 +29,30 @@ public:
   // value.
   bool ReadObject(CIndirectObject* object, int index);
 
+  // Putting a new one together. An object that was added counts as written, and can be read from here at once.
+  [[nodiscard]] bool AddObject(const CObjectPtr& object);
+  bool IsBeingAssembled() const { return m_writer != nullptr; }
+  bool IsFull() const { return m_length > FullLength; }
+  // Writes it into its file and unloads it. Adds what the file gains by it to `savedBytes`.
+  [[nodiscard]] bool Flush(int64_t& savedBytes);
+
 private:
+  static constexpr int64_t FullLength = 15000;
   struct SEntry {
     int number;
     int64_t offset;  // from the first object; -1 when it cannot be read
   };
 
   void ReadIndex(int64_t count);
+  void BeginAssembly();
+  void RemoveFromIndex(int number);
 
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
   int64_t m_first = 0, m_length = 0;
   std::shared_ptr<CParser> m_parser;  // over the decoded data
+  std::unique_ptr<CGenerator> m_writer;  // while it is put together, in m_data
+  CStreamPtr m_data;
 };
 
 }  // namespace PDF

@@ -1,7 +1,6 @@
 #include "pdf/file/parser.h"
 
 #include "bse/limits.h"
-#include "bse/stream/memory_stream.h"
 #include "bse/text/convert.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
@@ -283,6 +282,8 @@ CIndirectObject* CParser::ParseObjectAt(CIndirectObject* object, int64_t offset)
 CObjectPtr CParser::ReadStreamData(CIndirectObject* object, const CObjectPtr& dictionary) {
   int64_t begin = m_scanner->SkipEOLAfterStream();
   WarnPdfA(m_scanner->HadStreamEOL(), Code::SeparatorAfterStream);
+  const CSecurityHandler* handler = m_file->GetSecurityHandler();
+  const bool isEncrypted = !handler || handler->EncryptsStream(dictionary);  // may read other objects
   CObjectPtr stated = dictionary["Length"];
   int64_t length = stated->IsInteger() ? stated->GetIntegerValue() : -1;  // may read another object
   int64_t size = m_file->GetInputStream()->GetLength(), rest = (size < 0 ? INT64_MAX : size) - begin;
@@ -299,8 +300,7 @@ CObjectPtr CParser::ReadStreamData(CIndirectObject* object, const CObjectPtr& di
     }
     SeekStreamEnd(begin, length);
   }
-  if (length < 1) return new CStreamObject(new BSE::CMemoryStream);
-  return new CEmbeddedStreamObject(object, begin, length);
+  return CEmbeddedStreamObject::Create(object, begin, std::max<int64_t>(length, 0), isEncrypted);
 }
 
 // Whether data of that length ends where a stream can end.

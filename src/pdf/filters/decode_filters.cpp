@@ -67,21 +67,26 @@ void CheckDCTSegments(BSE::IStream& source, const CObjectPtr& stream) {
   const BSE::CByteArray data = BSE::ReadEncodedData(source);
   if (data[0] != 0xFF || data[1] != DCT::SOI) return;
   std::set<int> missing{DCT::SOF0, DCT::DQT, DCT::DHT, DCT::SOS, DCT::EOI};
-  bool isArithmetic = false;
+  bool isArithmetic = false, isSloppy = false;
   DCT::CSegmentReader reader({data.GetData(), data.GetSize()});
   while (const std::optional<DCT::SSegment> segment = reader.Next()) {
     if (!segment->HasLength() || !segment->payload.empty())
       missing.erase(segment->IsHuffmanFrame() ? DCT::SOF0 : segment->marker);
     isArithmetic = isArithmetic || segment->IsArithmeticFrame();
+    const int marker = segment->marker;
+    const bool needsPayload = marker == DCT::DHT || marker == DCT::DQT || marker == DCT::DRI || marker == DCT::SOS;
+    isSloppy = isSloppy || segment->isCut || (needsPayload && segment->payload.empty());
   }
   if (!missing.empty()) BSE::ReportError(stream, new CError(Code::MissingJPEGSegment));
   if (isArithmetic) BSE::ReportError(stream, new CError(Code::InvalidJPEGSegment));
+  if (isSloppy && stream->GetFile()->IsValidating()) BSE::ReportError(stream, new CError(Code::EmptyJPEGSegment));
 }
 
 CStreamPtr CreateDCTDecoder(CStreamPtr source, const CObjectPtr& stream, const CObjectPtr& parameters) {
   BSE::SDCTParameters dct;
   dct.colorTransform = GetColorTransform(stream, parameters);
   dct.height = GetInteger(GetImageEntry(stream, "Height", "H"), 0);
+  dct.additionalWarnings = stream->GetFile() && stream->GetFile()->IsValidating();
   // The data of an inline image has no end that could be read to.
   const bool isChecked = GetPdfAPart(stream) != 0 && stream->GetObjNumber() > 0;
   if (isChecked && !source->IsSeekable()) source = new BSE::CCachedInputStream(source);

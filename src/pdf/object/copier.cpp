@@ -1,5 +1,6 @@
 #include "pdf/object/copier.h"
 
+#include <algorithm>
 #include "bse/limits.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
@@ -29,26 +30,44 @@ CObjectPtr CObjectCopier::OnArray(const CObjectPtr& object) {
 
 CObjectPtr CObjectCopier::OnIndirect(const CObjectPtr& object) {
   if (!m_target) return nullptr;
-  unsigned group = m_group == NoObjectStream ? object->GetObjectStreamGroup() : m_group;
+  unsigned group = GetGroup() == NoObjectStream ? object->GetObjectStreamGroup() : GetGroup();
   bool created;
   CObjectPtr copy = m_target->GetOrCreateCopiedObject(object->GetFile(), object->GetObjNumber(), created, group);
   if (!copy || !created) return copy;
   copy->Lock();  // not to be written along with one that refers to it
-  m_pending.push_back({object, copy});
-  if (m_filling == 0) FillCopies();
+  m_pending.push_back({object, copy, m_settings});
+  while (m_filling == 0 && !m_pending.empty()) {
+    const SPending next = std::move(m_pending.front());
+    m_pending.pop_front();
+    Fill(next);
+  }
   return copy;
 }
 
-void CObjectCopier::FillCopies() {
-  BSE::CNesting filling(m_filling);
-  for (; !m_pending.empty(); m_pending.pop_front()) {
-    const auto& [source, copy] = m_pending.front();
-    copy->SetValueObject(Traverse(source->GetValueObject()));
-    copy->SetStreamObject(Traverse(source->GetStreamObject()));
-    copy->Unlock();
-    if (m_flushes) copy->Flush(true);
-    source->Unload();
-  }
+CObjectPtr CObjectCopier::FillNow(const CObjectPtr& copy) {
+  if (!copy->IsLocked() || m_filling >= MaxObjectNesting) return copy;
+  const auto found =
+      std::find_if(m_pending.rbegin(), m_pending.rend(), [&](auto& other) { return other.copy == copy; });
+  if (found == m_pending.rend()) return copy;
+  const SPending pending = std::move(*found);
+  m_pending.erase(std::next(found).base());
+  Fill(pending);
+  return copy;
+}
+
+void CObjectCopier::Fill(const SPending& pending) {
+  const BSE::CNesting filling(m_filling);
+  const SSettings outer = std::exchange(m_settings, pending.settings);
+  OnFill(pending.source, pending.copy);
+  m_settings = outer;
+  pending.copy->Unlock();
+  if (pending.settings.flushes) pending.copy->Flush(true);
+  pending.source->Unload();
+}
+
+void CObjectCopier::OnFill(const CObjectPtr& source, const CObjectPtr& copy) {
+  copy->SetValueObject(Traverse(source->GetValueObject()));
+  copy->SetStreamObject(Traverse(source->GetStreamObject()));
 }
 
 }  // namespace PDF

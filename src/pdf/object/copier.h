@@ -16,26 +16,39 @@ public:
   virtual ~CObjectCopier() = default;
 
   void SetFiles(CFile* source, CFile* target);
-  void SetFlush(bool flush) { m_flushes = flush; }    // whether each copy is written out at once, as at first
-  void SetGroup(unsigned group) { m_group = group; }  // NoObjectStream, as at first: that of the source object
+  // Both hold for the copies that are begun from now on, and for all that those lead to.
+  void SetFlush(bool flush) { m_settings.flushes = flush; }    // whether each copy is written out at once, as at first
+  void SetGroup(unsigned group) { m_settings.group = group; }  // NoObjectStream, as at first: that of the source object
+  bool GetFlush() const { return m_settings.flushes; }
+  unsigned GetGroup() const { return m_settings.group; }
 
 protected:
   CObjectPtr OnDictionary(const CObjectPtr& object) override;
   CObjectPtr OnArray(const CObjectPtr& object) override;
+  // Within another numbered object, the copy has only its number: it stays empty and locked until that one is done.
   CObjectPtr OnIndirect(const CObjectPtr& object) override;
+  // Gives such a copy its value now, for a hook that must look into it or has set some state for it; what it refers to
+  // still waits. Answers the copy, which may also be complete already, or direct.
+  CObjectPtr FillNow(const CObjectPtr& copy);
+  // Sets the value and the data of a copy.
+  virtual void OnFill(const CObjectPtr& source, const CObjectPtr& copy);
 
   CFile* m_source = nullptr;
   CFile* m_target = nullptr;
 
 private:
-  void FillCopies();
-
-  bool m_flushes = true;
-  unsigned m_group = NoObjectStream;
+  struct SSettings {
+    bool flushes = true;
+    unsigned group = NoObjectStream;
+  };
   // Copies that have a number but no value yet. Chains of objects are too long for recursion.
   struct SPending {
     CObjectPtr source, copy;
+    SSettings settings;
   };
+  void Fill(const SPending& pending);
+
+  SSettings m_settings;
   std::deque<SPending> m_pending;
   int m_filling = 0;
 };

@@ -133,6 +133,7 @@ class CContentsObject final : public CStringObject {
 public:
   explicit CContentsObject(int byteCount);
   bool IsPlaceholder() const override { return true; }
+  void SetValue(const CString& signature) { m_value = signature; }  // the room that was reserved stays
 
   int64_t m_position = -1;  // in the file, once written
   int64_t m_size;           // of the hexadecimal string with its brackets

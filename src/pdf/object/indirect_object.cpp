@@ -109,6 +109,7 @@ void CIndirectObject::SetDirty(bool dirty) {
       if (!m_value) BSE::Trace("E", "PDF Object", "SetDirty called for object that has not been loaded");
       BSE::Trace("D", "PDF Object", "SetDirty");
     }
+    LoadIfNeeded();  // it never reads again
     m_position = InMemory;
   } else if (m_position == InMemory) {
     CFile* file = GetFile();
@@ -124,16 +125,20 @@ void CIndirectObject::Seek(int64_t position) {
   if (file && m_number > 0) file->GetXRefTable().SetEntry(m_number, m_generation, position);
 }
 
-// The value to apply a change to: a new object becomes what the change needs. Null when there is nothing to change.
+bool CIndirectObject::Flush(bool withReferences) {
+  if (!IsDirty()) return true;
+  CFile* file = GetFile();
+  const CObjectPtr keep(this);
+  if (IsLocked() || m_generation < 0 || !file || !file->WriteObject(keep, withReferences)) return false;
+  Unload();
+  return true;
+}
+
+// The value to apply a change to: an object that has none becomes what the change needs.
 CObject* CIndirectObject::ValueToChange(EObjectType kind) {
-  if (!m_value) {
-    if (m_position >= 0)
-      LoadIfNeeded();
-    else if (kind == ObjDictionary)
-      m_value = new CDictionaryObject;
-    else
-      m_value = new CArrayObject;
-  }
+  LoadIfNeeded();
+  if (!m_value && kind == ObjDictionary) m_value = new CDictionaryObject;
+  if (!m_value) m_value = new CArrayObject;
   return m_value.operator->();
 }
 
@@ -173,6 +178,7 @@ CObjectPtr CIndirectObject::GetValueObject() const {
 }
 
 bool CIndirectObject::SetValueObject(const CObjectPtr& value) {
+  LoadIfNeeded();  // the data stays
   m_value = EndsSomewhere(value) ? value : CObjectPtr();
   SetDirty(true);
   return true;
@@ -184,6 +190,7 @@ CObjectPtr CIndirectObject::GetStreamObject() const {
 }
 
 bool CIndirectObject::SetStreamObject(const CObjectPtr& stream) {
+  LoadIfNeeded();  // the dictionary stays
   m_stream = stream;
   SetDirty(true);
   return true;

@@ -85,7 +85,7 @@ public:
   bool IsLocked() const override { return m_locks > 0; }
   bool Load() override;
   void Unload() override;
-  bool Flush(bool withReferences) override { return !IsDirty(); }  // files are only read
+  bool Flush(bool withReferences) override;
   unsigned GetObjectStreamGroup() const override { return m_group; }
   void SetObjectStreamGroup(unsigned group) override { m_group = group; }
   BSE::IObject* GetSemanticObject() const override { return m_semanticObject; }

@@ -116,7 +116,7 @@ bool CObject::Encode(BSE::IStream* source, const char* filter, const CObjectPtr&
   WrongKind(this, "Encode(): object must be indirect");
   return false;
 }
-CStreamPtr CObject::CreateEncodeFilter(BSE::IStream* target) const { return nullptr; }
+CStreamPtr CObject::CreateEncodeFilter(BSE::IStream* target, const CObjectPtr& stream) const { return nullptr; }
 
 int CObject::GetObjNumber() const {
   WrongKind(this, "GetObjNumber(): object must be indirect");

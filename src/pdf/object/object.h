@@ -102,7 +102,9 @@ public:
   virtual CStreamPtr OnGetEncodeFilter(const char* filter, const CObjectPtr& parameters);
   // Replaces the data by `source`, which is encoded when the file is written.
   virtual bool Encode(BSE::IStream* source, const char* filter, const CObjectPtr& parameters);
-  virtual CStreamPtr CreateEncodeFilter(BSE::IStream* target) const;
+  // Of the object that holds a stream's data: the encoder that it must pass on its way out, or null. Brings the filter
+  // entries of `stream`, the numbered object or inline image that is being written, in line with that.
+  virtual CStreamPtr CreateEncodeFilter(BSE::IStream* target, const CObjectPtr& stream) const;
 
   // Numbered objects.
   virtual int GetObjNumber() const;  // 0 for direct objects
@@ -115,7 +117,7 @@ public:
   virtual CObjectPtr GetStreamObject() const;
   virtual bool SetStreamObject(const CObjectPtr& stream);
   virtual bool IsDirty() const { return false; }  // made or changed in memory, not yet written
-  virtual void SetDirty(bool dirty) {}
+  virtual void SetDirty(bool dirty) {}            // comes before any change to a direct array or dictionary within it
   // Whether both are the same numbered object. Direct objects are never equal.
   virtual bool Equals(const CObject* other) const;
   bool operator==(const CObject& other) const { return Equals(&other); }
@@ -126,7 +128,9 @@ public:
   virtual bool IsLocked() const { return false; }
   virtual bool Load() { return true; }
   virtual void Unload() {}
-  virtual bool Flush(bool withReferences) { return false; }  // whether the file holds the object as it is
+  // Writes a changed object into its file now, if asked after the changed ones that it leads to, and frees its value.
+  // Answers whether the file holds the object as it is; a write that fails also fails the closing of the file.
+  virtual bool Flush(bool withReferences) { return false; }
   virtual unsigned GetObjectStreamGroup() const { return NoObjectStream; }
   virtual void SetObjectStreamGroup(unsigned group) {}
 

@@ -119,7 +119,7 @@ TEST(ObjectCopier, CopiesEachObjectOnce) {
     copy = copier.Traverse(source[6]);
     EXPECT_EQ(CObjectCopier(source.GetFile(), target.GetFile()).Traverse(source[7]), copy["Next"]);
   }
-  EXPECT_EQ(target.GetFile()->GetObjectCount(), 6 + Length);
+  EXPECT_EQ(target.GetFile()->CreateObject()->GetObjNumber(), CXRefTable::MaxNumber + 1 + Length);
   CObjectPtr object = copy;
   for (int i = 0; i < Length; ++i) object = object["Next"];
   EXPECT_EQ(object, copy);

@@ -5,6 +5,7 @@
 #include "bse/limits.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
+#include "bse/system/trace.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -37,12 +38,20 @@ static void ReportUnknownFilter(BSE::IErrorContext* context, const char* name) {
 
 // A range of the input file.
 
-CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length)
+CEmbeddedStreamObject::CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length,
+                                             bool isEncrypted)
     : m_link(streamObject->GetFile() ? streamObject->GetFile()->GetLink() : nullptr),
       m_objNumber(streamObject->GetObjNumber()),
       m_genNumber(streamObject->GetGenNumber()),
       m_offset(offset),
-      m_length(length) {}
+      m_length(length),
+      m_isEncrypted(isEncrypted) {}
+
+CObjectPtr CEmbeddedStreamObject::Create(const CObject* streamObject, uint64_t offset, uint64_t length,
+                                         bool isEncrypted) {
+  if (length == 0) return new CStreamObject(new BSE::CMemoryStream);
+  return new CEmbeddedStreamObject(streamObject, offset, length, isEncrypted);
+}
 
 CEmbeddedStreamObject::~CEmbeddedStreamObject() = default;
 
@@ -50,7 +59,7 @@ CStreamPtr CEmbeddedStreamObject::GetStream() const {
   CFile* file = m_link ? m_link->m_file : nullptr;
   if (!file || !file->GetInputStream()) return nullptr;
   CStreamPtr window(new BSE::CEmbeddedStream(file->GetInputStream(), m_offset, m_length));
-  CSecurityHandler* handler = file->GetSecurityHandler();
+  CSecurityHandler* handler = m_isEncrypted ? file->GetSecurityHandler() : nullptr;
   return handler && handler->IsAuthenticated() ? handler->CreateDecryptFilter(window, m_objNumber, m_genNumber)
                                                : window;
 }
@@ -59,22 +68,27 @@ CStreamPtr CEmbeddedStreamObject::GetStream() const {
 
 CEncodedStreamObject::CEncodedStreamObject(BSE::IStream* source, const char* filter, const CObjectPtr& dictionary,
                                            const CObjectPtr& parameters)
-    : m_source(source), m_dictionary(dictionary), m_isAbbreviated(IsAbbreviatedFilterName(filter)) {
-  NameFilter(*m_dictionary, filter, parameters);
+    : m_source(source), m_isAbbreviated(IsAbbreviatedFilterName(filter)) {
+  NameFilter(*dictionary, filter, parameters);
 }
 
-CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target) const {
+CStreamPtr CEncodedStreamObject::OnGetDecodedStream() const {
+  if (m_source) m_source->Rewind();
+  return m_source;
+}
+
+CStreamPtr CEncodedStreamObject::CreateEncodeFilter(BSE::IStream* target, const CObjectPtr& stream) const {
   const char* filterKey = GetFilterKey(m_isAbbreviated);
   const char* parametersKey = GetParametersKey(m_isAbbreviated);
-  CObjectPtr filter = (*m_dictionary)[filterKey], parameters = (*m_dictionary)[parametersKey];
+  CObjectPtr filter = stream[filterKey], parameters = stream[parametersKey];
   if (!filter->GetName()) return nullptr;
-  CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), m_dictionary, parameters);
+  CStreamPtr encoder = PDF::CreateEncodeFilter(target, filter->GetName(), stream, parameters);
   bool valid = BSE::IsValidStream(encoder.Get());
   if (!valid) {
-    ReportUnknownFilter(m_dictionary->GetFile(), filter->GetName());
-    m_dictionary->DeleteEntry(filterKey);
+    ReportUnknownFilter(stream->GetFile(), filter->GetName());
+    stream->DeleteEntry(filterKey);
   }
-  if (!valid || !parameters) m_dictionary->DeleteEntry(parametersKey);
+  if (!valid || !parameters) stream->DeleteEntry(parametersKey);
   return valid ? encoder : nullptr;
 }
 
@@ -177,6 +191,8 @@ CStreamPtr CIndirectObject::OnGetEncodeFilter(const char* filter, const CObjectP
 
 bool CIndirectObject::Encode(BSE::IStream* source, const char* filter, const CObjectPtr& parameters) {
   ForgetEncoding();
+  if (filter && !(GetFile() && GetFile()->GetOutputStream()))
+    BSE::Trace("E", "PDF Object", "Unable to create encode filter, file is not writable.");
   if (filter)
     SetStreamObject(new CEncodedStreamObject(source, filter, this, parameters));
   else

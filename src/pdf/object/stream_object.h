@@ -20,10 +20,12 @@ private:
   CStreamPtr m_stream;
 };
 
-// A range of the file that was opened. Outlives the file harmlessly: it then has no data.
+// A range of the file, as it was read or written. Outlives the file harmlessly: it then has no data.
 class CEmbeddedStreamObject final : public CObject {
 public:
-  CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length);
+  CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length, bool isEncrypted);
+  // The same, but also for a length of 0.
+  static CObjectPtr Create(const CObject* streamObject, uint64_t offset, uint64_t length, bool isEncrypted);
   ~CEmbeddedStreamObject() override;
   EObjectType GetType() const override { return ObjStream; }
   bool IsStream() const override { return true; }
@@ -33,6 +35,7 @@ private:
   BSE::CObjectPtr<CFileLink> m_link;
   int m_objNumber, m_genNumber;
   uint64_t m_offset, m_length;
+  bool m_isEncrypted;
 };
 
 // Plain data that is encoded when the file is written. Puts the filter and its parameters into the dictionary.
@@ -44,13 +47,12 @@ public:
   bool IsStream() const override { return true; }
   CStreamPtr GetStream() const override { return nullptr; }
   CStreamPtr GetDataStream() const override { return m_source; }
-  CStreamPtr OnGetDecodedStream() const override { return m_source; }
-  CStreamPtr CreateEncodeFilter(BSE::IStream* target) const override;
+  CStreamPtr OnGetDecodedStream() const override;
+  CStreamPtr CreateEncodeFilter(BSE::IStream* target, const CObjectPtr& stream) const override;
 
 private:
   CStreamPtr m_source;
-  CObject* m_dictionary;  // the numbered object that holds this one
-  bool m_isAbbreviated;   // of an inline image
+  bool m_isAbbreviated;  // of an inline image
 };
 
 }  // namespace PDF

@@ -86,12 +86,13 @@ unsigned char& CString::operator[](int index) {
 
 // Names.
 
+bool CName::IsPlain(unsigned char byte) { return byte > ' ' && byte < 0x80 && byte != '#' && IsRegular(byte); }
+
 int CName::Escape(char* buffer, int size, const char* text) {
-  auto isPlain = [](unsigned char c) { return c > ' ' && c < 0x80 && c != '#' && IsRegular(c); };
   if (!text) text = "";
   if (!buffer) {
     int length = 2;
-    for (; *text; ++text) length += isPlain(*text) ? 1 : 3;
+    for (; *text; ++text) length += IsPlain(*text) ? 1 : 3;
     return length;
   }
   if (size < 2) return 0;
@@ -99,8 +100,8 @@ int CName::Escape(char* buffer, int size, const char* text) {
   buffer[length++] = '/';
   for (; *text; ++text) {
     unsigned char c = *text;
-    if (length >= size - (isPlain(c) ? 2 : 4)) break;
-    if (isPlain(c)) {
+    if (length >= size - (IsPlain(c) ? 2 : 4)) break;
+    if (IsPlain(c)) {
       buffer[length++] = static_cast<char>(c);
     } else {
       buffer[length++] = '#';

@@ -79,6 +79,7 @@ public:
   // Writes a name in file syntax: "/" and the text with #xx escapes. Returns the bytes written with the terminator;
   // with a null buffer those of the whole name. Output that does not fit is cut before an escape.
   static int Escape(char* buffer, int size, const char* text);
+  static bool IsPlain(unsigned char byte);  // whether it stands in a name without an escape
 
 private:
   std::string m_text;
@@ -91,10 +92,11 @@ public:
   CTextString(const CString& bytes) : CString(bytes) {}
   explicit CTextString(const BSE::WChar* text) { Set(text); }
   explicit CTextString(const char* utf8);
-  CTextString& operator=(const CString& bytes);
+  CTextString& operator=(const CString& bytes) { return static_cast<CTextString&>(CString::operator=(bytes)); }
 
   // Stores PDFDocEncoding where it has all characters, else UTF-16. Null clears.
   void Set(const BSE::WChar* text);
+  using CString::Set;
   void Append(const BSE::WChar* text);
   void Append(const char* utf8);
 
@@ -111,8 +113,9 @@ public:
   bool operator==(const char* utf8) const;
 
 private:
-  void DropCaches();
+  void DropStaleCaches() const;
 
+  mutable CString m_cachedBytes;    // what the two stand for: the base class knows nothing of them
   mutable BSE::CWString m_unicode;  // empty until they are asked for
   mutable BSE::CString m_utf8;
 };

@@ -59,13 +59,9 @@ CTextString::CTextString(const char* utf8) {
   SetUtf16(*this, text, text.GetLength());
 }
 
-CTextString& CTextString::operator=(const CString& bytes) {
-  CString::operator=(bytes);
-  DropCaches();
-  return *this;
-}
-
-void CTextString::DropCaches() {
+void CTextString::DropStaleCaches() const {
+  if (m_cachedBytes.GetView() == GetView()) return;
+  m_cachedBytes = *this;
   m_unicode.Empty();
   m_utf8.Empty();
 }
@@ -73,7 +69,6 @@ void CTextString::DropCaches() {
 bool CTextString::HasByteOrderMark() const { return GetMark(*this) != NoMark; }
 
 void CTextString::Set(const BSE::WChar* text) {
-  DropCaches();
   size_t count = BSE::StrLen(text);
   // Characters that would be taken for a mark must not be stored as bytes.
   bool encodes = !(count >= 2 && ((text[0] == 0xFE && text[1] == 0xFF) || (text[0] == 0xFF && text[1] == 0xFE)));
@@ -109,7 +104,6 @@ void CTextString::Append(const BSE::WChar* text) {
       SetUtf16(*this, all, all.GetLength());
     }
   }
-  DropCaches();
 }
 
 void CTextString::Append(const char* utf8) {
@@ -118,6 +112,7 @@ void CTextString::Append(const char* utf8) {
 
 const BSE::WChar* CTextString::GetUnicode() const {
   if (IsEmpty()) return nullptr;
+  DropStaleCaches();
   if (!m_unicode.IsEmpty()) return m_unicode;
   EMark mark = GetMark(*this);
   if (mark == Utf8) return m_unicode = BSE::Utf8ToWide(GetView().substr(Utf8Mark.size()));

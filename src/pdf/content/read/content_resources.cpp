@@ -119,8 +119,9 @@ void CContentParser::SetParameter(EStateKey key, const CObjectPtr& value) {
     case EStateKey::SMask:
       return SetSoftMaskParameter(value);
     case EStateKey::Font:
-      if (const char* font = value->GetSize() == 2 ? m_context->resources.AddFont(m_document, value[0]) : nullptr)
-        OnSetFont(font, CheckNumber(value[1]->GetRealValue()));
+      if (value->GetSize() != 2) return;
+      if (const std::string font = m_context->resources.AddFont(m_document, value[0]); !font.empty())
+        OnSetFont(font.c_str(), CheckNumber(value[1]->GetRealValue()));
       return;
     default:
       return SetPlainParameter(key, value);

@@ -1,0 +1,31 @@
+#include "pdf/object/make.h"
+
+namespace PDF {
+
+CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements) {
+  CObjectPtr array = new CArrayObject;
+  for (const CObjectPtr& element : elements) array->Add(element);
+  return array;
+}
+
+CObjectPtr MakeRealArray(std::span<const double> values) {
+  CObjectPtr array = new CArrayObject;
+  for (double value : values) array->Add(MakeReal(value));
+  return array;
+}
+
+CObjectPtr MakeIntegerArray(std::initializer_list<int64_t> values) {
+  CObjectPtr array = new CArrayObject;
+  for (int64_t value : values) array->Add(MakeInteger(value));
+  return array;
+}
+
+CObjectPtr MakeDictionary(CEntries entries) { return AddEntries(new CDictionaryObject, entries); }
+
+CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries) {
+  for (const auto& [key, value] : entries)
+    if (value) dictionary->AddEntry(key, value);
+  return dictionary;
+}
+
+}  // namespace PDF

@@ -1,0 +1,29 @@
+// Short ways to make direct objects, for code that writes dictionaries:
+//   MakeDictionary({{"Type", MakeName("Group")}, {"I", MakeBoolean(true)}, {"CS", space}})
+#pragma once
+
+#include <initializer_list>
+#include <span>
+
+#include "pdf/object/direct_object.h"
+
+namespace PDF {
+
+inline CObjectPtr MakeBoolean(bool value) { return new CBooleanObject(value); }
+inline CObjectPtr MakeInteger(int64_t value) { return new CIntegerObject(value); }
+inline CObjectPtr MakeReal(double value) { return new CRealObject(value); }
+inline CObjectPtr MakeName(const char* text) { return new CNameObject(text); }
+inline CObjectPtr MakeName(const BSE::WChar* text) { return new CNameObject(text); }
+inline CObjectPtr MakeString(const CString& bytes) { return new CStringObject(bytes); }
+
+CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements = {});
+CObjectPtr MakeRealArray(std::span<const double> values);
+CObjectPtr MakeIntegerArray(std::initializer_list<int64_t> values);
+
+// Entries are added in their order; those with a null value are left out.
+using CEntries = std::initializer_list<std::pair<const char*, CObjectPtr>>;
+CObjectPtr MakeDictionary(CEntries entries = {});
+// Answers the dictionary, which may be a numbered object that has no value yet.
+CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries);
+
+}  // namespace PDF
