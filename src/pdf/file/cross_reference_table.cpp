@@ -144,9 +144,9 @@ void CXRefTable::FreeObject(int number) {
   }
 }
 
-CObjectPtr CXRefTable::CreateTransient() {
+CObjectPtr CXRefTable::CreateTransient(unsigned group) {
   const int number = MaxNumber + 1 + static_cast<int>(m_transients.size());
-  m_transients.emplace_back(new CIndirectObject(number, 0, m_owner, CIndirectObject::InMemory, NoObjectStream));
+  m_transients.emplace_back(new CIndirectObject(number, 0, m_owner, CIndirectObject::InMemory, group));
   return m_transients.back().Get();
 }
 

@@ -53,7 +53,7 @@ public:
   void FreeObject(int number);
 
   // A new object with a number above MaxNumber, which no reference in a file can have. It is no part of the file.
-  CObjectPtr CreateTransient();
+  CObjectPtr CreateTransient(unsigned group);
   std::vector<CObjectPtr> GetDirtyObjects() const;  // by their numbers
 
   int GetEntryCount() const { return m_entryCount; }  // of the numbers that are or were in use

@@ -87,7 +87,7 @@ int CFile::GetNextNumber() const {
 }
 
 CObjectPtr CFile::CreateObject(int number, int generation, unsigned group) {
-  if (number == 0 && m_isOpen && !m_source) return m_table.CreateTransient();
+  if (number == 0 && m_isOpen && !m_source) return m_table.CreateTransient(group);
   if (number == 0)
     number = GetNextNumber();
   else if (CObjectPtr object = GetObject(number, generation))

@@ -108,6 +108,26 @@ TEST(ObjectTraverser, EndsInRingsAndLongChains) {
   EXPECT_LE(chain.count, MaxObjectNesting);
 }
 
+TEST(ObjectCopier, FillsACopyForAHookThatAsks) {
+  struct CCopier : CObjectCopier {
+    using CObjectCopier::CObjectCopier;
+    CObjectPtr OnDictionaryEntry(const char* key, const CObjectPtr& value) override {
+      if (std::string_view(key) != "Now") return Traverse(value);
+      SetGroup(1);
+      const CObjectPtr copy = FillNow(Traverse(value));
+      SetGroup(NoObjectStream);
+      EXPECT_TRUE(copy["Later"]->IsLocked());
+      return copy;
+    }
+  };
+  CTestDocument source(MakeFileWith({"<</Now 7 0 R>>", "<</Later 8 0 R>>", "[9 0 R]", "[6 0 R]"})),
+      target(MakeFileWith({}));
+  const CObjectPtr copy = CCopier(source.GetFile(), target.GetFile()).Traverse(source[6]);
+  const CObjectPtr last = copy["Now"]["Later"][0];
+  EXPECT_EQ(last[0], copy);
+  EXPECT_EQ(last->GetObjectStreamGroup(), 1u);  // as was set where the way to it began
+}
+
 TEST(ObjectCopier, CopiesEachObjectOnce) {
   constexpr int Length = 20000;
   CTestDocument target(MakeFileWith({}));

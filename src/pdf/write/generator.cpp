@@ -199,17 +199,15 @@ bool CGenerator::Overwrite(int64_t position, Write write) {
 bool CGenerator::UpdateByteRange(CByteRangeObject& range) {
   const CContentsObject& contents = *range.GetContents();
   const int64_t behind = contents.m_position + contents.m_size;
+  const int64_t values[] = {0, contents.m_position, behind, m_output->GetLength() - behind};
   std::string text;
-  int index = 0;
-  for (int64_t value : {int64_t(0), contents.m_position, behind, m_output->GetLength() - behind}) {
-    text += (index == 0 ? '[' : ' ') + std::to_string(value);
-    range.SetAt(index++, new CIntegerObject(value));
-  }
+  for (int64_t value : values) text += (text.empty() ? '[' : ' ') + std::to_string(value);
   text += ']';
   if (std::ssize(text) > range.m_size) {
     BSE::Trace("E", "PDF Generator", "Failed to update byte range, because the placeholder was too small.");
     return false;
   }
+  for (int i = 0; i < 4; ++i) range.SetAt(i, new CIntegerObject(values[i]));
   text.resize(range.m_size, ' ');
   return contents.m_position >= 0 && Overwrite(range.m_position, [&] { WriteText(text); });
 }
