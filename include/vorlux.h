@@ -183,8 +183,9 @@ VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 
 /*
  * Creates an image file, and closes the one before. The extension of `name` chooses the format: .bmp .dib .jpg .jpeg
- * .jb2 .jp2 .jpx .tif .tiff .png .gif .jif .eps .pbm .pgm .pnm .ppm. TIFF and JBIG2 files take several pages, the
- * others one. An existing file is replaced, unless it is the open document itself.
+ * .jb2 .jp2 .jpx .tif .tiff .png .gif .jif .eps .pbm .pgm .pnm .ppm .pdf. TIFF, JBIG2 and PDF files take several
+ * pages, the others one; a PDF file shows each as a gray, RGB or CMYK picture. An existing file is replaced,
+ * unless it is the open document itself.
  */
 VORLUX_API int VorluxCreateImageA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name);

@@ -1,10 +1,10 @@
 // Pages in every output format, held against independent tools where those are among our packages.
 #include <cerrno>
-#include <cstdio>
 
 #include "image/codec/codec_test_tools.h"
 #include "test_files.h"
 #include "test_page.h"
+#include "test_tools.h"
 
 namespace {
 
@@ -13,15 +13,6 @@ using testing::HasSubstr;
 using testing::Not;
 
 const std::string Drawing = "1 0 0 rg 3 3 20 9 re f 0 0.5 1 rg 10 0 m 37 20 l 0 30 l f 0 g 30 2 5 25 re f";
-
-// What the command prints, errors included.
-std::string RunTool(const std::string& command) {
-  std::string output;
-  FILE* pipe = popen((command + " 2>&1").c_str(), "r");
-  for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-  EXPECT_EQ(pclose(pipe), 0) << command << "\n" << output;
-  return output;
-}
 
 Bytes EncodeDrawing(int colorSpace, int bits, int compression, int fillOrder = 1) {
   CTestConverter converter;
@@ -78,10 +69,54 @@ TEST(OutputFormats, AFaxHasAllPagesOfTheDocument) {
   EXPECT_THAT(listing, Not(HasSubstr("Warning")));
 }
 
+TEST(OutputFormats, OthersFindOurPixelsInOurPDFFiles) {
+  using enum PDF::CCodec::ECompression;
+  using PDF::CCodec;
+  const PDF::SPicture bilevel = PDF::MakePicture(CCodec::Gray, 1, 1), gray = PDF::MakePicture(CCodec::Gray, 1, 8),
+                      rgb = PDF::MakePicture(CCodec::RGB, 3, 8), cmyk = PDF::MakePicture(CCodec::CMYK, 4, 8);
+  const struct {
+    const PDF::SPicture& picture;
+    int compression;
+    const char* entry;
+  } cases[] = {
+      {bilevel, Group3, "/K 0"},    {bilevel, Group3TwoDimensional, "/K 2"},
+      {bilevel, Group4, "/K -1"},   {bilevel, CCodec::JBIG2, "/JBIG2Decode"},
+      {bilevel, JPEG, "/Flate"},    {gray, Group4, "/Flate"},
+      {gray, LZW, "/LZWDecode"},    {rgb, CCodec::JBIG2, "/Flate"},
+      {rgb, None, "/DeviceRGB"},    {rgb, JPEG2000, "/JPXDecode"},
+      {cmyk, Flate, "/DeviceCMYK"},
+  };
+  const CTestFolder folder;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const Bytes file = PDF::WriteFile(".pdf", c.picture, c.compression);
+    const std::string path = folder.Write("ours.pdf", file);
+    EXPECT_TRUE(file.starts_with("%PDF-1.5") && file.find(c.entry) != file.npos);
+    RunTool("qpdf --check " + path);
+    EXPECT_EQ(RunTool("pdfimages -tiff " + path + " " + folder.Path("image")), "");
+    EXPECT_EQ(PDF::ReadFile(folder.Read("image-000.tif")), c.picture);
+  }
+}
+
+TEST(OutputFormats, APDFFileKeepsItsPagesWhenOneIsRefused) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  const std::string output = folder.Path("scan.tif.pdf");
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 144 72", Drawing)) && VorluxCreateImageA(converter, output.c_str()));
+  VorluxSetDPI(converter, 100);
+  EXPECT_TRUE(VorluxRenderPage(converter, 1) && VorluxRenderPage(converter, 1));
+  VorluxSetColorSpace(converter, PDF::CCodec::Palette);
+  VorluxSetBitsPerPixel(converter, 8);
+  EXPECT_FALSE(VorluxRenderPage(converter, 1));
+  EXPECT_TRUE(VorluxCloseImage(converter));
+  EXPECT_THAT(RunTool("pdfinfo " + output), testing::ContainsRegex("Pages: +2\n.*Page size: +144 x 72 pts"));
+}
+
 TEST(OutputFormats, AFullDiskIsAnErrorInEveryOne) {
   const CTestFolder folder;
   const std::string input = folder.Write("in.pdf", MakePages(1, "0 0 37 30", Drawing));
-  for (const char* name : {"a.tif", "a.png", "a.jpg", "a.gif", "a.bmp", "a.dib", "a.ppm", "a.eps", "a.jp2", "a.jb2"}) {
+  for (const char* name :
+       {"a.tif", "a.png", "a.jpg", "a.gif", "a.bmp", "a.dib", "a.ppm", "a.eps", "a.jp2", "a.jb2", "a.pdf"}) {
     CTestConverter converter;
     std::filesystem::create_symlink("/dev/full", folder.Path(name));
     EXPECT_FALSE(VorluxConvertFileA(converter, input.c_str(), folder.Path(name).c_str(), nullptr)) << name;

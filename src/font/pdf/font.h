@@ -96,6 +96,7 @@ public:
 
   // Bit 0x400: the Unicode map was changed and must be written again.
   uint32_t flags = 0;
+  static constexpr uint32_t CutDown = 0x800;  // of the flags: it is written, and has only the codes that were used
 
 protected:
   CFont(CDocument* document, const PDF::CObjectPtr& dictionary);

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "font/cmap/range_array.h"
+#include "font/cmap/cjk_tables.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_descriptor.h"
@@ -12,7 +12,7 @@
 #include "font/program/font_program.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
+#include "pdf/object/make.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -21,52 +21,8 @@ namespace {
 
 constexpr int CodeCount = CSimpleEncoding::CodeCount;
 
-CObjectPtr Name(const auto* text) { return new CNameObject(text); }
-CObjectPtr Real(double value) { return new CRealObject(value); }
-CObjectPtr Rounded(double value) { return new CIntegerObject(std::llround(value)); }
+CObjectPtr Rounded(double value) { return MakeInteger(std::llround(value)); }
 CObjectPtr Box(const double (&box)[4]) { return CreateRectArray({box[0], box[1], box[2], box[3]}); }
-
-const BSE::WChar* GetFontName(CFontProgram& program) {
-  const BSE::WChar* name = program.GetFontName();
-  return name ? name : BSE::W(u"Unknown");
-}
-
-// That of glyph 0 for a glyph that the program lacks.
-double GetGlyphWidth(CFontProgram& program, size_t glyph) {
-  const std::vector<double>& widths = program.GetWidths();
-  return widths.empty() ? 0 : widths[glyph < widths.size() ? glyph : 0];
-}
-
-CObjectPtr MakeDifferences(const CSimpleEncoding& encoding, const CSimpleEncoding& base) {
-  const CObjectPtr differences = new CArrayObject;
-  for (int code = 1, next = 0; code < CodeCount; ++code) {
-    const std::string_view name = encoding.GetGlyphName(code);
-    if (name.empty() || name == ".notdef" || name == base.GetGlyphName(code)) continue;
-    if (code != next) differences->Add(Rounded(code));
-    differences->Add(Name(name.data()));
-    next = code + 1;
-  }
-  return differences;
-}
-
-// The /W entry: runs of the glyphs that do not have the default width.
-CObjectPtr MakeWidthRuns(CFontProgram& program, int64_t defaultWidth) {
-  const CObjectPtr runs = new CArrayObject;
-  CObjectPtr run;
-  for (int glyph = 0; glyph < program.GetGlyphCount(); ++glyph) {
-    const CObjectPtr width = Rounded(GetGlyphWidth(program, glyph));
-    if (width->GetIntegerValue() == defaultWidth) {
-      run = nullptr;
-      continue;
-    }
-    if (!run) {
-      runs->Add(Rounded(glyph));
-      runs->Add(run = new CArrayObject);
-    }
-    run->Add(width);
-  }
-  return runs;
-}
 
 std::string FormatCode(unsigned code) {
   char text[16];
@@ -95,7 +51,7 @@ std::string FormatUnicodeRanges(const std::vector<uint16_t>& unicodes) {
 
 std::string FormatToUnicode(CFontProgram& program) {
   constexpr size_t MaxNameLength = 255;
-  const CString encoded = CTextString(GetFontName(program)).ToPdfDocEncoding();
+  const CString encoded = CTextString(GetNameOfProgram(program)).ToPdfDocEncoding();
   const std::string name(encoded.GetView().substr(0, MaxNameLength));
   char escaped[3 * MaxNameLength + 2];
   CName::Escape(escaped, sizeof(escaped), name.c_str());
@@ -109,26 +65,81 @@ std::string FormatToUnicode(CFontProgram& program) {
 
 }  // namespace
 
+const BSE::WChar* GetNameOfProgram(CFontProgram& program) {
+  const BSE::WChar* name = program.GetFontName();
+  return name ? name : BSE::W(u"Unknown");
+}
+
+int64_t GetRoundedWidth(CFontProgram& program, size_t glyph) {
+  const std::vector<double>& widths = program.GetWidths();
+  return widths.empty() ? 0 : std::llround(widths[glyph < widths.size() ? glyph : 0]);
+}
+
+CObjectPtr MakeWidthRuns(int count, int64_t defaultWidth, const std::function<int64_t(int cid)>& widthOf) {
+  const CObjectPtr runs = MakeArray();
+  CObjectPtr run;
+  for (int cid = 0; cid < count; ++cid) {
+    const int64_t width = widthOf(cid);
+    if (width == defaultWidth) {
+      run = nullptr;
+      continue;
+    }
+    if (!run) {
+      runs->Add(MakeInteger(cid));
+      runs->Add(run = MakeArray());
+    }
+    run->Add(MakeInteger(width));
+  }
+  return runs;
+}
+
+CObjectPtr MakeDifferences(const std::function<const char*(int code)>& nameOf) {
+  const CObjectPtr differences = MakeArray();
+  for (int code = 0, next = -1; code < CodeCount; ++code) {
+    const char* name = nameOf(code);
+    if (!name) continue;
+    if (code != next) differences->Add(MakeInteger(code));
+    differences->Add(MakeName(name));
+    next = code + 1;
+  }
+  return differences;
+}
+
+std::array<CObjectPtr, 256> ReadDifferences(const CObjectPtr& differences) {
+  std::array<CObjectPtr, 256> names;
+  for (int i = 0, code = 0; i < differences->GetSize(); ++i) {
+    const CObjectPtr entry = differences[i];
+    if (entry->IsInteger()) code = GetInteger(entry);
+    if (entry->IsName() && size_t(code) < names.size()) names[code++] = entry;
+  }
+  return names;
+}
+
 CObjectPtr CFontDictionaryWriter::WriteDictionary(const char* type) {
   CObjectPtr dictionary = m_document.GetFile()->CreateObject();
-  if (type) dictionary->AddEntry("Type", Name(type));
+  if (type) dictionary->AddEntry("Type", MakeName(type));
   return dictionary;
 }
 
 CObjectPtr CFontDictionaryWriter::WriteFont(const char* subtype, const BSE::WChar* name) {
   CObjectPtr font = WriteDictionary("Font");
-  font->AddEntry("Subtype", Name(subtype));
-  font->AddEntry("BaseFont", Name(name));
+  font->AddEntry("Subtype", MakeName(subtype));
+  font->AddEntry("BaseFont", MakeName(name));
   return font;
 }
 
 CObjectPtr CFontDictionaryWriter::GetEncodingEntry(const char* name) {
   const std::string_view key = name;
-  if (key == "WinAnsiEncoding" || key == "MacRomanEncoding") return Name(name);
+  if (key == "WinAnsiEncoding" || key == "MacRomanEncoding") return MakeName(name);
   if (CObject* written = m_document.FindCached<CObject>(CDocument::CachedEncodings, key)) return written;
   CObjectPtr dictionary = WriteDictionary("Encoding");
-  dictionary->AddEntry("Differences", MakeDifferences(*CSimpleEncoding::Create(name), GetWinAnsiEncoding()));
-  dictionary->AddEntry("BaseEncoding", Name("WinAnsiEncoding"));
+  const auto encoding = CSimpleEncoding::Create(name);
+  dictionary->AddEntry("Differences", MakeDifferences([&](int code) {
+                         const std::string_view glyph = encoding->GetGlyphName(code);
+                         const bool differs = glyph != GetWinAnsiEncoding().GetGlyphName(code);
+                         return differs && !glyph.empty() && glyph != ".notdef" ? glyph.data() : nullptr;
+                       }));
+  dictionary->AddEntry("BaseEncoding", MakeName("WinAnsiEncoding"));
   m_document.Cache(CDocument::CachedEncodings, key, dictionary.Get());
   return dictionary;
 }
@@ -145,45 +156,50 @@ void CFontDictionaryWriter::AddMetrics(const CFont& font, const SStandardFont& m
   while (first < last && !*names[first]) ++first;
   while (last > first && !*names[last]) --last;
   const CObjectPtr widths = new CArrayObject;
-  for (int code = first; code <= last; ++code) widths->Add(Real(font.GetWidth(code)));
+  for (int code = first; code <= last; ++code) widths->Add(MakeReal(font.GetWidth(code)));
   font->AddEntry("Widths", widths);
   font->AddEntry("FirstChar", Rounded(first));
   font->AddEntry("LastChar", Rounded(last));
 
   const CObjectPtr descriptor = WriteDictionary("FontDescriptor");
-  descriptor->AddEntry("FontName", Name(font.GetName()));
+  descriptor->AddEntry("FontName", MakeName(font.GetName()));
   descriptor->AddEntry("FontWeight", Rounded(metrics.weight));
   descriptor->AddEntry("Flags", Rounded(metrics.flags));
   descriptor->AddEntry("FontBBox", Box(metrics.box));
-  descriptor->AddEntry("ItalicAngle", Real(metrics.italicAngle));
-  descriptor->AddEntry("Ascent", Real(metrics.ascent));
-  descriptor->AddEntry("Descent", Real(metrics.descent));
-  descriptor->AddEntry("CapHeight", Real(metrics.capHeight));
-  descriptor->AddEntry("StemV", Real(metrics.stemV));
-  descriptor->AddEntry("MissingWidth", Real(font.GetWidth(0)));
+  descriptor->AddEntry("ItalicAngle", MakeReal(metrics.italicAngle));
+  descriptor->AddEntry("Ascent", MakeReal(metrics.ascent));
+  descriptor->AddEntry("Descent", MakeReal(metrics.descent));
+  descriptor->AddEntry("CapHeight", MakeReal(metrics.capHeight));
+  descriptor->AddEntry("StemV", MakeReal(metrics.stemV));
+  descriptor->AddEntry("MissingWidth", MakeReal(font.GetWidth(0)));
   font->AddEntry("FontDescriptor", descriptor);
 }
 
-CObjectPtr CFontDictionaryWriter::WriteDescriptor(CFontProgram& program) {
+CObjectPtr CFontDictionaryWriter::WriteDescriptor(CFontProgram& program, const BSE::WChar* name) {
   double box[4] = {};
   program.GetFontBBox(box);
-  const bool isFixedPitch = program.GetFlags() & FontFlag::FixedPitch;
   CObjectPtr descriptor = WriteDictionary("FontDescriptor");
-  descriptor->AddEntry("FontName", Name(GetFontName(program)));
+  descriptor->AddEntry("FontName", MakeName(name));
   descriptor->AddEntry("FontWeight", Rounded(program.GetWeight()));
   descriptor->AddEntry("Flags", Rounded(program.GetFlags()));
   descriptor->AddEntry("FontBBox", Box(box));
-  descriptor->AddEntry("ItalicAngle", Real(program.GetItalicAngle()));
-  descriptor->AddEntry("Ascent", Real(program.GetAscent()));
-  descriptor->AddEntry("Descent", Real(program.GetDescent()));
-  if (program.GetLeading() != 0) descriptor->AddEntry("Leading", Real(program.GetLeading()));
-  descriptor->AddEntry("CapHeight", Real(program.GetCapHeight()));
-  if (program.GetXHeight() != 0) descriptor->AddEntry("XHeight", Real(program.GetXHeight()));
-  descriptor->AddEntry("StemV", Real(program.GetStemV()));
-  if (program.GetStemH() != 0) descriptor->AddEntry("StemH", Real(program.GetStemH()));
+  descriptor->AddEntry("ItalicAngle", MakeReal(program.GetItalicAngle()));
+  descriptor->AddEntry("Ascent", MakeReal(program.GetAscent()));
+  descriptor->AddEntry("Descent", MakeReal(program.GetDescent()));
+  if (program.GetLeading() != 0) descriptor->AddEntry("Leading", MakeReal(program.GetLeading()));
+  descriptor->AddEntry("CapHeight", MakeReal(program.GetCapHeight()));
+  if (program.GetXHeight() != 0) descriptor->AddEntry("XHeight", MakeReal(program.GetXHeight()));
+  descriptor->AddEntry("StemV", MakeReal(program.GetStemV()));
+  if (program.GetStemH() != 0) descriptor->AddEntry("StemH", MakeReal(program.GetStemH()));
+  return descriptor;
+}
+
+CObjectPtr CFontDictionaryWriter::WriteDescriptorWithWidths(CFontProgram& program) {
+  const bool isFixedPitch = program.GetFlags() & FontFlag::FixedPitch;
+  CObjectPtr descriptor = WriteDescriptor(program, GetNameOfProgram(program));
   descriptor->AddEntry("MaxWidth", Rounded(program.GetMaxWidth()));
   descriptor->AddEntry("MissingWidth",
-                       Rounded(isFixedPitch ? std::trunc(program.GetMaxWidth()) : GetGlyphWidth(program, 0)));
+                       Rounded(isFixedPitch ? std::trunc(program.GetMaxWidth()) : GetRoundedWidth(program, 0)));
   return descriptor;
 }
 
@@ -195,11 +211,11 @@ CObjectPtr CFontDictionaryWriter::WriteSimpleFont(CFontProgram& program, const c
                                 hasEncoding ? CSimpleEncoding::Create(encoding)->GetGlyphNames() : nullptr);
   glyphs.resize(CodeCount, NoGlyph);
   const CObjectPtr widths = new CArrayObject;
-  for (int code = FirstChar; code < CodeCount; ++code) widths->Add(Rounded(GetGlyphWidth(program, glyphs[code])));
+  for (int code = FirstChar; code < CodeCount; ++code) widths->Add(MakeInteger(GetRoundedWidth(program, glyphs[code])));
 
-  CObjectPtr font =
-      WriteFont(program.GetProgramType() == CFontProgram::TrueTypeProgram ? "TrueType" : "Type1", GetFontName(program));
-  font->AddEntry("FontDescriptor", WriteDescriptor(program));
+  CObjectPtr font = WriteFont(program.GetProgramType() == CFontProgram::TrueTypeProgram ? "TrueType" : "Type1",
+                              GetNameOfProgram(program));
+  font->AddEntry("FontDescriptor", WriteDescriptorWithWidths(program));
   if (hasEncoding) font->AddEntry("Encoding", GetEncodingEntry(encoding));
   font->AddEntry("FirstChar", Rounded(FirstChar));
   font->AddEntry("LastChar", Rounded(CodeCount - 1));
@@ -216,26 +232,27 @@ CObjectPtr CFontDictionaryWriter::WriteToUnicode(CFontProgram& program) {
 }
 
 CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program) {
-  const CObjectPtr system = WriteDictionary(nullptr);
-  system->AddEntry("Registry", new CStringObject(CString("Adobe")));
-  system->AddEntry("Ordering", new CStringObject(CString("Identity")));
-  system->AddEntry("Supplement", Rounded(0));
+  const CObjectPtr descriptor = WriteDescriptorWithWidths(program);
+  const int64_t defaultWidth = descriptor["MissingWidth"]->GetIntegerValue();
+  const CObjectPtr widths =
+      MakeWidthRuns(program.GetGlyphCount(), defaultWidth, [&](int glyph) { return GetRoundedWidth(program, glyph); });
+  const CObjectPtr font = WriteCompositeFont(program, GetNameOfProgram(program), *CCJKTables::FindCMap("Identity-H"),
+                                             descriptor, defaultWidth, widths);
+  return AddEntries(font, {{"ToUnicode", WriteToUnicode(program)}});
+}
 
-  const CObjectPtr descriptor = WriteDescriptor(program), defaultWidth = descriptor["MissingWidth"];
+CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program, const BSE::WChar* name,
+                                                     const SPredefinedCMap& cmap, const CObjectPtr& descriptor,
+                                                     int64_t defaultWidth, const CObjectPtr& widths) {
+  const CObjectPtr system = AddEntries(
+      WriteDictionary(nullptr),
+      {{"Registry", MakeString("Adobe")}, {"Ordering", MakeString(cmap.ordering)}, {"Supplement", MakeInteger(0)}});
   const bool isTrueType = program.GetProgramType() == CFontProgram::TrueTypeProgram;
-  const CObjectPtr descendant = WriteFont(isTrueType ? "CIDFontType2" : "CIDFontType0", GetFontName(program));
-  descendant->AddEntry("CIDSystemInfo", system);
-  descendant->AddEntry("FontDescriptor", descriptor);
-  descendant->AddEntry("DW", defaultWidth);
-  descendant->AddEntry("W", MakeWidthRuns(program, defaultWidth->GetIntegerValue()));
-
-  const CObjectPtr descendants = new CArrayObject;
-  descendants->Add(descendant);
-  CObjectPtr font = WriteFont("Type0", BSE::CWString(GetFontName(program)) + BSE::W(u"-Identity-H"));
-  font->AddEntry("Encoding", Name("Identity-H"));
-  font->AddEntry("DescendantFonts", descendants);
-  if (const CObjectPtr toUnicode = WriteToUnicode(program)) font->AddEntry("ToUnicode", toUnicode);
-  return font;
+  const CObjectPtr descendant = AddEntries(
+      WriteFont(isTrueType ? "CIDFontType2" : "CIDFontType0", name),
+      {{"CIDSystemInfo", system}, {"FontDescriptor", descriptor}, {"DW", MakeInteger(defaultWidth)}, {"W", widths}});
+  return AddEntries(WriteFont("Type0", BSE::CWString(name) + BSE::WChar('-') + BSE::Utf8ToWide(cmap.name)),
+                    {{"Encoding", MakeName(cmap.name)}, {"DescendantFonts", MakeArray({descendant})}});
 }
 
 }  // namespace PDF

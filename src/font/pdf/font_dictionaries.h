@@ -1,5 +1,8 @@
-// Writes the dictionaries of the fonts that the library itself sets text in. None of them is embedded.
+// Writes the dictionaries of the fonts that the library itself sets text in. Embedding a program is the creator's work.
 #pragma once
+
+#include <array>
+#include <functional>
 
 #include "bse/text/cstring.h"
 #include "pdf/object/object.h"
@@ -9,7 +12,17 @@ namespace PDF {
 class CDocument;
 class CFont;
 class CFontProgram;
+struct SPredefinedCMap;
 struct SStandardFont;
+
+const BSE::WChar* GetNameOfProgram(CFontProgram& program);  // never null
+// That of glyph 0 for a glyph that the program lacks.
+int64_t GetRoundedWidth(CFontProgram& program, size_t glyph);
+// A /W entry for the CIDs below `count`: runs of those that do not have the default width.
+CObjectPtr MakeWidthRuns(int count, int64_t defaultWidth, const std::function<int64_t(int cid)>& widthOf);
+// A /Differences entry of the codes for which a name is answered; and the name objects of such an entry, by code.
+CObjectPtr MakeDifferences(const std::function<const char*(int code)>& nameOf);
+std::array<CObjectPtr, 256> ReadDifferences(const CObjectPtr& differences);
 
 // Everything that is written becomes a new numbered object of the document.
 class CFontDictionaryWriter {
@@ -25,11 +38,16 @@ public:
   CObjectPtr WriteSimpleFont(CFontProgram& program, const char* encoding);
   CObjectPtr WriteCompositeFont(CFontProgram& program);
 
+  // Parts for fonts of other kinds. The descriptor has the metrics of the program, but no widths.
+  CObjectPtr WriteFont(const char* subtype, const BSE::WChar* name);
+  CObjectPtr WriteDescriptor(CFontProgram& program, const BSE::WChar* name);
+  CObjectPtr WriteCompositeFont(CFontProgram& program, const BSE::WChar* name, const SPredefinedCMap& cmap,
+                                const CObjectPtr& descriptor, int64_t defaultWidth, const CObjectPtr& widths);
+
 private:
   CObjectPtr WriteDictionary(const char* type);
-  CObjectPtr WriteFont(const char* subtype, const BSE::WChar* name);
   CObjectPtr GetEncodingEntry(const char* name);
-  CObjectPtr WriteDescriptor(CFontProgram& program);
+  CObjectPtr WriteDescriptorWithWidths(CFontProgram& program);
   CObjectPtr WriteToUnicode(CFontProgram& program);
 
   CDocument& m_document;

@@ -35,9 +35,10 @@ const SFile EveryKind[] = {
 
 TEST(Codec, IsChosenByTheLastPartOfTheName) {
   const std::pair<const char*, std::string> cases[] = {
-      {"a.JPEG", "JPEG"},         {"a.tiff", "TIFF"}, {"a.tif.png", "TIFF"}, {"a.tif.bmp", "BMP"},
-      {"scans.tif/a.png", "PNG"}, {"a.dib", "DIB"},   {"a.jif", "GIF"},      {"a.pnm", "PBM"},
-      {"a.eps", "EPS"},           {"a.txt", ""},      {"scans.tif/a", ""},   {nullptr, ""},
+      {"a.JPEG", "JPEG"},         {"a.tiff", "TIFF"},   {"a.tif.png", "PNG"},       {"doc.pdf.gif", "GIF"},
+      {"a.png.tif.part", "TIFF"}, {"a.tif.bmp", "BMP"}, {"scans.tif/a.png", "PNG"}, {"a.dib", "DIB"},
+      {"a.jif", "GIF"},           {"a.pnm", "PBM"},     {"a.eps", "EPS"},           {"a.txt", ""},
+      {"scans.tif/a", ""},        {nullptr, ""},
   };
   for (const auto& [name, format] : cases) {
     const std::unique_ptr<CCodec> codec = CCodec::CreateForOutput(nullptr, name);

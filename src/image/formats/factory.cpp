@@ -13,6 +13,7 @@
 #include "image/codec/codec_pbm.h"
 #include "image/codec/codec_png.h"
 #include "image/codec/codec_tiff.h"
+#include "image/formats/codec_pdf.h"
 
 namespace PDF {
 
@@ -30,7 +31,7 @@ struct SWriter {
   FMakeCodec make;
 };
 
-// The first extension that occurs anywhere in the name decides.
+// The extension that a name ends in decides; else the first of these that occurs anywhere in it.
 constexpr SWriter Writers[] = {
     {".bmp", Make<CCodecBMP, CCodecBMP::FileForm>},  //
     {".dib", Make<CCodecBMP, CCodecBMP::BareForm>},  //
@@ -41,6 +42,7 @@ constexpr SWriter Writers[] = {
     {".jp2", Make<CCodecJPEG2000, false>},           //
     {".tif", Make<CCodecTIFF>},                      //
     {".png", Make<CCodecPNG>},                       //
+    {".pdf", Make<CCodecPDF>},                       //
     {".gif", Make<CCodecGIF>},                       //
     {".jif", Make<CCodecGIF>},                       //
     {".eps", Make<CCodecEPS>},                       //
@@ -69,6 +71,9 @@ std::unique_ptr<CCodec> CCodec::CreateForOutput(BSE::IErrorContext* errorContext
   std::string name = fileName;
   name.erase(0, name.rfind('/') + 1);
   BSE::StrLwr(name.data());
+  const std::string_view ending = std::string_view(name).substr(std::min(name.rfind('.'), name.size()));
+  for (const SWriter& writer : Writers)
+    if (ending.starts_with(writer.extension)) return writer.make(errorContext);
   for (const SWriter& writer : Writers)
     if (name.find(writer.extension) != std::string::npos) return writer.make(errorContext);
   return nullptr;

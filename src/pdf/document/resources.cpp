@@ -113,11 +113,15 @@ std::string CResources::AddOverprintExtGState(CDocument* document, bool fill, bo
 }
 
 std::string CResources::AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
-                                                 const CObjectPtr& softMask, double fillAlpha, double strokeAlpha) {
-  bool reusable = !softMask || softMask->IsIndirect();
+                                                 const CObjectPtr& softMask, double fillAlpha, double strokeAlpha,
+                                                 bool setsMask) {
+  bool reusable = !setsMask || !softMask || softMask->IsIndirect();
   char numbers[128];
   snprintf(numbers, sizeof numbers, "ca=%lld;CA=%lld;AIS=%d;SMask=%d;BM=", std::llround(fillAlpha * 1e6),
-           std::llround(strokeAlpha * 1e6), alphaIsShape, softMask->IsIndirect() ? softMask->GetObjNumber() : 0);
+           std::llround(strokeAlpha * 1e6), alphaIsShape,
+           !setsMask                ? -1
+           : softMask->IsIndirect() ? softMask->GetObjNumber()
+                                    : 0);
   std::string key = std::string(numbers) + (blendMode ? blendMode : "");
   auto found = reusable ? m_generatedNames.find(key) : m_generatedNames.end();
   if (found != m_generatedNames.end()) return found->second;
@@ -126,7 +130,7 @@ std::string CResources::AddTransparencyExtGState(CDocument* document, const char
   if (strokeAlpha != -1) state->AddEntry("CA", new CRealObject(strokeAlpha));
   if (blendMode) state->AddEntry("BM", new CNameObject(blendMode));
   state->AddEntry("AIS", new CBooleanObject(alphaIsShape));
-  state->AddEntry("SMask", softMask ? softMask : CObjectPtr(new CNameObject("None")));
+  if (setsMask) state->AddEntry("SMask", softMask ? softMask : CObjectPtr(new CNameObject("None")));
   const std::string name = AddExtGState(document, state);
   if (reusable) m_generatedNames[key] = name;
   return name;

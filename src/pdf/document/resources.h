@@ -52,7 +52,8 @@ public:
   // Graphics states with the same parameters are shared. mode -1, blendMode null and alphas of -1 leave the entry out.
   std::string AddOverprintExtGState(CDocument* document, bool fill, bool stroke, int mode);
   std::string AddTransparencyExtGState(CDocument* document, const char* blendMode, bool alphaIsShape,
-                                       const CObjectPtr& softMask, double fillAlpha, double strokeAlpha);
+                                       const CObjectPtr& softMask, double fillAlpha, double strokeAlpha,
+                                       bool setsMask = true);
   void AddNamedResource(const char* category, const char* name, const CObjectPtr& object);  // keeps an existing entry
 
 private:

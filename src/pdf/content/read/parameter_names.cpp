@@ -21,6 +21,10 @@ int Find(std::span<const std::string_view> names, std::string_view name) {
   return found == names.end() ? -1 : static_cast<int>(found - names.begin());
 }
 
+const char* GetNameAt(std::span<const std::string_view> names, int index) {
+  return size_t(index) < names.size() ? names[index].data() : nullptr;
+}
+
 }  // namespace
 
 EStateKey FindStateKey(std::string_view key) {
@@ -34,5 +38,8 @@ int FindBlendMode(const char* name) {
   if (!name) return -1;
   return name == std::string_view("Compatible") ? 0 : Find(BlendModes, name);
 }
+
+const char* GetRenderingIntentName(int intent) { return GetNameAt(Intents, intent); }
+const char* GetBlendModeName(int mode) { return GetNameAt(BlendModes, mode); }
 
 }  // namespace PDF

@@ -20,6 +20,9 @@ EStateKey FindStateKey(std::string_view key);
 // and for any other name.
 int FindRenderingIntent(const char* name);
 int FindBlendMode(const char* name);
+// The other way; null for any other number.
+const char* GetRenderingIntentName(int intent);
+const char* GetBlendModeName(int mode);
 
 // Whether a number is a line cap, and a line join.
 constexpr bool IsLineStyle(int64_t number) { return number >= 0 && number <= 2; }

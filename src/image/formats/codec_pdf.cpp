@@ -1,0 +1,119 @@
+#include "image/formats/codec_pdf.h"
+
+#include <bit>
+
+#include "bse/shield.h"
+#include "bse/stream/memory_stream.h"
+#include "edit/creator/creator.h"
+#include "pdf/content/write/content_generator_ex.h"
+#include "pdf/file/file.h"
+
+namespace PDF {
+
+namespace {
+
+const char* GetFilterOfCompression(int compression) {
+  switch (compression) {
+    case CCodec::None:
+      return nullptr;
+    case CCodec::JPEG:
+      return "DCTDecode";
+    case CCodec::LZW:
+      return "LZWDecode";
+    case CCodec::Group3:
+    case CCodec::Group3TwoDimensional:
+    case CCodec::Group4:
+      return "CCITTFaxDecode";
+    case CCodec::JBIG2:
+      return "JBIG2Decode";
+    case CCodec::JPEG2000:
+      return "JPXDecode";
+    default:
+      return "FlateDecode";
+  }
+}
+
+}  // namespace
+
+CCodecPDF::CCodecPDF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
+
+CCodecPDF::~CCodecPDF() {
+  BSE::Shield([this] { (void)Close(); });
+}
+
+bool CCodecPDF::OnCreate() {
+  m_document = std::make_unique<CCreator>(m_errorContext);
+  m_document->SetVersion(CConformance::Pdf15);
+  return m_document->Create(m_output->GetStream(), {.writeDirectly = true});  // nothing is read back
+}
+
+bool CCodecPDF::OnClose() {
+  m_encoder = nullptr;
+  m_image = nullptr;
+  const std::unique_ptr<CCreator> document = std::move(m_document);
+  return document && document->Close();
+}
+
+// Null for samples that a PDF image can't have.
+const char* CCodecPDF::GetColorSpaceName() const {
+  if (!std::has_single_bit(unsigned(m_bitsPerComponent))) return nullptr;
+  if (m_colorSpace == Gray && m_components == 1) return "DeviceGray";
+  if (m_colorSpace == RGB && m_components == 3) return "DeviceRGB";
+  return m_colorSpace == CMYK && m_components == 4 ? "DeviceCMYK" : nullptr;
+}
+
+int CCodecPDF::ChooseCompression() const {
+  constexpr int LargestJPEGSide = 65500;
+  if (m_compression >= Group3 && m_compression <= JBIG2)
+    return m_bitsPerComponent == 1 && m_components == 1 ? m_compression : Flate;
+  if (m_compression == JPEG)
+    return m_bitsPerComponent == 8 && std::max(m_width, m_height) <= LargestJPEGSide ? JPEG : Flate;
+  return m_compression;
+}
+
+CObjectPtr CCodecPDF::MakeFilterParameters(int compression) const {
+  if (compression < Group3 || compression > Group4) return MakeDictionary({{"Quality", MakeInteger(m_quality)}});
+  return MakeDictionary({{"K", MakeInteger(compression == Group4   ? -1
+                                           : compression == Group3 ? 0
+                                                                   : 2)},
+                         {"Columns", MakeInteger(m_width)},
+                         {"EndOfLine", compression == Group4 ? nullptr : MakeBoolean(true)}});
+}
+
+bool CCodecPDF::OnBeginPage() {
+  const char* colorSpace = GetColorSpaceName();
+  if (!m_document || !colorSpace) return false;
+  CImage image(m_document->GetFile()->CreateObject());
+  image.SetXObjectImageType();
+  image.SetWidth(m_width);
+  image.SetHeight(m_height);
+  image.SetBitsPerComponent(m_bitsPerComponent);
+  image.SetColorSpace(MakeName(colorSpace));
+  const int compression = ChooseCompression();
+  m_image = image;
+  m_encoder = image->OnGetEncodeFilter(GetFilterOfCompression(compression), MakeFilterParameters(compression));
+  if (image["DecodeParms"]["Quality"]) image->DeleteEntry("DecodeParms");  // only the encoder cares
+  return BSE::IsValidStream(m_encoder.Get());
+}
+
+bool CCodecPDF::OnWriteLine(int, const unsigned char* bytes) { return m_encoder->WriteAll(bytes, m_bytesPerRow); }
+
+bool CCodecPDF::OnEndPage() {
+  return std::exchange(m_encoder, nullptr)->Finish() && AddPage(std::exchange(m_image, nullptr));
+}
+
+bool CCodecPDF::AddPage(const CObjectPtr& image) {
+  constexpr double PointsPerInch = 72;
+  const double width = PointsPerInch * m_width / (m_resolutionX > 0 ? m_resolutionX : m_defaultResolution);
+  const double height = PointsPerInch * m_height / (m_resolutionY > 0 ? m_resolutionY : m_defaultResolution);
+  const CObjectPtr resources = MakeDictionary();
+  const CStreamPtr content = new BSE::CMemoryStream;
+  CContentGeneratorEx generator(m_document.get(), resources, content);
+  if (!generator.DrawXObject(image, 0, 0, width, height) || !generator.Close()) return false;
+
+  CPage page = m_document->CreatePage();
+  page.SetMediaBox({0, 0, width, height});
+  return page.AppendContents(content) && page.SetResources(resources) && m_document->AddPage(page);
+}
+
+}  // namespace PDF

@@ -1,0 +1,92 @@
+// Images that stand in the content itself.
+#include "bse/stream/memory_stream.h"
+#include "pdf/content/write/content_generator_ex.h"
+#include "pdf/document/document.h"
+#include "pdf/file/file.h"
+#include "pdf/object/make.h"
+#include "pdf/object/stream_object.h"
+
+namespace PDF {
+
+namespace {
+
+// An image with short keys has come from a content stream and can go into one again.
+bool CanStandInline(const CObjectPtr& image) {
+  const CObjectPtr filter = image["Filter"];
+  const auto has = [&](const char* name) { return EqualsName(filter, name) || ArrayContainsName(filter, name); };
+  return image["W"] || !(image["Mask"] || image["SMask"] || has("JBIG2Decode") || has("JPXDecode"));
+}
+
+// A copy without references, which content streams don't have. Null for what leads to a stream or never ends.
+CObjectPtr ResolveForContent(const CObjectPtr& object, int& budget) {
+  if (object->IsStream() || --budget < 0) return nullptr;
+  const bool isArray = object->IsArray();
+  if (!isArray && !object->IsDictionary()) return GetDirect(object);
+  CObjectPtr copy = isArray ? MakeArray() : MakeDictionary();
+  if (isArray) {
+    for (int i = 0; i < object->GetSize(); ++i) copy->Add(ResolveForContent(object[i], budget));
+  } else {
+    for (int i = object->GetBegin(); i != object->GetEnd(); i = object->GetNext(i))
+      AddEntries(copy, {{object->GetKey(i), ResolveForContent(object->GetValue(i), budget)}});
+  }
+  return copy;
+}
+
+// Only names, and palettes over them with a string for their table.
+bool IsInlineColorSpace(const CObjectPtr& space) {
+  return space->IsName() || (space->GetSize() == 4 && space[1]->IsName() && space[3]->IsString());
+}
+
+CStreamPtr WithKnownLength(BSE::IStream* data) {
+  if (data->GetLength() >= 0) return data;
+  const CStreamPtr copy = new BSE::CMemoryStream;
+  return data->Rewind() && copy->CopyFrom(data, BSE::CopyAll) ? copy : nullptr;
+}
+
+}  // namespace
+
+bool CContentGeneratorEx::PaintInlineImage(const CObjectPtr& dictionary, BSE::IStream* source) {
+  if (!dictionary->IsDictionary() || !BSE::IsValidStream(source)) return false;
+  if (!CanStandInline(dictionary)) return PaintAsXObject(dictionary, source);
+  const bool needsLength = m_version.GetCode() >= CConformance::Pdf20;
+  const CStreamPtr data = needsLength ? WithKnownLength(source) : CStreamPtr(source);
+  if (!data) return false;
+
+  PrepareObject();
+  WriteLine("BI");
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
+    const std::string_view key = dictionary->GetKey(i);
+    if (key == "L" || key == "Length") continue;
+    CObjectPtr value = dictionary->GetValue(i);
+    if ((key == "CS" || key == "ColorSpace") && !IsInlineColorSpace(value))
+      value = MakeName(m_resources->AddColorSpace(m_document, value).c_str());
+    WriteImageEntry(key.data(), value);
+  }
+  if (needsLength) WriteImageEntry("L", MakeInteger(data->GetLength()));
+  WriteLine("ID");
+  WriteData(data);
+  WriteLine("\nEI");
+  return true;
+}
+
+void CContentGeneratorEx::WriteImageEntry(const char* key, const CObjectPtr& value) {
+  int budget = MaxObjectNesting;
+  const CObjectPtr direct = ResolveForContent(value, budget);
+  if (!direct) return;
+  WriteName(key);
+  WriteText(" ");
+  WriteContentObject(direct);
+  WriteText("\n");
+}
+
+bool CContentGeneratorEx::PaintAsXObject(const CObjectPtr& dictionary, BSE::IStream* data) {
+  const CStreamPtr copy = new BSE::CMemoryStream;
+  if (!m_document || !data->Rewind() || !copy->CopyFrom(data, BSE::CopyAll)) return false;
+  const CObjectPtr image = m_document->GetFile()->CreateObject();
+  AddEntries(image, {{"Type", MakeName("XObject")}, {"Subtype", MakeName("Image")}});
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+    image->AddEntry(dictionary->GetKey(i), dictionary->GetValue(i));
+  return image->SetStreamObject(new CStreamObject(copy)) && PaintXObject(image);
+}
+
+}  // namespace PDF
