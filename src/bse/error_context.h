@@ -43,6 +43,22 @@ private:
   IErrorContext* m_parent;
 };
 
+// While it lives, the reports of a context go elsewhere; with null nowhere, so that not even their codes are
+// remembered.
+class CErrorDiversion {
+public:
+  CErrorDiversion(CBasicErrorContext& context, IErrorContext* target) : m_context(context) {
+    context.SetParentContext(target);
+  }
+  ~CErrorDiversion() { m_context.SetParentContext(m_parent); }
+  CErrorDiversion(const CErrorDiversion&) = delete;
+  CErrorDiversion& operator=(const CErrorDiversion&) = delete;
+
+private:
+  CBasicErrorContext& m_context;
+  IErrorContext* const m_parent = m_context.GetParentContext();
+};
+
 // Reports an error, and takes ownership. Without a context it is traced and deleted.
 void ReportError(IErrorContext* context, IError* error);
 

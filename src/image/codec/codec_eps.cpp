@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "bse/maker.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/text/digits.h"
-#include "image/codec/maker.h"
 
 namespace PDF {
 

@@ -1,7 +1,7 @@
 #include "image/codec/codec_gif.h"
 
+#include "bse/maker.h"
 #include "bse/stream/buffered_stream.h"
-#include "image/codec/maker.h"
 
 namespace PDF {
 

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "bse/filters/invert_filter.h"
+#include "bse/maker.h"
 #include "bse/stream/buffered_stream.h"
-#include "image/codec/maker.h"
 #include "image/samples/samples.h"
 
 namespace PDF {

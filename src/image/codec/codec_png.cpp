@@ -6,9 +6,9 @@
 #include <algorithm>
 
 #include "bse/error_context.h"
+#include "bse/maker.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/system/trace.h"
-#include "image/codec/maker.h"
 #include "image/samples/samples.h"
 
 namespace PDF {

@@ -11,6 +11,8 @@ namespace XML {
 
 // How deep the elements of a parsed document may lie within each other: every walk recurses.
 inline constexpr int MaxElementNesting = 256;
+// Of its text and, roughly, its tree: a few packed kilobytes must not ask for all memory.
+inline constexpr int64_t MostDocumentBytes = int64_t(256) << 20;
 
 class CDocument final : public CNodeOfKind<CDocument> {
 public:

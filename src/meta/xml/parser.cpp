@@ -107,7 +107,7 @@ bool CParser::AdmitElement(int namespaceCount, const xmlChar** namespaces, int a
 }
 
 bool CParser::Spend(int64_t bytes) {
-  if ((m_spent += bytes) > MostBytes) Refuse("The document is too large");
+  if ((m_spent += bytes) > MostDocumentBytes) Refuse("The document is too large");
   return !m_isRefused;
 }
 

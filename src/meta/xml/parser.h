@@ -24,8 +24,6 @@ public:
   xmlDoc* Parse(CTextRef url, bool keepBlanks, unsigned options);
 
 private:
-  // Of the tree, as estimated by Spend: a few packed kilobytes must not ask for all memory.
-  static constexpr int64_t MostBytes = int64_t(256) << 20;
   static constexpr int64_t BytesOfNode = 256;
   // Of one element, and in scope at one: libxml2 compares each with each.
   static constexpr int MostAttributes = 2048, MostNamespaces = 1024;

@@ -164,7 +164,7 @@ int CContentStreamParser::ProcessOperator(int op) {
     case MarkedContent:
       return MarkContent(op);
     default:
-      m_compatibility = op == Op_BX && !m_document->GetVersion().IsPdfA();
+      m_compatibility = op == Op_BX;
       return 0;
   }
 }

@@ -75,7 +75,7 @@ int CContentParser::Dispatch(int op) {
     case MarkedContent:
       return DispatchMarkedContent(op);
     case Compatibility:
-      m_compatibility = op == Op_BX && !(m_document && m_document->GetVersion().IsPdfA());
+      m_compatibility = op == Op_BX;
       return 0;
     default:
       return DispatchState(op);

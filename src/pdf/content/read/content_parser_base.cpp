@@ -33,6 +33,10 @@ CContentParserBase::CContentParserBase(CDocument* document, BSE::IStream* conten
 
 CContentParserBase::~CContentParserBase() = default;
 
+bool CContentParserBase::IsInCompatibilitySection() const {
+  return m_compatibility && !(m_document && m_document->GetVersion().IsPdfA());
+}
+
 void CContentParserBase::Reset() {
   m_count = 0;
   m_compatibility = false;

@@ -63,6 +63,9 @@ protected:
   std::optional<std::span<COperand>> GetArray(int depth);
   void PopOperands(int items);
 
+  // Between BX and EX, except in PDF/A. That is not looked up before, since it takes reading the metadata.
+  bool IsInCompatibilitySection() const;
+
   // Warnings and information are made only if somebody reads them.
   bool IsReported(EContentError code) const;
   void Report(EContentError code) const;

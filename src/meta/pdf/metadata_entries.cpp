@@ -1,0 +1,262 @@
+// The entries that a document states twice, in Info and in XMP.
+#include <algorithm>
+
+#include "meta/pdf/metadata.h"
+#include "meta/xmp/error_codes.h"
+#include "pdf/object/make.h"
+#include "pdf/object/values.h"
+
+namespace PDF {
+
+struct CMetadata::SEntry {
+  struct SName {
+    XMP::ENamespace ns;
+    char16_t name[13];
+  };
+
+  char key[13];
+  EInfoKind kind;
+  SName property;
+  SName formerly[2];  // deprecated properties of the same meaning; an empty name is none
+};
+
+constexpr CMetadata::SEntry CMetadata::Entries[] = {
+    {"Title",
+     EInfoKind::LanguageAlternative,
+     {XMP::DublinCore, u"title"},
+     {{XMP::Basic, u"Title"}, {XMP::Pdf, u"Title"}}},
+    {"Author", EInfoKind::FirstItem, {XMP::DublinCore, u"creator"}, {{XMP::Basic, u"Author"}, {XMP::Pdf, u"Author"}}},
+    {"Subject",
+     EInfoKind::LanguageAlternative,
+     {XMP::DublinCore, u"description"},
+     {{XMP::Basic, u"Description"}, {XMP::Pdf, u"Subject"}}},
+    {"Creator", EInfoKind::Text, {XMP::Basic, u"CreatorTool"}, {{XMP::Pdf, u"Creator"}}},
+    {"CreationDate", EInfoKind::Date, {XMP::Basic, u"CreateDate"}, {{XMP::Pdf, u"CreationDate"}}},
+    {"Keywords", EInfoKind::Text, {XMP::Pdf, u"Keywords"}, {}},
+    {"ModDate", EInfoKind::Date, {XMP::Basic, u"ModifyDate"}, {{XMP::Pdf, u"ModDate"}}},
+    {"Producer", EInfoKind::Text, {XMP::Pdf, u"Producer"}, {}}};
+
+namespace {
+
+// Empty for anything but a string.
+std::u16string GetEntryText(const CObjectPtr& entry) {
+  return entry->IsString() ? XML::CTextRef(CTextString(entry->GetStringValue()).GetUnicode()).ToString() : u"";
+}
+
+CObjectPtr MakeTextEntry(XML::CTextRef text) {
+  return text ? MakeString(CTextString(text.operator const BSE::WChar*())) : nullptr;
+}
+
+XMP::CNode* CreateTextValue(XMP::CMeta& root, EInfoKind kind, XML::CTextRef text) {
+  if (kind == EInfoKind::Text) return root.CreateLiteral(text);
+  const bool byLanguage = kind == EInfoKind::LanguageAlternative;
+  XMP::CArray* array = root.CreateArray(byLanguage ? XMP::AltKind : XMP::SeqKind);
+  array->Append(root.CreateLiteral(text, byLanguage ? XMP::DefaultLanguage : nullptr));
+  return array;
+}
+
+// The first text serves as the default.
+void ProvideDefaultItem(XMP::CAlt& alternatives) {
+  const XMP::CNode* first = alternatives.GetFirst();
+  if (!first || alternatives.FindByLanguage(XMP::DefaultLanguage)) return;
+  XMP::CLiteral* item = alternatives.GetMeta()->CreateLiteral(first->GetValue(), XMP::DefaultLanguage);
+  if (first == alternatives.GetAt(0) && first == alternatives.FindByLanguage(u""))
+    alternatives.SetAt(0, item);
+  else
+    alternatives.InsertAt(0, item);
+}
+
+}  // namespace
+
+XML::CTextRef GetInfoText(const XMP::CNode* value, EInfoKind kind) {
+  const auto* array = dynamic_cast<const XMP::CArray*>(value);
+  if (array && kind == EInfoKind::FirstItem) return XMP::GetValue(array->GetFirst());
+  if (array && kind == EInfoKind::LanguageAlternative && array->GetKind() == XMP::AltKind)
+    return array->GetValueByLanguage(XMP::DefaultLanguage);
+  return XMP::GetValue(value);
+}
+
+void SplitKeywords(XML::CTextRef keywords, XMP::CArray* array) {
+  for (std::u16string_view text = keywords.GetView();
+       XML::TakeWhile(text, [](char16_t c) { return c == u' '; }), !text.empty();) {
+    const bool isQuoted = XML::Take(text, u"\"");
+    std::u16string_view item = XML::TakeWhile(text, [&](const char16_t& c) {  // the text ends in 0
+      return isQuoted ? c != u'"'
+                      : std::u16string_view(u",;\t\n\r").find(c) == text.npos && (c != u' ' || (&c)[1] != u' ');
+    });
+    text.remove_prefix(!text.empty());
+    if (!isQuoted && item.ends_with(u' ')) item.remove_suffix(1);
+    if (!item.empty()) array->Append(array->GetMeta()->CreateLiteral(std::u16string(item)));
+  }
+}
+
+void CMetadata::SyncInfo() {
+  XMP::CMeta* root = GetRoot();
+  if (!m_info || !root) return;
+  Invalidate();
+  for (const SEntry& entry : Entries) SyncEntry(entry);
+  if (bool isTrapped; GetTrapped(isTrapped)) SetTrapped(isTrapped);
+  const CTextRef keywords = XMP::GetValue(root->GetProperty(root->GetNamespace(XMP::Pdf), u"Keywords"));
+  if (!keywords.IsEmpty() && !root->GetProperty(root->GetNamespace(XMP::DublinCore), u"subject"))
+    SetKeywordItems(keywords);
+  for (XMP::ENamespace ns : {XMP::Basic, XMP::Pdf, XMP::DublinCore}) root->UseNamespace(ns);
+}
+
+// Info is written from XMP also where XMP has just been made from it, so that both have the same form.
+void CMetadata::SyncEntry(const SEntry& entry) {
+  XMP::CMeta* root = GetRoot();
+  XML::CUri* ns = root->GetNamespace(entry.property.ns);
+  XMP::CNode* value = root->GetProperty(ns, entry.property.name);
+  if (!value) value = root->SetProperty(ns, entry.property.name, CreateFromInfo(entry));
+  const CString text = value && (entry.kind == EInfoKind::Date || !IsPdf2()) ? ReadForInfo(entry, value) : CString();
+  SetInInfo(entry.key, text.IsEmpty() ? nullptr : MakeString(text), false, false);
+}
+
+XMP::CNode* CMetadata::CreateFromInfo(const SEntry& entry) {
+  std::u16string text = GetEntryText(m_info[entry.key]);
+  if (text.empty() || GetVersion().GetLevel() >= CConformance::LevelU) return nullptr;
+  std::ranges::replace_if(text, XML::IsForbiddenControl, u' ');
+  if (entry.kind != EInfoKind::Date) return CreateTextValue(*GetRoot(), entry.kind, text);
+  BSE::CDate date;
+  return date.Parse(CTextRef(text), BSE::eDateFormatPDF) && date.IsSet() ? GetRoot()->CreateLiteral(date) : nullptr;
+}
+
+// A date that can't be read is removed.
+CString CMetadata::ReadForInfo(const SEntry& entry, XMP::CNode* value) {
+  if (entry.kind == EInfoKind::Date) {
+    if (BSE::CDate date; value->GetValueAsDate(date)) return FormatDate(date);
+    m_isChanged = true;
+    value->ReportFinding(XMP::Code::ValueRemoved, "cause", "because it is invalid");
+    GetRoot()->RemovePropertyByKey(GetRoot()->FindKey(value));
+    return {};
+  }
+  if (auto* alternatives = dynamic_cast<XMP::CAlt*>(value);
+      alternatives && entry.kind == EInfoKind::LanguageAlternative)
+    ProvideDefaultItem(*alternatives);
+  return MakeTextEntry(GetInfoText(value, entry.kind))->GetStringValue();
+}
+
+const XMP::CNode* CMetadata::FindProperty(const SEntry& entry) const {
+  XMP::CMeta* root = GetRoot();
+  if (!root) return nullptr;
+  const XMP::CNode* value = root->GetProperty(root->GetNamespace(entry.property.ns), entry.property.name);
+  for (const auto& [ns, name] : entry.formerly)
+    if (!value && *name && !GetVersion().IsPdfA()) value = root->GetProperty(root->GetNamespace(ns), name);
+  return value;
+}
+
+// From its second part on, PDF/A has readers ignore Info.
+CObjectPtr CMetadata::FindInInfo(const char* key) const { return GetVersion().GetPart() < 2 ? m_info[key] : nullptr; }
+
+std::optional<std::u16string> CMetadata::GetText(EEntry which) const {
+  if (const XMP::CNode* value = FindProperty(Entries[which])) {
+    const CTextRef text = GetInfoText(value, Entries[which].kind);
+    return text ? std::optional(text.ToString()) : std::nullopt;
+  }
+  const std::u16string text = GetEntryText(FindInInfo(Entries[which].key));
+  return text.empty() ? std::nullopt : std::optional(text);
+}
+
+size_t CMetadata::CopyText(EEntry which, BSE::WChar* buffer, size_t size) const {
+  const auto text = GetText(which);
+  return text ? CTextRef(*text).CopyTo(buffer, size) : 0;
+}
+
+size_t CMetadata::GetInfoEntry(CTextRef key, BSE::WChar* buffer, size_t size) const {
+  const std::u16string text = GetEntryText(m_info[BSE::WideToUtf8({key, BSE::StrLen(key)}).GetData()]);
+  return text.empty() ? 0 : CTextRef(text).CopyTo(buffer, size);
+}
+
+bool CMetadata::GetDate(EEntry which, BSE::CDate& date) const {
+  const auto text = GetText(which);
+  return text && date.Parse(CTextRef(*text), FindProperty(Entries[which]) ? BSE::eDateFormatXMP : BSE::eDateFormatPDF);
+}
+
+bool CMetadata::GetTrapped(bool& isTrapped) const {
+  XMP::CMeta* root = GetRoot();
+  const CTextRef text = root ? XMP::GetValue(root->GetProperty(root->GetNamespace(XMP::Pdf), u"Trapped")) : nullptr;
+  if (text == u"True" || text == u"False") return isTrapped = text == u"True", true;
+  const CObjectPtr name = FindInInfo("Trapped");
+  if (!EqualsName(name, "True") && !EqualsName(name, "False")) return false;
+  isTrapped = EqualsName(name, "True");
+  return true;
+}
+
+XMP::CMeta* CMetadata::GetRootForSetter(unsigned flags) {
+  return GetRootToChange(flags & ForceXmp || !GetVersion().IsSet() || NeedsPacket());
+}
+
+void CMetadata::SetProperty(const SEntry& entry, XMP::CNode* value) {
+  XMP::CMeta* root = GetRoot();
+  if (value)
+    root->SetProperty(root->UseNamespace(entry.property.ns), entry.property.name, value);
+  else
+    root->RemoveProperty(root->GetNamespace(entry.property.ns), entry.property.name);
+  for (const auto& [ns, name] : entry.formerly)
+    if (*name) root->RemoveProperty(root->GetNamespace(ns), name);
+}
+
+void CMetadata::SetKeywordItems(CTextRef keywords) {
+  XMP::CMeta* root = GetRoot();
+  if (!keywords) return void(root->RemoveProperty(root->GetNamespace(XMP::DublinCore), u"subject"));
+  const BSE::CObjectPtr<XMP::CArray> items = root->CreateBag();
+  SplitKeywords(keywords, items);
+  root->SetProperty(root->UseNamespace(XMP::DublinCore), u"subject", items);
+}
+
+void CMetadata::SetInInfo(const char* key, const CObjectPtr& value, bool create, bool keepOut) {
+  const CObjectPtr info = GetInfo(value && create);
+  if (info && value && !keepOut)
+    info->AddEntry(key, value);
+  else if (info->GetIndex(key) >= 0)
+    info->DeleteEntry(key);
+}
+
+void CMetadata::SetText(EEntry which, CTextRef text, unsigned flags) {
+  const std::u16string copy = text.ToString();  // it may be what is replaced
+  if (text) text = copy;
+  const SEntry& entry = Entries[which];
+  if (XMP::CMeta* root = GetRootForSetter(flags)) {
+    SetProperty(entry, text ? CreateTextValue(*root, entry.kind, text) : nullptr);
+    if (which == Keywords) SetKeywordItems(text);
+  }
+  SetInInfo(entry.key, MakeTextEntry(text), flags & ForceInfo || !m_packet,
+            IsPdf2() && (!(flags & ForceInfo) || which == Author));
+}
+
+void CMetadata::SetDate(EEntry which, const BSE::CDate* date, unsigned flags) {
+  if (XMP::CMeta* root = GetRootForSetter(flags))
+    SetProperty(Entries[which], date ? root->CreateLiteral(*date) : nullptr);
+  SetInInfo(Entries[which].key, date ? CreateDateString(*date) : nullptr, flags & ForceInfo || !m_packet, false);
+}
+
+// The schemas of PDF/A have no such property.
+void CMetadata::SetTrapped(std::optional<bool> isTrapped, unsigned flags) {
+  static constexpr SEntry Trapped = {"Trapped", EInfoKind::Text, {XMP::Pdf, u"Trapped"}, {}};
+  const CConformance version = GetVersion();
+  if (XMP::CMeta* root = GetRootToChange(flags & ForceXmp || !version.IsSet() || IsPdf2()))
+    SetProperty(Trapped, isTrapped && !version.IsPdfA() ? root->CreateLiteral(*isTrapped) : nullptr);
+  SetInInfo(Trapped.key, isTrapped ? MakeName(*isTrapped ? "True" : "False") : nullptr,
+            flags & ForceInfo || version.IsPdfA() || !m_packet, IsPdf2() && !(flags & ForceInfo));
+}
+
+bool CMetadata::SetInfoEntry(CTextRef wideKey, CTextRef value) {
+  const BSE::CString key = BSE::WideToUtf8({wideKey, BSE::StrLen(wideKey)});
+  const auto which = EEntry(std::ranges::find(Entries, key.GetView(), &SEntry::key) - Entries);
+  if (key == "Trapped") {
+    if (!value || value == u"Unknown") return SetTrapped(std::nullopt), true;
+    if (value != u"True" && value != u"False") return false;
+    SetTrapped(value == u"True", ForceInfo);
+  } else if (which == EntryCount) {
+    SetInInfo(key, MakeTextEntry(value), true, false);
+  } else if (Entries[which].kind != EInfoKind::Date) {
+    SetText(which, value, ForceInfo);
+  } else {
+    BSE::CDate date;
+    if (value && !date.Parse(value, BSE::eDateFormatPDF)) return false;
+    SetDate(which, value ? &date : nullptr, ForceInfo);
+  }
+  return true;
+}
+
+}  // namespace PDF

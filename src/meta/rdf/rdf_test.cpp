@@ -1,0 +1,68 @@
+#include <gmock/gmock.h>
+
+#include "meta/rdf/xml_generator.h"
+#include "meta/rdf/xml_parser.h"
+#include "meta/xml/xml_test_tools.h"
+
+namespace RDF {
+namespace {
+
+struct SParsedRdf {
+  explicit SParsedRdf(const std::string& content)
+      : document(XML::ParseXml(
+            "<rdf:RDF xmlns:rdf='" + XML::ToXmlText(SyntaxNamespace) + "' xmlns:a='u:a/'>" + content + "</rdf:RDF>",
+            &reports)),
+        graph(CXmlParser().Parse(document->GetDocumentElement(), CXmlParser::AllFeatures)) {}
+
+  // The first description, on one line.
+  std::string Write(unsigned options) {
+    graph->SetPrefix(graph->GetRdfNamespace(), u"rdf");
+    const auto root = CXmlGenerator().Generate(graph, document, options);
+    if (!root) return "ring";
+    std::string line;
+    for (char c : XML::Serialized(*root->GetFirstChildElement()))
+      if (c != '\n' && (c != ' ' || !line.ends_with('>'))) line += c == '"' ? '\'' : c;
+    return line;
+  }
+
+  XML::CReportList reports;
+  BSE::CObjectPtr<XML::CDocument> document;
+  BSE::CObjectPtr<CGraph> graph;
+};
+
+TEST(RdfXml, ABadPropertyCostsOnlyItself) {
+  const std::pair<const char*, unsigned> cases[] = {{"<a:p rdf:parseType='Literal'/>", 0x8A090001},
+                                                    {"<a:p rdf:parseType='x'/>", 0x8A090008},
+                                                    {"<a:p rdf:nodeID='n'/>", 0x8A090001},
+                                                    {"<p/>", 0x0A090009},
+                                                    {"<rdf:about/>", 0x8A090005},
+                                                    {"<a:p><rdf:li/></a:p>", 0x8A090005},
+                                                    {"<a:p rdf:datatype='relative'/>", 0x8A09000A},
+                                                    {"<a:p><a:T rdf:aboutEach=''/></a:p>", 0x8A090003},
+                                                    {"<a:p><a:T rdf:about='' about=''/></a:p>", 0x0A098007}};
+  for (auto [property, code] : cases) {
+    SParsedRdf rdf("<rdf:Description rdf:about='s'>" + std::string(property) + "<a:q>1</a:q></rdf:Description>");
+    EXPECT_THAT(rdf.reports.codes, ::testing::Contains(code)) << property;
+    EXPECT_EQ(rdf.Write(0x20), "<rdf:Description rdf:about='s'><a:q>1</a:q></rdf:Description>") << property;
+  }
+}
+
+TEST(RdfXml, OptionsChooseTheForm) {
+  const std::tuple<const char*, unsigned, const char*> cases[] = {
+      {"<a:p rdf:resource='o'/>", 0x21, "><a:p rdf:resource='o'/>"},
+      {"<a:p rdf:resource='o'/>", 0x20, "><a:p><rdf:Description rdf:about='o'/></a:p>"},
+      {"<a:p a:f='1'/>", 0x24, "><a:p rdf:parseType='Resource'><a:f>1</a:f></a:p>"},
+      {"<a:p xml:lang='de'>1</a:p><a:q>2</a:q>", 0x22, " xml:lang='de' a:p='1'><a:q xml:lang=''>2</a:q>"},
+      {"<a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>", 0x2C, "><a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>"},
+      {"<a:p><a:T/></a:p>", 0x3D, "><a:p rdf:parseType='Resource'><rdf:type rdf:resource='u:a/T'/></a:p>"},
+      {"<a:p><rdf:Description><a:f xmlns:a='u:b/'/></rdf:Description></a:p>", 0x04,
+       "><a:p xmlns:a='u:a/' rdf:parseType='Resource'><a_0:f xmlns:a_0='u:b/'/></a:p>"}};
+  for (auto [properties, options, result] : cases)
+    EXPECT_EQ(
+        SParsedRdf("<rdf:Description rdf:about='s'>" + std::string(properties) + "</rdf:Description>").Write(options),
+        "<rdf:Description rdf:about='s'" + std::string(result) + "</rdf:Description>");
+  EXPECT_EQ(SParsedRdf("<rdf:Description rdf:about='s'><a:p rdf:resource='s'/></rdf:Description>").Write(0x04), "ring");
+}
+
+}  // namespace
+}  // namespace RDF

@@ -1,0 +1,223 @@
+#include "meta/rdf/xml_parser.h"
+
+#include <algorithm>
+
+#include "meta/rdf/error_codes.h"
+
+namespace RDF {
+namespace {
+
+bool IsOneOf(std::u16string_view name, std::initializer_list<std::u16string_view> names) {
+  return std::ranges::find(names, name) != names.end();
+}
+
+bool IsSyntaxAttribute(std::u16string_view name) {
+  return IsOneOf(name, {u"about", u"aboutEach", u"aboutEachPrefix", u"ID", u"parseType", u"resource", u"nodeID"});
+}
+
+bool IsReservedName(std::u16string_view name) { return IsSyntaxAttribute(name) || IsOneOf(name, {u"RDF", u"bagID"}); }
+
+bool IsKnownType(std::u16string_view name) {
+  return IsOneOf(name, {u"Seq", u"Bag", u"Alt", u"Statement", u"Property", u"XMLLiteral", u"List"});
+}
+
+bool IsKnownProperty(std::u16string_view name) {
+  return IsOneOf(name, {u"li", u"type", u"value", u"subject", u"predicate", u"object", u"first", u"rest"}) ||
+         ParseMembershipName(name);
+}
+
+}  // namespace
+
+class CXmlParser::CStateGuard {
+public:
+  CStateGuard(CXmlParser& parser, SPlace place) : m_parser(parser), m_outer(std::exchange(parser.m_place, place)) {}
+  ~CStateGuard() { m_parser.m_place = m_outer; }
+
+private:
+  CXmlParser& m_parser;
+  const SPlace m_outer;
+};
+
+BSE::CObjectPtr<CGraph> CXmlParser::Parse(XML::CElement* element, unsigned features, CUri* rdfNamespace) {
+  XML::CDocument* document = element ? element->GetOwnerDocument() : nullptr;
+  if (!document) return nullptr;
+  m_graph = new CGraph(document->GetUriPool(), document);
+  m_features = features;
+  m_rdfNamespace = rdfNamespace ? rdfNamespace : m_graph->GetRdfNamespace();
+  m_xmlNamespace = m_graph->InternNamespace(u"http://www.w3.org/XML/1998/namespace");
+  m_type = m_graph->MakeRdfUri(u"type");
+  m_hasLostNames = false;
+  Traverse(element);
+  return std::move(m_graph);
+}
+
+template <class... Properties>
+void CXmlParser::Report(XML::CNode* node, unsigned code, Properties... properties) {
+  if (m_reports) node->Report(new BSE::CError(code, properties...));
+}
+
+void CXmlParser::ReportFeature(XML::CNode* node, unsigned bit, CTextRef feature) {
+  Report(node, m_features & bit ? Code::NotImplemented : Code::NotAllowed, "feature", feature);
+}
+
+bool CXmlParser::IsSyntax(const XML::CNSNode* node) const {
+  return node->IsInNamespace(m_rdfNamespace) || node->IsInNamespace(nullptr);
+}
+
+XML::CAttr* CXmlParser::FindSyntaxAttribute(const XML::CElement* element, CTextRef name) const {
+  XML::CAttr* attribute = element->GetAttributeNodeNS(m_rdfNamespace, name);
+  return attribute ? attribute : element->GetAttributeNodeNS(nullptr, name);
+}
+
+CUri* CXmlParser::MakeName(const XML::CNSNode* node, CTextRef name) {
+  CUri* ns = node->IsInNamespace(m_rdfNamespace) ? m_graph->GetRdfNamespace() : node->GetNamespaceUri();
+  m_graph->SetPrefix(ns, node->GetPrefix());
+  CUri* uri = m_graph->MakeUri(ns, name);
+  m_hasLostNames |= !uri;
+  return uri;
+}
+
+unsigned CXmlParser::Visit(XML::CElement* element) {
+  switch (m_place.state) {
+    case RootState:
+      return ParseRoot(element), 0;
+    case NodeState:
+      return ParseNodeElement(element), 0;
+    default:
+      return ParsePropertyElement(element), 0;
+  }
+}
+
+unsigned CXmlParser::Visit(XML::CAttr* attribute) {
+  const bool isProperty = IsSyntax(attribute) ? !IsSyntaxAttribute(attribute->GetName().GetView())
+                                              : !attribute->GetPrefix().GetView().starts_with(u"xml");
+  if (m_place.state == PropertyState && isProperty) ParsePropertyElement(attribute);
+  return 0;
+}
+
+void CXmlParser::ParseRoot(XML::CElement* element) {
+  const CStateGuard guard(*this, {NodeState});
+  if (element->Is(m_rdfNamespace, u"RDF"))
+    VisitChildren(element);
+  else
+    ParseNodeElement(element);
+}
+
+CResource* CXmlParser::ParseNodeElement(XML::CElement* element, bool asReference) {
+  CUri* identity = nullptr;
+  if (!ReadIdentity(element, asReference, identity)) return nullptr;
+  CResource* subject = m_graph->GetResource(identity, true);
+  if (!asReference && !AddType(element, subject)) return nullptr;
+  const CStateGuard guard(*this, {PropertyState, subject});
+  for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute())
+    Traverse(attribute);
+  for (XML::CElement* child = element->GetFirstChildElement(); child; child = child->GetNextElementSibling())
+    Traverse(child);
+  return subject;
+}
+
+// False when the element is to be dropped.
+bool CXmlParser::ReadIdentity(XML::CElement* element, bool asReference, CUri*& identity) {
+  for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute()) {
+    if (!IsSyntax(attribute)) continue;
+    const std::u16string name = attribute->GetName().ToString();
+    if (name == u"nodeID") return ReportFeature(attribute, NodeIdentifiers, u"rdf:nodeID"), false;
+    if (name == u"bagID" || (!asReference && IsOneOf(name, {u"aboutEach", u"aboutEachPrefix"})))
+      return Report(attribute, Code::RemovedFeature, "feature", CTextRef(u"rdf:" + name)), false;
+    CUri* reference = ReadIdentifier(attribute, name, asReference);
+    if (!reference) continue;
+    if (attribute->IsInNamespace(nullptr))
+      Report(attribute, Code::UnqualifiedAttribute, "attr1", CTextRef(name), "attr2", CTextRef(name));
+    if (identity) return Report(element, Code::SecondIdentifier), false;
+    identity = m_graph->GetNamespacePool()->Resolve(element->GetBaseUri(), reference);
+  }
+  return true;
+}
+
+CUri* CXmlParser::ReadIdentifier(XML::CAttr* attribute, const std::u16string& name, bool asReference) {
+  if (asReference) return name == u"resource" ? attribute->GetTextAsUri() : nullptr;
+  if (name == u"ID") {
+    ReportFeature(attribute, Identifiers, u"rdf:ID");
+    return m_graph->GetNamespacePool()->GetUriFromParts(nullptr, nullptr, u"", nullptr, attribute->GetTextContent());
+  }
+  if (name != u"about") return nullptr;
+  if (!(m_features & Identifiers) && attribute->GetTextContent().GetView().starts_with(u'#'))
+    ReportFeature(attribute, Identifiers, u"fragment-only URI-reference(rdf:about='#...')");
+  return attribute->GetTextAsUri();
+}
+
+bool CXmlParser::AddType(XML::CElement* element, CResource* subject) {
+  const std::u16string name = element->GetName().ToString();
+  if (element->IsInNamespace(m_rdfNamespace)) {
+    if (name == u"Description") return true;
+    if (IsReservedName(name) || name == u"li")
+      return Report(element, Code::ReservedName, "n1", CTextRef(name), "n2", "typed node element name"), false;
+    if (!IsKnownType(name)) Report(element, Code::UnknownName, "name", CTextRef(name));
+  }
+  subject->AddProperty(m_type, m_graph->GetResource(MakeName(element, name), true));
+  return true;
+}
+
+void CXmlParser::ParsePropertyElement(XML::CNSNode* property) {
+  CUri* predicate = ReadPredicate(property);
+  if (!predicate) return;
+  auto* element = dynamic_cast<XML::CElement*>(property);
+  CNode* object = element ? ReadObject(element, predicate) : ReadSimpleObject(property, predicate);
+  m_place.subject->AddProperty(predicate, object);
+}
+
+CUri* CXmlParser::ReadPredicate(XML::CNSNode* property) {
+  std::u16string name = property->GetName().ToString();
+  if (property->IsInNamespace(nullptr)) {
+    if (name == u"type") return m_type;
+    return Report(property, Code::PropertyWithoutNamespace, "property", CTextRef(name)), nullptr;
+  }
+  if (property->IsInNamespace(m_rdfNamespace)) {
+    if (IsReservedName(name) || name == u"Description")
+      return Report(property, Code::ReservedName, "n1", CTextRef(name), "n2", "property name"), nullptr;
+    if (!IsKnownProperty(name)) Report(property, Code::UnknownName, "name", CTextRef(name));
+    if (name == u"li") {
+      if (property->GetNodeType() == XML::CNode::AttributeNode) Report(property, Code::ItemAsAttribute);
+      name = u'_' + XML::ToDecimal(++m_place.itemCount);
+    }
+  }
+  return MakeName(property, name);
+}
+
+CNode* CXmlParser::ReadObject(XML::CElement* property, const CUri* predicate) {
+  if (property->GetAttributeNodeNS(m_rdfNamespace, u"ID")) Report(property, Code::NotImplemented, "feature", "rdf:ID");
+  if (property->GetAttributeNodeNS(m_rdfNamespace, u"bagID"))
+    Report(property, Code::RemovedFeature, "feature", "rdf:bagID");
+
+  if (const XML::CAttr* attribute = FindSyntaxAttribute(property, u"parseType")) {
+    const std::u16string type = attribute->GetTextContent().ToString();
+    if (type == u"Resource") return ParseNodeElement(property, true);
+    if (IsOneOf(type, {u"Literal", u"Collection"}))
+      return Report(property, Code::NotImplemented, "feature", CTextRef(u"parseType='" + type + u'\'')), nullptr;
+    return Report(property, Code::UnknownParseType, "type", CTextRef(type)), nullptr;
+  }
+  if (FindSyntaxAttribute(property, u"resource")) return ParseNodeElement(property, true);
+  if (FindSyntaxAttribute(property, u"nodeID"))
+    return Report(property, Code::NotImplemented, "feature", "rdf:nodeID"), nullptr;
+  if (XML::CElement* child = property->GetFirstChildElement()) return ParseNodeElement(child);
+  const CUri* const syntax[] = {m_rdfNamespace, m_xmlNamespace};
+  return property->HasAttributeOutside(syntax) ? ParseNodeElement(property, true)
+                                               : ReadSimpleObject(property, predicate);
+}
+
+CNode* CXmlParser::ReadSimpleObject(XML::CNSNode* property, const CUri* predicate) {
+  return predicate == m_type ? m_graph->GetResource(property->GetTextAsUri(), true) : ParseLiteral(property);
+}
+
+CNode* CXmlParser::ParseLiteral(XML::CNSNode* property) {
+  const auto* element = dynamic_cast<const XML::CElement*>(property);
+  if (const XML::CAttr* attribute = element ? element->GetAttributeNodeNS(m_rdfNamespace, u"datatype") : nullptr) {
+    CUri* datatype = attribute->GetTextAsUri();
+    if (datatype && !datatype->IsRelative()) return m_graph->CreateTypedLiteral(property->GetTextContent(), datatype);
+    return Report(property, Code::InvalidUri, "uri", XML::GetText(datatype)), nullptr;
+  }
+  const std::u16string language = property->GetLang().ToString();
+  return m_graph->CreatePlainLiteral(property->GetTextContent(), language);
+}
+
+}  // namespace RDF
