@@ -35,7 +35,7 @@ java)
   echo "$said"
   test "$said" = ok  # and no warning of the JNI checks
   ;;
-loading)  # nothing of ours runs at load time, libcrypto comes only when needed, and unloading does no harm
+loading)  # nothing of ours runs at load time, libcrypto and libxml2 come only when needed, and unloading does no harm
   if nm "$build/libvorlux.so" | grep _GLOBAL__sub_I; then exit 1; fi
   cc -Iinclude -pthread tests/loading/plug_in.c -o "$work/plug_in"
   "$work/plug_in" "$build/libvorlux.so" examples/sample.pdf tests/encrypted/r6.pdf "$work/out.png"

@@ -16,3 +16,7 @@ same() {
 }
 
 same update examples/sample.pdf
+
+same update tests/metadata/old_title.pdf
+test "$("$build/exercise" xmp "$work/copy.pdf" "$work/packet.xmp")" = invalid
+test "$(xmllint --xpath 'string(//*[name()="dc:title"]//*[@xml:lang="x-default"])' "$work/packet.xmp")" = Updated

@@ -45,6 +45,7 @@ int main(int argc, char** argv) {
   imagePath = argv[4];
   Expect(InThread(argv[2]) != NULL, "a plain document converts");
   Expect(!dlopen("libcrypto.so.3", RTLD_LAZY | RTLD_NOLOAD), "it does so without libcrypto");
+  Expect(!dlopen("libxml2.so.2", RTLD_LAZY | RTLD_NOLOAD), "and without libxml2");
   for (int round = 0; round < 3; ++round) {
     Expect(InThread("/no/such.pdf") == NULL, "a missing document fails");
     Expect(InThread(argv[3]) != NULL, "an encrypted document converts");

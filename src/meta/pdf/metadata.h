@@ -102,7 +102,7 @@ private:
   XMP::CMeta* GetRootToChange(bool create);
   CObjectPtr CreateObject() const;
   CConformance GetVersion() const;
-  bool IsPdf2() const { return GetVersion().GetPdfVersion().first > 1; }
+  bool IsPdf2() const { return GetVersion().GetCode() >= CConformance::Pdf20; }
   bool NeedsPacket() const { return GetVersion().IsPdfA() || IsPdf2(); }
 
   std::u16string ProvideProducer();

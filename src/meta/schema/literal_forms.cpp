@@ -19,6 +19,8 @@ bool HasScheme(CTextRef text) { return !CUri(text).IsRelative(); }
 CView TakeDigits(CView& text) { return XML::TakeWhile(text, BSE::IsDigit); }
 CView& SkipBlanks(CView& text) { return XML::TakeWhile(text, IsBlank), text; }
 
+std::u16string TakeSign(CView& text) { return !Take(SkipBlanks(text), u"+") && Take(text, u"-") ? u"-" : u""; }
+
 // False when a part of the tag is empty or too long.
 bool TakeLanguageTag(CView& text) {
   const auto fits = [](CView part) { return !part.empty() && part.size() <= 8; };
@@ -68,12 +70,12 @@ SNormalText NormalizeDate(CTextRef text) {
 }
 
 SNormalText NormalizeNumber(CView text, bool isReal) {
-  std::u16string number = !Take(SkipBlanks(text), u"+") && Take(text, u"-") ? u"-" : u"";
+  std::u16string number = TakeSign(text);
   const CView whole = TakeDigits(text), fraction = Take(text, u".") ? TakeDigits(text) : CView();
   const bool hasFraction = fraction.find_first_not_of(u'0') != CView::npos;
-  number += whole;
+  number += whole.empty() ? u"0" : whole;
   if (hasFraction) (number += u'.') += fraction;
-  return ValidIf(!whole.empty() && (isReal || !hasFraction), text, number);
+  return ValidIf(isReal ? !whole.empty() || !fraction.empty() : !whole.empty() && !hasFraction, text, number);
 }
 
 SNormalText NormalizeLocale(CView text) {
@@ -88,11 +90,13 @@ SNormalText NormalizeUrl(CTextRef text) {
   return ValidIf(isWeb || text.GetView().starts_with(u"ftp."), {}, (isWeb ? u"http://" : u"ftp://") + text.ToString());
 }
 
+// Cameras write an exposure bias of "-1/3".
 SNormalText NormalizeRational(CView text) {
-  const CView numerator = TakeDigits(SkipBlanks(text));
+  std::u16string sign = TakeSign(text);
+  const CView numerator = TakeDigits(text);
   const CView denominator = Take(SkipBlanks(text), u"/") ? TakeDigits(SkipBlanks(text)) : u"1";
   return ValidIf(!numerator.empty() && !denominator.empty(), text,
-                 std::u16string(numerator).append(u"/").append(denominator));
+                 sign.append(numerator).append(u"/").append(denominator));
 }
 
 SNormalText NormalizePoint(CView text) {

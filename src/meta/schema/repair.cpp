@@ -81,8 +81,9 @@ void CRepair::RepairProperty(CMeta* source, const SField& field) {
   const auto property = schema ? schema->GetProperty(field.name) : nullptr;
   if (schema && !property && m_options & RemoveUndefinedProperties)
     return Remove(field.value, "because it is not defined in the schema description");
-  if (property && property->GetReplacementNamespace() && m_options & ReplaceDeprecated)
-    return ReplaceProperty(source, field, *property);
+  if (property && property->GetReplacementNamespace() && m_options & ReplaceDeprecated &&
+      ReplaceProperty(source, field, *property))
+    return;
   StoreProperty(source, field, schema, property ? property->GetValueType() : nullptr);
 }
 
@@ -91,19 +92,23 @@ void CRepair::StoreProperty(CMeta* source, const SField& field, const ISchemaDes
     ChoosePrefix(source, field.ns, schema ? schema->GetPrefix() : nullptr, schema && schema->IsPrefixRequired());
 }
 
-void CRepair::ReplaceProperty(CMeta* source, const SField& field, const IPropertyDescription& deprecated) {
+// False when the property stays: it is only discouraged, and its replacement says something else.
+bool CRepair::ReplaceProperty(CMeta* source, const SField& field, const IPropertyDescription& deprecated) {
   CUri* ns = deprecated.GetReplacementNamespace();
   const CTextRef name = deprecated.GetReplacementName();
   const auto schema = m_pool->GetSchema(ns);
   const auto property = schema ? schema->GetProperty(name) : nullptr;
-  if (!property) return Remove(field.value, "because of a schema error");
-  for (const CMeta* root : {source, m_target.Get()})
-    if (const CNode* present = root->GetProperty(ns, name))
-      return Remove(field.value, "because another property with the same meaning is already present",
-                    !SayTheSame(present, field.value));
+  if (!property) return Remove(field.value, "because of a schema error"), true;
+  const CNode* present = source->GetProperty(ns, name);
+  if (present || (present = m_target->GetProperty(ns, name))) {
+    const bool isLoss = !SayTheSame(present, field.value);
+    if (isLoss && !deprecated.IsReplacementRequired()) return false;
+    return Remove(field.value, "because another property with the same meaning is already present", isLoss), true;
+  }
   StoreProperty(source, {nullptr, ns, name, field.value}, schema, property->GetValueType());
   if (m_target->GetProperty(ns, name))
     field.value->ReportFinding(Code::PropertyRenamed, "prefix", m_target->GetPrefix(ns), "name", name);
+  return true;
 }
 
 void CRepair::Visit(CStructure* structure) {
@@ -216,9 +221,7 @@ void CRepair::Visit(CLiteral* literal) {
   }
   if (literal->GetValue() != text && HandlerKeepsInformation(literal))
     literal->ReportFinding(Code::TextChanged, "oldvalue", literal->GetValue(), "newvalue", CTextRef(text));
-  const CNodePtr copy = m_target->CreateLiteral(text, literal->GetLanguage());
-  CopyQualifiers(literal, copy);
-  SetResult(copy);
+  CopyLiteral(literal, text);
 }
 
 }  // namespace XMP

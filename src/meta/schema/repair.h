@@ -44,7 +44,7 @@ private:
   CNodePtr RepairOrLose(CNode* node, const CType* type);
   void RepairProperty(CMeta* source, const SField& field);
   void StoreProperty(CMeta* source, const SField& field, const ISchemaDescription* schema, const CType* type);
-  void ReplaceProperty(CMeta* source, const SField& field, const IPropertyDescription& deprecated);
+  bool ReplaceProperty(CMeta* source, const SField& field, const IPropertyDescription& deprecated);
   void RepairField(CStructure* source, const SField& field, const CStructTypeDescription* type, CStructure* copy);
   void AddRequiredArrays(const CStructTypeDescription* type, CStructure* copy);
   void RepairAlternatives(CArray* source, const CType* elementType, CArray* copy);

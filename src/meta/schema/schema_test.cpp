@@ -81,6 +81,8 @@ TEST(XmpSchemas, TextsAreCheckedAndBroughtIntoForm) {
       {K::URI, u"12345678-9abc-def0-1234-56789ABCDEF0", EVerdict::StrictlyWrong,
        "urn:uuid:12345678-9abc-def0-1234-56789ABCDEF0"},
       {K::Rational, u" 3", EVerdict::StrictlyWrong, "3/1"},
+      {K::Rational, u"-1/3", EVerdict::StrictlyWrong, "-1/3"},
+      {K::Real, u"-.5", EVerdict::Accepted, "-0.5"},
       {K::Point, u"( 1,2 )", EVerdict::StrictlyWrong, "1, 2"}};
   for (auto [kind, text, verdict, normal] : cases) {
     const auto [outcome, result] = NormalizeLiteral(kind, text, true);
@@ -129,6 +131,9 @@ TEST(XmpSchemas, RepairSaysWhatItChangesAndLoses) {
        "xml:lang='x-default'>A</rdf:li><rdf:li>B</rdf:li></rdf:Alt></dc:title>",
        "{dc:title=alt(A@x-default)}",
        {0x0A0948C9, 0x0A0948C1, 0x0A09C8C1}},
+      {"<xmp:CreatorTool>A</xmp:CreatorTool><tiff:Software>B</tiff:Software>",
+       "{xmp:CreatorTool=A tiff:Software=B}",
+       {}},
       {"<xmpTPg:MaxPageSize a:w='+1.0'/>", "{xmpTPg:MaxPageSize={stDim:w=1}}", {0x0A0948C8, 0x0A0948C4, 0x0A0948C3}},
       {"<tiff:YCbCrSubSampling><rdf:Seq><rdf:li>2</rdf:li></rdf:Seq></tiff:YCbCrSubSampling>",
        "{tiff:YCbCrSubSampling=seq(2)}",

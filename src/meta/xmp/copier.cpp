@@ -44,9 +44,12 @@ void CCopier::VisitArray(CArray* array) {
   SetResult(copy);
 }
 
-void CCopier::Visit(CLiteral* literal) {
-  const CNodePtr copy = m_target->CreateLiteral(literal->GetValue(), literal->GetLanguage());
-  CopyQualifiers(literal, copy);
+void CCopier::Visit(CLiteral* literal) { CopyLiteral(literal, literal->GetValue()); }
+
+void CCopier::CopyLiteral(const CLiteral* source, CTextRef text) {
+  const BSE::CObjectPtr<CLiteral> copy = m_target->CreateLiteral(text, source->GetLanguage());
+  copy->SetReference(source->IsReference());
+  CopyQualifiers(source, copy);
   SetResult(copy);
 }
 

@@ -20,6 +20,7 @@ protected:
 
   virtual CNodePtr CopyNode(CNode* node);
   void SetResult(CNode* node) { m_result = node; }
+  void CopyLiteral(const CLiteral* source, CTextRef text);
   void CopyQualifiers(const CNode* source, CNode* copy);
   void CopyPrefix(const CNode* source, CUri* ns);
 

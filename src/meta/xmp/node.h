@@ -107,8 +107,13 @@ public:
   CTextRef GetLanguage() const { return m_language; }  // empty when it has none
   void SetLanguage(CTextRef language) { m_language = language.GetView(); }
 
+  // The text is a URI that is written as rdf:resource.
+  bool IsReference() const { return m_isReference; }
+  void SetReference(bool isReference) { m_isReference = isReference; }
+
 private:
   std::u16string m_value, m_language;
+  bool m_isReference = false;
 };
 
 enum EArrayKind { SeqKind, BagKind, AltKind };

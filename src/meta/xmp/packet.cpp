@@ -12,8 +12,8 @@ CMeta* CPacket::SetMeta(CMeta* meta) {
 
 bool CPacket::Write(BSE::IStream* stream) const {
   using CForm = RDF::CXmlGenerator;
-  constexpr unsigned Options =
-      CForm::ParseTypeResource | CForm::TypedNodes | CForm::NamespacesOnDescriptions | CForm::DescriptionPerNamespace;
+  constexpr unsigned Options = CForm::ResourceAttributes | CForm::ParseTypeResource | CForm::TypedNodes |
+                               CForm::NamespacesOnDescriptions | CForm::DescriptionPerNamespace;
   if (!m_meta) return false;
   const auto document = BSE::MakeObject<XML::CDocument>();
   const BSE::CObjectPtr<XML::CNode> packet = document->CreateDocumentFragment();

@@ -51,7 +51,10 @@ void CRdfGenerator::VisitArray(CArray* array) {
 }
 
 void CRdfGenerator::Visit(CLiteral* literal) {
-  m_node = m_graph->CreatePlainLiteral(literal->GetValue(), literal->GetLanguage());
+  if (literal->IsReference())
+    m_node = m_graph->GetResource(literal->GetValueAsUri(), true);
+  else
+    m_node = m_graph->CreatePlainLiteral(literal->GetValue(), literal->GetLanguage());
   if (!literal->HasQualifiers()) return;
   RDF::CResource* resource = m_graph->GetResource(nullptr, true);
   resource->AddProperty(m_graph->MakeRdfUri(u"value"), m_node);

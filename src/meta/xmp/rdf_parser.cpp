@@ -78,9 +78,11 @@ CNodePtr CRdfParser::ReadValue(RDF::CNode* node) {
   return std::move(m_value);
 }
 
-void CRdfParser::SetLiteral(CTextRef text, CTextRef language) {
+CLiteral* CRdfParser::SetLiteral(CTextRef text, CTextRef language) {
   if (m_isRepeating) m_unfoldedBytes += sizeof(char16_t) * (text.GetView().size() + language.GetView().size());
-  m_value = m_meta->CreateLiteral(text, language);
+  CLiteral* literal = m_meta->CreateLiteral(text, language);
+  m_value = literal;
+  return literal;
 }
 
 void CRdfParser::Visit(RDF::CPlainLiteral* literal) { SetLiteral(literal->GetText(), literal->GetLang()); }
@@ -93,7 +95,7 @@ void CRdfParser::Visit(RDF::CTypedLiteral* literal) {
 // As the object of a property.
 void CRdfParser::Visit(RDF::CResource* resource) {
   if (resource->GetUri() && resource->GetProperties().empty())  // rdf:resource is how XMP may write a URI
-    return SetLiteral(resource->GetUri()->GetText(), nullptr);
+    return SetLiteral(resource->GetUri()->GetText(), nullptr)->SetReference(true);
   const BSE::CNesting entered(resource->visitDepth, 2);
   if (!entered) return ReportProblem(Code::CircularReference);
   const bool wasRepeating = m_isRepeating;

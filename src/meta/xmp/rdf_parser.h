@@ -31,7 +31,7 @@ private:
   CNodePtr ReadValue(RDF::CNode* node);
   CNodePtr CreateContainer(const RDF::CResource* resource);
   void ReadProperties(RDF::CResource* resource, CNode* target, bool areQualifiers);
-  void SetLiteral(CTextRef text, CTextRef language);
+  CLiteral* SetLiteral(CTextRef text, CTextRef language);
   void SetField(CStructure* structure, const CUri* predicate, CNode* value);
   void SetItem(CArray* array, const CUri* predicate, CNode* value);
   void ReportName(unsigned code, const CUri* uri);

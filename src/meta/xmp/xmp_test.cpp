@@ -43,7 +43,8 @@ TEST(XmpPacket, ReadsEveryFormOfRdf) {
 TEST(XmpPacket, IsWrittenInOneLayoutThatPassesAllChecks) {
   const auto packet = ReadProperties(
       "<dc:title><rdf:Alt><rdf:_2 xml:lang='x-default'>\u00E9&lt;</rdf:_2></rdf:Alt></dc:title>"
-      "<a:p rdf:parseType='Resource'><rdf:value>1</rdf:value><pdf:q/></a:p><dc:type><rdf:Bag/></dc:type>");
+      "<a:p rdf:parseType='Resource'><rdf:value>1</rdf:value><pdf:q "
+      "rdf:resource='u:x'/></a:p><dc:type><rdf:Bag/></dc:type>");
   const std::string text = Written(*packet);
   EXPECT_EQ(
       text,
@@ -63,7 +64,7 @@ TEST(XmpPacket, IsWrittenInOneLayoutThatPassesAllChecks) {
     <rdf:Description xmlns:a="u:a/" xmlns:pdf="http://ns.adobe.com/pdf/1.3/" rdf:about="">
       <a:p rdf:parseType="Resource">
         <rdf:value>1</rdf:value>
-        <pdf:q/>
+        <pdf:q rdf:resource="u:x"/>
       </a:p>
     </rdf:Description>
   </rdf:RDF>

@@ -114,6 +114,7 @@ public:
   // The version the document has or must have.
   const CConformance& GetVersion();
   int GetConformanceCode() { return GetVersion().GetCode(); }
+  bool IsPdf20();  // or later
   void SetVersion(int code);
   void SetConformance(const CConformance& conformance);
   void RequireVersion(int code);

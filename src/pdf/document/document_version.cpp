@@ -17,6 +17,9 @@ const CConformance& CDocument::GetVersion() {
   return m_version;
 }
 
+// PDF/A is older, so the metadata need not be read for most files.
+bool CDocument::IsPdf20() { return m_file->GetMajorVersion() >= 2 && GetConformanceCode() >= CConformance::Pdf20; }
+
 // The file's version follows. A header that is out, and the catalog, never go down.
 void CDocument::VersionChanged() {
   m_isVersionLoaded = true;

@@ -135,7 +135,7 @@ void CContentStreamParser::PaintText(const PDF::COperand* elements, int count) {
   bool clip = mode & ClipBit;
   if (type3) {
     // Glyph procedures paint as they like; only invisible text stays away.
-    fill = painting != InvisibleMode || (clip && m_document->GetVersion().GetCode() < PDF::CConformance::Pdf20);
+    fill = painting != InvisibleMode || (clip && !m_document->IsPdf20());
     stroke = clip = false;
   }
   const CGraphicsState* state = &m_state;
