@@ -49,6 +49,9 @@ private:
   bool m_outputWaiting = false;  // the last call filled the reader's buffer, so more may come without new input
 };
 
+// Whether the quality of an image (1 to 100) asks for speed rather than for small files.
+constexpr bool IsHastyQuality(int quality) { return quality < 60; }
+
 // Deflates what is written. The data is complete after Finish().
 class CFlateEncodeFilter : public CEncodeFilter {
 public:

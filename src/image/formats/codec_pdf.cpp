@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "bse/file/file_stream.h"
 #include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "edit/creator/creator.h"
@@ -14,8 +15,6 @@ namespace {
 
 const char* GetFilterOfCompression(int compression) {
   switch (compression) {
-    case CCodec::None:
-      return nullptr;
     case CCodec::JPEG:
       return "DCTDecode";
     case CCodec::LZW:
@@ -48,7 +47,7 @@ bool CCodecPDF::OnCreate() {
 }
 
 bool CCodecPDF::OnClose() {
-  m_encoder = nullptr;
+  m_rows = nullptr;
   m_image = nullptr;
   const std::unique_ptr<CCreator> document = std::move(m_document);
   return document && document->Close();
@@ -89,17 +88,32 @@ bool CCodecPDF::OnBeginPage() {
   image.SetHeight(m_height);
   image.SetBitsPerComponent(m_bitsPerComponent);
   image.SetColorSpace(MakeName(colorSpace));
-  const int compression = ChooseCompression();
   m_image = image;
-  m_encoder = image->OnGetEncodeFilter(GetFilterOfCompression(compression), MakeFilterParameters(compression));
-  if (image["DecodeParms"]["Quality"]) image->DeleteEntry("DecodeParms");  // only the encoder cares
-  return BSE::IsValidStream(m_encoder.Get());
+  m_rows = m_compression == None ? BeginPlainImage() : BeginEncodedImage();
+  return BSE::IsValidStream(m_rows.Get());
 }
 
-bool CCodecPDF::OnWriteLine(int, const unsigned char* bytes) { return m_encoder->WriteAll(bytes, m_bytesPerRow); }
+// So many bytes are not worth a detour through memory.
+CStreamPtr CCodecPDF::BeginPlainImage() {
+  CStreamPtr target = m_document->GetFile()->BeginStream(m_image, m_imageSize);
+  if (auto* file = dynamic_cast<BSE::CFileStream*>(m_output->GetStream())) file->Reserve(file->Tell(), m_imageSize);
+  return target;
+}
+
+CStreamPtr CCodecPDF::BeginEncodedImage() {
+  const int compression = ChooseCompression();
+  CStreamPtr encoder =
+      m_image->OnGetEncodeFilter(GetFilterOfCompression(compression), MakeFilterParameters(compression));
+  if (m_image["DecodeParms"]["Quality"]) m_image->DeleteEntry("DecodeParms");  // only the encoder cares
+  return encoder;
+}
+
+bool CCodecPDF::OnWriteLine(int, const unsigned char* bytes) { return m_rows->WriteAll(bytes, m_bytesPerRow); }
 
 bool CCodecPDF::OnEndPage() {
-  return std::exchange(m_encoder, nullptr)->Finish() && AddPage(std::exchange(m_image, nullptr));
+  const CStreamPtr rows = std::move(m_rows);
+  const bool isComplete = m_compression == None ? m_document->GetFile()->EndStream() : rows->Finish();
+  return isComplete && AddPage(std::exchange(m_image, nullptr));
 }
 
 bool CCodecPDF::AddPage(const CObjectPtr& image) {

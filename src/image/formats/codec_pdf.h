@@ -25,11 +25,13 @@ private:
   const char* GetColorSpaceName() const;
   int ChooseCompression() const;
   CObjectPtr MakeFilterParameters(int compression) const;
+  CStreamPtr BeginPlainImage();
+  CStreamPtr BeginEncodedImage();
   bool AddPage(const CObjectPtr& image);
 
   std::unique_ptr<CCreator> m_document;
   CObjectPtr m_image;    // of the page that is being written
-  CStreamPtr m_encoder;  // takes its rows
+  CStreamPtr m_rows;     // where its rows go
 };
 
 }  // namespace PDF

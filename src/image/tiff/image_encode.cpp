@@ -124,7 +124,6 @@ bool CImage::CopyJPEG() {
 
 // Null where the samples are written as they are.
 CImage::CStreamPtr CImage::CreateEncoder(BSE::IStream* target) {
-  constexpr int LeastThoroughQuality = 60;
   BSE::IErrorContext* errorContext = m_document->GetErrorContext();
   switch (m_fields.compression) {
     case ModifiedHuffman:
@@ -139,7 +138,7 @@ CImage::CStreamPtr CImage::CreateEncoder(BSE::IStream* target) {
       return new BSE::CLZWEncodeFilter(target, nullptr);
     case Deflate:
     case OldDeflate:
-      return new BSE::CFlateEncodeFilter(target, errorContext, false, m_fields.quality < LeastThoroughQuality);
+      return new BSE::CFlateEncodeFilter(target, errorContext, false, BSE::IsHastyQuality(m_fields.quality));
     case PackBits:
       return new CPackBitsEncodeFilter(target, GetRowBytes());
     case OldJPEG:

@@ -59,6 +59,10 @@ public:
   // Saving, for a file that was created or that keeps its source. After one failure everything fails.
   // Writes a changed object now; locked ones wait. See CObject::Flush.
   bool WriteObject(const CObjectPtr& object, bool withReferences);
+  // Writes a dictionary now, and answers the stream that takes its data, as they are to be stored, straight into the
+  // file. Nothing else can be written until EndStream. The length may be -1, unknown.
+  CStreamPtr BeginStream(const CObjectPtr& object, int64_t length);
+  [[nodiscard]] bool EndStream();
   // Writes all that was changed, the cross references and the trailer. What is changed later makes an update.
   [[nodiscard]] bool WriteChanges();
   bool IsModified() const;  // whether objects were written since

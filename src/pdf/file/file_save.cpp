@@ -49,6 +49,12 @@ bool CFile::WriteObject(const CObjectPtr& object, bool withReferences) {
   return m_writer && m_writer->WriteObject(object, withReferences);
 }
 
+CStreamPtr CFile::BeginStream(const CObjectPtr& object, int64_t length) {
+  return m_writer ? m_writer->BeginStream(object, length) : nullptr;
+}
+
+bool CFile::EndStream() { return m_writer && m_writer->EndStream(); }
+
 bool CFile::WriteChanges() { return m_writer ? m_writer->WriteChanges() : m_table.GetDirtyObjects().empty(); }
 
 void CFile::IgnoreUnwrittenChanges() {

@@ -69,7 +69,8 @@ CStreamPtr CreateEncoder(EFilter filter, BSE::IStream* target, const CObjectPtr&
     case EFilter::LZW:
       return new BSE::CLZWEncodeFilter(target, nullptr);
     case EFilter::Flate:
-      return new BSE::CFlateEncodeFilter(target, stream);
+      return new BSE::CFlateEncodeFilter(target, stream, false,
+                                         BSE::IsHastyQuality(GetInteger(parameters["Quality"], 100)));
     case EFilter::CCITTFax:
       return CreateFaxEncoder(target, stream, parameters);
     case EFilter::DCT:

@@ -29,7 +29,7 @@ CFileWriter::~CFileWriter() = default;
 // Every way into the output leads through here.
 template <class Work>
 bool CFileWriter::Write(Work work) {
-  if (m_hasFailed || !m_file.CanDecrypt()) return false;
+  if (m_hasFailed || m_openStream || !m_file.CanDecrypt()) return false;
   const BSE::CNesting level(m_depth);
   try {
     Start();
@@ -67,6 +67,20 @@ bool CFileWriter::WriteObject(const CObjectPtr& object, bool withReferences) {
     m_isModified = true;
     return withReferences || !object->IsIndirect() ? WriteObjectTree(object) : WriteOne(object);
   });
+}
+
+CStreamPtr CFileWriter::BeginStream(const CObjectPtr& object, int64_t length) {
+  if (object->GetFile() != &m_file) return nullptr;
+  const bool isBegun = Write([&] {
+    m_isModified = true;
+    return (m_openStream = m_generator->BeginStream(object, length)).has_value();
+  });
+  return isBegun ? m_openStream->target : nullptr;
+}
+
+bool CFileWriter::EndStream() {
+  const auto stream = std::exchange(m_openStream, {});
+  return stream && Write([&] { return m_generator->EndStream(*stream); });
 }
 
 // What an object refers to comes before it. Chains of objects are too long for recursion.

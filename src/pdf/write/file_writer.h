@@ -27,6 +27,8 @@ public:
   int GetFirstNewNumber() const { return m_firstNewNumber; }
 
   [[nodiscard]] bool WriteObject(const CObjectPtr& object, bool withReferences);
+  CStreamPtr BeginStream(const CObjectPtr& object, int64_t length);
+  [[nodiscard]] bool EndStream();
   [[nodiscard]] bool WriteChanges();
   // Changes in memory no longer are a reason to write, unless objects have been written already.
   void IgnoreUnwrittenChanges() { m_ignoresUnwritten = true; }
@@ -62,6 +64,7 @@ private:
   bool Deliver(const SLinearizationOptions& linearization);
 
   std::unique_ptr<CGenerator> m_generator;
+  std::optional<CGenerator::SOpenStream> m_openStream;
   CStreamPtr m_destination;
   std::array<CObjectStream*, NoObjectStream> m_assemblies{};  // by group; the file owns them
   const bool m_isNewFile;

@@ -5,6 +5,7 @@
 // output stands at its end.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 
@@ -49,6 +50,14 @@ public:
   // Writes an object that was changed and is not locked; for others it is true at once. The object is clean afterwards,
   // and its data is read from the file. False also when the data is gone or a reference leads out of the file.
   [[nodiscard]] bool WriteIndirectObject(const CObjectPtr& object);
+  // The same in two steps, for data that the caller writes into `target` between them. Its length may be -1, unknown.
+  struct SOpenStream {
+    CStreamPtr target;
+    CObjectPtr object, length;
+    int64_t position, begin;
+  };
+  std::optional<SOpenStream> BeginStream(const CObjectPtr& object, int64_t length);
+  [[nodiscard]] bool EndStream(const SOpenStream& stream);
 
   // The frame of a file. Positions count from its header. `start` is where the update began, 0 for a whole file.
   void WriteHeader();
@@ -103,6 +112,7 @@ private:
   int64_t BeginObject(const CObjectPtr& object);
   bool EndObject(const CObjectPtr& object, int64_t position);
   bool WriteStream(const CObjectPtr& object);
+  std::optional<SOpenStream> OpenStream(const CObjectPtr& object, int64_t length);
   template <class Write>
   bool Overwrite(int64_t position, Write write);
 

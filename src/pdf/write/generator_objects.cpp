@@ -84,33 +84,46 @@ static bool FailOnData(const CObjectPtr& object) {
 bool CGenerator::WriteStream(const CObjectPtr& object) {
   const CStreamPtr source = object->GetDataStream();
   if (!BSE::IsValidStream(source.Get()) || !source->Rewind()) return FailOnData(object);
-  CSecurityHandler* handler = m_encrypted ? m_file->GetSecurityHandler() : nullptr;
-  if (handler && !handler->EncryptsStream(object)) handler = nullptr;
   const auto data = BSE::MakeObject<CStreamData>();
   const CStreamPtr encoder = object->GetStreamObject()->CreateEncodeFilter(data, object);
+  const std::optional<SOpenStream> stream = OpenStream(object, encoder ? -1 : source->GetLength());
+  if (!stream) return false;
+  BSE::IStream& first = encoder ? *encoder : *data;
+  if (!data->Open(stream->target) || !BSE::CopyInBlocks(*source, first) || !first.Finish()) return FailOnData(object);
+  return EndStream(*stream);
+}
 
-  int64_t announced = encoder ? -1 : source->GetLength();
-  if (announced >= 0 && handler) announced = handler->GetEncryptedStreamLength(announced);
+std::optional<CGenerator::SOpenStream> CGenerator::BeginStream(const CObjectPtr& object, int64_t length) {
+  const CEncryptionScope scope(*this, m_file && m_file->GetSecurityHandler() ? object.Get() : nullptr);
+  return OpenStream(object, length);
+}
+
+std::optional<CGenerator::SOpenStream> CGenerator::OpenStream(const CObjectPtr& object, int64_t length) {
+  CSecurityHandler* handler = m_encrypted ? m_file->GetSecurityHandler() : nullptr;
+  if (handler && !handler->EncryptsStream(object)) handler = nullptr;
+  const int64_t announced = length >= 0 && handler ? handler->GetEncryptedStreamLength(length) : length;
   CFile* file = object->GetFile();
   const CObjectPtr lengthObject = announced >= 0 ? MakeInteger(announced) : file ? file->CreateObject() : nullptr;
-  if (!lengthObject) return false;
+  if (!lengthObject) return {};
   object->AddEntry("Length", lengthObject);
   const int64_t position = BeginObject(object);
   WriteText("stream\n");
-
   const int64_t begin = m_output->Tell();
   const CStreamPtr cipher = handler ? handler->CreateEncryptFilter(m_output, object) : nullptr;
-  BSE::IStream& first = encoder ? *encoder : *data;
-  if (!data->Open(cipher ? cipher.Get() : m_output.Get()) || !BSE::CopyInBlocks(*source, first) || !first.Finish() ||
-      (cipher && !cipher->Finish()))
-    return FailOnData(object);
+  return SOpenStream{cipher ? cipher : CStreamPtr(m_output), object, lengthObject, position, begin};
+}
+
+bool CGenerator::EndStream(const SOpenStream& stream) {
+  const auto& [target, object, lengthObject, position, begin] = stream;
+  const bool isEncrypted = target != m_output.Get(), isAnnounced = !lengthObject->IsIndirect();
+  if (isEncrypted && !target->Finish()) return FailOnData(object);
   const int64_t length = m_output->Tell() - begin;
   WriteText("\nendstream\n");
-  if ((announced >= 0 && length != announced) || !Flush()) return FailOnData(object);
+  if ((isAnnounced && length != lengthObject->GetIntegerValue()) || !Flush()) return FailOnData(object);
 
-  if (m_file) object->SetStreamObject(CEmbeddedStreamObject::Create(object, begin, length, handler != nullptr));
+  if (m_file) object->SetStreamObject(CEmbeddedStreamObject::Create(object, begin, length, isEncrypted));
   if (!EndObject(object, position)) return false;
-  return announced >= 0 || (lengthObject->SetValueObject(MakeInteger(length)) && WriteIndirectObject(lengthObject));
+  return isAnnounced || (lengthObject->SetValueObject(MakeInteger(length)) && WriteIndirectObject(lengthObject));
 }
 
 bool CGenerator::FlushUnwrittenObjects(CXRefTable& table) {
