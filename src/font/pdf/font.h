@@ -94,8 +94,8 @@ public:
   // The glyph procedure of a name, decoded and at its start; null for none.
   virtual CStreamPtr GetCharProc(const char* glyphName) const { return nullptr; }
 
-  // Bit 0x400: the Unicode map was changed and must be written again.
   uint32_t flags = 0;
+  static constexpr uint32_t ChangedToUnicode = 0x400;  // of the flags: the Unicode map must be written again
   static constexpr uint32_t CutDown = 0x800;  // of the flags: it is written, and has only the codes that were used
 
 protected:

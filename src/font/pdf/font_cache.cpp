@@ -4,6 +4,7 @@
 #include <bit>
 #include <vector>
 
+#include "font/pdf/font.h"
 #include "pdf/document/document.h"
 
 namespace PDF {
@@ -43,6 +44,12 @@ BSE::CObject* CFontCache::Find(EKind kind, const std::string& key) {
   if (found == m_entries[kind].end()) return nullptr;
   found->second.lastUse = ++m_clock;
   return found->second.object;
+}
+
+std::vector<CFont*> CFontCache::GetFonts() const {
+  std::vector<CFont*> fonts;
+  for (const auto& [key, entry] : m_entries[Fonts]) fonts.push_back(static_cast<CFont*>(entry.object.Get()));
+  return fonts;
 }
 
 void CFontCache::Trim(size_t count) {

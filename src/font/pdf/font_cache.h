@@ -4,12 +4,14 @@
 #include <cstdint>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "bse/object.h"
 
 namespace PDF {
 
 class CDocument;
+class CFont;
 class CObject;
 
 class CFontCache : public BSE::CObject {
@@ -33,6 +35,7 @@ public:
   // Drops fonts that nobody else holds until at most `count` are left, those unused for longest first. Call it only
   // between pages: fonts are handed out without a reference of their own.
   void Trim(size_t count);
+  std::vector<CFont*> GetFonts() const;
   size_t GetCount(EKind kind) const { return m_entries[kind].size(); }
 
 private:

@@ -6,6 +6,7 @@
 #include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "doc/cms/cms.h"
+#include "pdf/document/embedded_file_stream.h"
 #include "pdf/document/name_tree.h"
 #include "pdf/document/page_tree.h"
 #include "pdf/document/semantic_page.h"
@@ -52,14 +53,6 @@ bool CDocument::Authenticate(const CTextString& password) {
   if (!m_file->Authenticate(password)) return false;
   m_catalog = m_file->GetRoot();
   return true;
-}
-
-// The data of a file specification.
-static CObjectPtr GetEmbeddedFileStream(const CObjectPtr& specification) {
-  CObjectPtr files = specification["EF"];
-  for (const char* key : {"UF", "F", "DOS", "Mac", "Unix"})
-    if (CObjectPtr stream = files[key]) return stream;
-  return nullptr;
 }
 
 // A collection may name a document to show first, and a wrapper holds the one document that it is about.

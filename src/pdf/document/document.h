@@ -28,13 +28,17 @@ namespace PDF {
 
 class CBTree;
 class CColorSpace;
+class CDestination;
 class CDocument;
+class CEmbeddedFile;
 class CFile;
 class CFont;
 class CMetadata;
+class COutline;
 class COutputNameTree;
 class CPage_new;
 class CXMPEnvironment;
+struct CSignatureSettings;
 
 // How a new document is written. It is encrypted when it has a password or permissions.
 struct SCreateOptions {
@@ -98,6 +102,8 @@ public:
   // New pages belong to the document once they are added. That writes them out with all they refer to, except what is
   // locked.
   bool AddPage(const CObjectPtr& page);
+  // Gives each "q" of its content a "Q" and the reverse. Tells whether the content changes the state outside of them.
+  bool BalancePageContent(CPage& page, bool& changesState);
   CBTree* GetPageTree() const { return m_pageTree.get(); }
 
   // Layers.
@@ -156,6 +162,8 @@ public:
   CFont* CreateStandardFont(const BSE::WChar* name, const char* encoding);
   CFont* CreateInstalledFont(const BSE::WChar* name, const char* encoding);
   CFont* GetDefaultFont();
+  // Corrects the Unicode maps of the loaded fonts from an ini text: a section for each font, an entry for each code.
+  bool UpdateToUnicode(BSE::IStream* configuration);
 
   // The parts, made by the rooms that know them.
   template <class T>
@@ -187,6 +195,37 @@ public:
 
   // Attachments by their names, beginning with those that the file has. Saved when it was changed.
   COutputNameTree& GetEmbeddedFileTree();
+  // Under its file name, after "<index>" unless that is 0. Its association is changed to what the version allows.
+  bool AddEmbeddedFile(CEmbeddedFile* file, unsigned index = 0);
+  // The key becomes the one that was free. With `list` the file joins the list below too.
+  bool AddEmbeddedFileToList(CTextString& key, const CObjectPtr& spec, bool list);
+  CObjectPtr FindEmbeddedFile(const CString& key);
+  CObjectPtr ResolveFileReference(const CObjectPtr& reference);  // a string that is such a key
+  // The profiles are EInvoiceProfiles; null takes the profile's relationship. The thread's last error tells why not.
+  bool AddInvoice(unsigned allowedProfiles, CEmbeddedFile* file, const char* relationship);
+
+  // The specifications of all files that it carries (CEmbeddedFileList), listed on first use.
+  int GetEmbeddedFileCount();
+  CObjectPtr GetEmbeddedFile(int index);
+  void CollectEmbeddedFiles(const CObjectPtr& node);  // adds those of a name tree
+  bool HasCollection() const { return m_catalog["Collection"]; }
+  bool IsInitialDocument(const CObjectPtr& spec);
+
+  // Bookmarks; an empty root when there are none.
+  COutline* GetOutlines();
+  // The array that a destination of any form stands for, or an empty one.
+  CDestination GetNamedDestination(const CDestination& destination) const;
+  CDestination GetNamedDestination(const char* name) const;
+
+  // Signatures. The contents are the bytes as they stand in the file; empty when the room for them was never filled.
+  int GetSignatureFieldCount();
+  CObjectPtr GetSignatureField(int index);
+  bool ReadSignatureContents(const CSignatureSettings& signature, CFile* file, std::vector<unsigned char>& contents);
+
+  // Tags.
+  CObjectPtr GetOrCreateStructTreeRoot();
+  CObjectPtr GetParentTreeEntry(int key) const;
+  void SetMarked(bool marked);
 
   // The catalog's entries.
   bool IsDynamicXFA() const;

@@ -17,6 +17,7 @@ enum class EDocumentPart {
   Outlines,
   DPartRoot,
   Forms,
+  SignatureFields,
   Annotations,
   Count
 };

@@ -53,6 +53,7 @@ public:
   bool SetResources(const CObjectPtr& resources);
   CObjectPtr GetGroup() const { return Get("Group"); }
   void SetGroup(const CObjectPtr& group);
+  bool UsesTransparency() const;  // by its resources and annotations, without reading its content
   void SetThumb(const CObjectPtr& thumb);
 
   // All content streams as one, with a space between them; null when there is none.

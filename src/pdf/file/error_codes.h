@@ -69,6 +69,9 @@ inline constexpr unsigned CIDTooLarge = 0x8041031E;
 inline constexpr unsigned UnrenderedXFA = 0x80410117;
 inline constexpr unsigned IsCollection = 0x8041011A;
 
+// Attachments.
+inline constexpr unsigned CannotAddInvoice = 0x80410812;
+
 // Only when a file is checked against a version or a PDF/A level.
 inline constexpr unsigned ArrayTooLong = 0x00418310;
 inline constexpr unsigned NameTooLong = 0x00418311;

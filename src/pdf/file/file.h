@@ -135,6 +135,7 @@ public:
   // Earlier states of a file that was changed by appending; 0 is the oldest.
   int GetRevisionCount() const { return static_cast<int>(m_revisionEnds.size()); }
   int64_t GetRevisionEnd(int index) const;  // -1 outside the list
+  void SetRevisionEnd(int index, int64_t end) { m_revisionEnds.at(index) = end; }
   CStreamPtr GetRevisionStream(int index) const;
 
   CDocument* GetDocument() const { return m_document; }

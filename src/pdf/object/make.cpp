@@ -28,4 +28,11 @@ CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries) {
   return dictionary;
 }
 
+void SetOrDeleteEntry(const CObjectPtr& dictionary, const char* key, const CObjectPtr& value) {
+  if (value)
+    dictionary->AddEntry(key, value);
+  else
+    dictionary->DeleteEntry(key);
+}
+
 }  // namespace PDF

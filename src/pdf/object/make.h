@@ -25,5 +25,7 @@ using CEntries = std::initializer_list<std::pair<const char*, CObjectPtr>>;
 CObjectPtr MakeDictionary(CEntries entries = {});
 // Answers the dictionary, which may be a numbered object that has no value yet.
 CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries);
+// Null deletes it.
+void SetOrDeleteEntry(const CObjectPtr& dictionary, const char* key, const CObjectPtr& value);
 
 }  // namespace PDF

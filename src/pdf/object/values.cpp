@@ -14,6 +14,11 @@ int GetInteger(const CObjectPtr& entry, int absent) {
   return entry ? static_cast<int>(std::clamp<int64_t>(entry->GetIntegerValue(), INT_MIN, INT_MAX)) : absent;
 }
 
+BSE::CWString GetText(const CObjectPtr& string) {
+  if (!string->IsString()) return {};
+  return CTextString(string->GetStringValue()).GetUnicode();
+}
+
 BSE::CRect GetRect(const CObjectPtr& array) {
   double v[4];
   for (int i = 0; i < 4; ++i) v[i] = array[i]->GetRealValue();

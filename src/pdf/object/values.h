@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bse/geometry.h"
+#include "bse/text/string.h"
 #include "pdf/object/object.h"
 #include "pdf/object/string.h"
 
@@ -15,6 +16,7 @@ namespace PDF {
 int GetInteger(const CObjectPtr& entry, int absent = 0);
 inline double GetReal(const CObjectPtr& entry, double absent) { return entry ? entry->GetRealValue() : absent; }
 inline bool GetBoolean(const CObjectPtr& entry, bool absent) { return entry ? entry->GetBooleanValue() : absent; }
+BSE::CWString GetText(const CObjectPtr& string);  // empty for anything but a string
 
 // Elements 0 to 3 of an array with x1 <= x2 and y1 <= y2; what is missing or no number counts as 0.
 BSE::CRect GetRect(const CObjectPtr& array);

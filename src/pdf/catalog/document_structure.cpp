@@ -1,0 +1,37 @@
+// The entries of the catalog that say how a document is tagged.
+#include "pdf/document/document.h"
+#include "pdf/document/name_tree.h"
+#include "pdf/file/file.h"
+#include "pdf/object/make.h"
+
+namespace PDF {
+
+CObjectPtr CDocument::GetOrCreateStructTreeRoot() {
+  if (!IsOpen() || m_catalog["StructTreeRoot"]) return m_catalog["StructTreeRoot"];
+  constexpr unsigned StructureGroup = 2;
+  const CObjectPtr root = m_file->CreateObject(0, 0, StructureGroup);
+  root->Lock();  // it grows until the document is saved
+  AddEntries(root, {{"Type", MakeName("StructTreeRoot")},
+                    {"K", MakeArray()},
+                    {"ParentTree", AddEntries(m_file->CreateObject(0, 0, StructureGroup), {{"Nums", MakeArray()}})},
+                    {"ParentTreeNextKey", MakeInteger(0)}});
+  m_catalog->AddEntry("StructTreeRoot", root);
+  SetModified();
+  return root;
+}
+
+CObjectPtr CDocument::GetParentTreeEntry(int key) const {
+  int matched = 0;
+  const CObjectPtr value = FindNumberTreeEntry(m_catalog["StructTreeRoot"]["ParentTree"], key, matched);
+  return matched == key ? value : nullptr;
+}
+
+void CDocument::SetMarked(bool marked) {
+  if (!IsOpen() || (!marked && !m_catalog["MarkInfo"]["Marked"])) return;
+  m_catalog->SetDirty(true);
+  if (!m_catalog["MarkInfo"]->IsDictionary()) m_catalog->AddEntry("MarkInfo", MakeDictionary());
+  SetOrDeleteEntry(m_catalog["MarkInfo"], "Marked", marked ? MakeBoolean(true) : nullptr);
+  SetModified();
+}
+
+}  // namespace PDF
