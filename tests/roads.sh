@@ -20,3 +20,7 @@ same update examples/sample.pdf
 same update tests/metadata/old_title.pdf
 test "$("$build/exercise" xmp "$work/copy.pdf" "$work/packet.xmp")" = invalid
 test "$(xmllint --xpath 'string(//*[name()="dc:title"]//*[@xml:lang="x-default"])' "$work/packet.xmp")" = Updated
+for way in "" update alone; do
+  same linearize examples/sample.pdf $way
+  grep -q "File is linearized" "$work/check"
+done

@@ -68,7 +68,7 @@ int PDAttrDict::AddKey(std::string_view key) {
 
 std::string_view PDAttrDict::KeyAt(int slot) const {
   if (slot < 0 || slot >= PDSlot::Preloaded + std::ssize(m_keys)) return {};
-  return slot < PDSlot::Preloaded ? PreloadedKeys[slot] : m_keys[slot - PDSlot::Preloaded];
+  return slot < PDSlot::Preloaded ? PreloadedKeys[slot] : std::string_view(m_keys[slot - PDSlot::Preloaded]);
 }
 
 PDValue* PDAttrDict::At(int slot) const {

@@ -11,9 +11,7 @@ constexpr int32_t SettablePermissions = 0xF3F;
 constexpr int32_t ExtendedPermissions = 0xF00;  // known from revision 3 on
 constexpr int LevelRC4With40 = 4, LevelRC4With128 = 5;
 
-std::vector<std::string> GetFormsOf(const PDString& password, int revision) {
-  return PDF::GetPasswordForms(PDF::CString(std::string_view(password)), revision);
-}
+PDF::CTextString AsTextString(std::string_view bytes) { return PDF::CString(bytes); }
 
 }  // namespace
 
@@ -95,7 +93,7 @@ int PDFile::Authenticate(const PDString& password) {
 bool PDFile::TryPassword(const PDString& password, bool asOwner) {
   PDF::CPasswordKeys& keys = m_security.keys;
   m_objectStreams.clear();
-  return m_security.isEncrypting = std::ranges::any_of(GetFormsOf(password, keys.revision), [&](auto& form) {
+  return m_security.isEncrypting = std::ranges::any_of(PDF::GetPasswordForms(AsTextString(password), keys.revision), [&](auto& form) {
            return asOwner ? keys.TryOwnerPassword(form) : keys.TryUserPassword(form);
          });
 }
@@ -105,8 +103,7 @@ bool PDFile::ComputeEncryptEntries() {
   if (m_mode == Reading) return true;
   PDF::CPasswordKeys& keys = m_security.keys;
   keys.id = m_id[0];
-  keys.Create(GetFormsOf(m_security.userPassword, keys.revision)[0],
-              GetFormsOf(m_security.ownerPassword, keys.revision)[0]);
+  keys.Create(AsTextString(m_security.userPassword), AsTextString(m_security.ownerPassword));
   return true;
 }
 

@@ -4,9 +4,11 @@
 #include <cstring>
 #include <numeric>
 
+#include "bse/error.h"
 #include "bse/system/hash.h"
 #include "bse/system/random.h"
 #include "bse/text/convert.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
@@ -62,7 +64,7 @@ std::string AES256(const void* key, bool encrypt, std::string data) {
   auto aes = CCryptAlgorithm::Create("AESV3");
   if (encrypt) {
     aes->SetEncryptKey(static_cast<const unsigned char*>(key), Key256);
-    aes->EncryptUpdate(Bytes(data), Bytes(data), data.size());
+    if (aes->EncryptUpdate(Bytes(data), Bytes(data), data.size()) != data.size()) BSE::Throw(Code::UnknownAlgorithm);
   } else {
     aes->SetDecryptKey(static_cast<const unsigned char*>(key), Key256);
     aes->DecryptUpdate(Bytes(data), Bytes(data), data.size());
@@ -100,6 +102,13 @@ void Harden(unsigned char hash[Key256], std::string_view password, std::string_v
     length = HashByChoice(data, key);
   }
   memcpy(hash, key, Key256);
+}
+
+// Other readers expect PDFDocEncoding before revision 5. A password that has no such form keeps its bytes: with a "?"
+// for each of its letters, any other of that length would open the file.
+std::string GetWrittenForm(const CTextString& password, int revision) {
+  if (revision < 5 && !(password == password.ToPdfDocEncoding())) return std::string(password.GetView());
+  return GetPasswordForms(password, revision)[0];
 }
 
 }  // namespace Keys
@@ -142,20 +151,21 @@ bool CPasswordKeys::HasSoundStrings() const {
 }
 
 bool CPasswordKeys::TryUserPassword(std::string_view password) {
-  if (!HasSoundStrings()) return false;
+  if (!HasSoundStrings() || !HasSoundKeyLength()) return false;
   if (revision >= 5) return Try256(password, u, {}, ue);
   ComputeFileKey(password);
   return memcmp(ComputeUserEntry().data(), u.data(), Key128) == 0;
 }
 
 bool CPasswordKeys::TryOwnerPassword(std::string_view password) {
-  if (!HasSoundStrings()) return false;
+  if (!HasSoundStrings() || !HasSoundKeyLength()) return false;
   if (revision >= 5) return Try256(password, o, std::string_view(u).substr(0, Keys::EntryLength), oe);
   return TryUserPassword(CryptWithOwner(password, o.substr(0, Keys::PaddedLength)));
 }
 
-void CPasswordKeys::Create(std::string_view user, std::string_view owner) {
-  if (owner.empty()) owner = user;
+void CPasswordKeys::Create(const CTextString& userPassword, const CTextString& ownerPassword) {
+  const std::string user = Keys::GetWrittenForm(userPassword, revision);
+  const std::string owner = ownerPassword.IsEmpty() ? user : Keys::GetWrittenForm(ownerPassword, revision);
   if (revision >= 5) return Create256(user, owner);
   o = CryptWithOwner(owner, Keys::Pad(user));
   ComputeFileKey(user);

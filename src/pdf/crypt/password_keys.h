@@ -12,14 +12,14 @@ namespace PDF {
 
 class CTextString;
 
-// Which bytes a password stands for was never settled. These are all forms in use; writers take the first.
+// Which bytes a password stands for was never settled. These are all forms in use.
 std::vector<std::string> GetPasswordForms(const CTextString& password, int revision);
 
 // Returns the length of the object's key. A file key of 256 bits serves all objects as it is.
 int ComputeObjectKey(const unsigned char* fileKey, int keyLength, int number, int generation, bool aes,
                      unsigned char objectKey[Key256]);
 
-// Passwords are bytes here: one of the forms above.
+// A password that is tried is one of the forms above.
 class CPasswordKeys {
 public:
   int revision = 0;
@@ -35,9 +35,10 @@ public:
   bool TryOwnerPassword(std::string_view password);
 
   // Makes the entries and the key. Without an owner's password the user's serves.
-  void Create(std::string_view user, std::string_view owner);
+  void Create(const CTextString& user, const CTextString& owner);
 
 private:
+  bool HasSoundKeyLength() const { return revision >= 5 || (keyLength >= Key40 && keyLength <= Key128); }
   // Revisions 2 to 4.
   void Stretch(unsigned char digest[Key128]) const;
   void ComputeFileKey(std::string_view user);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "bse/system/hash.h"
+#include "pdf/crypt/password_keys.h"
 #include "bse/system/trace.h"
 #include "pdf/crypt/crypt_filter.h"
 #include "pdf/crypt/standard_security_handler.h"
@@ -55,18 +55,7 @@ void CSecurityHandler::SetObject(int number, int generation) {
 }
 
 int CSecurityHandler::GetObjectKey(bool aes, unsigned char key[Key256]) const {
-  memcpy(key, m_key, Key256);
-  if (m_keyLength == Key256) return Key256;
-
-  const unsigned char identity[] = {uint8_t(m_objNumber), uint8_t(m_objNumber >> 8), uint8_t(m_objNumber >> 16),
-                                    uint8_t(m_genNumber), uint8_t(m_genNumber >> 8)};
-  constexpr std::string_view Salt = "sAlT";
-  BSE::CHashMD5 md5;
-  md5.Update(m_key, m_keyLength);
-  md5.Update(identity, sizeof identity);
-  if (aes) md5.Update(Salt.data(), Salt.size());
-  md5.Final(key);
-  return aes ? Key128 : std::min<int>(m_keyLength + sizeof identity, Key128);
+  return ComputeObjectKey(m_key, m_keyLength, m_objNumber, m_genNumber, aes, key);
 }
 
 int64_t CSecurityHandler::GetEncryptedStreamLength(int64_t length) const {

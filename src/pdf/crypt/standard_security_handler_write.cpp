@@ -1,7 +1,6 @@
 // The standard handler of a file that is being made: it computes what a reader will check.
 #include <cstring>
 
-#include "bse/system/random.h"
 #include "bse/system/trace.h"
 #include "pdf/crypt/standard_security_handler.h"
 #include "pdf/file/file.h"
@@ -14,67 +13,38 @@ static bool IsMethod(const char* name, const char* method) { return name && strc
 CStandardSecurityHandler::CStandardSecurityHandler(CFile* file, const CTextString& userPassword,
                                                    const CTextString& ownerPassword, int permissions, int keyBits,
                                                    const char* stringMethod, const char* streamMethod)
-    : m_id(file->GetStoredID()), m_permissions(permissions) {
+    : m_permissions(permissions) {
   m_password = userPassword;
   m_stringAlgorithm = CCryptAlgorithm::Create(stringMethod);
   m_streamAlgorithm = CCryptAlgorithm::Create(streamMethod);
   auto uses = [&](const char* method) { return IsMethod(stringMethod, method) || IsMethod(streamMethod, method); };
   m_version = uses("AESV3") ? 5 : uses("AESV2") ? 4 : keyBits > 8 * Key40 ? 2 : 1;
-  m_revision = m_version == 5 ? 6 : m_version == 4 ? 4 : m_version + 1;
+  m_keys.revision = m_version == 5 ? 6 : m_version == 4 ? 4 : m_version + 1;
   m_keyLength = m_statedKeyLength = m_version == 5 ? Key256 : m_version == 4 ? Key128 : keyBits / 8;
   constexpr unsigned AlwaysClear = 3, AlwaysSet = 0xFFFFF0C0;
-  m_p = static_cast<int>((permissions & ~AlwaysClear) | AlwaysSet);
+  m_keys.p = static_cast<int>((permissions & ~AlwaysClear) | AlwaysSet);
   if (!CSecurityHandler::IsValid()) return;
 
-  const CTextString& owner = ownerPassword.IsEmpty() ? userPassword : ownerPassword;
-  if (m_revision >= 5) {
-    ComputeEntries256(owner);
-  } else {
-    if (userPassword.HasByteOrderMark() || ownerPassword.HasByteOrderMark())
-      BSE::Trace("D", "Encryption", "Encrypt using Unicode password and handler revision %d.", m_revision);
-    ComputeEntries(owner);
-  }
+  if (m_keys.revision < 5 && (userPassword.HasByteOrderMark() || ownerPassword.HasByteOrderMark()))
+    BSE::Trace("D", "Encryption", "Encrypt using Unicode password and handler revision %d.", m_keys.revision);
+  m_keys.id = file->GetStoredID().GetView();
+  m_keys.keyLength = m_keyLength;
+  m_keys.Create(userPassword, ownerPassword);
+  memcpy(m_key, m_keys.key, Key256);
   m_isAuthenticated = true;
-}
-
-// Other readers expect PDFDocEncoding. A password that has no such form keeps its bytes: with a "?" for each of its
-// letters, any other of that length would open the file.
-CString CStandardSecurityHandler::GetPasswordBytes(const CTextString& password) {
-  const CString encoded = password.ToPdfDocEncoding();
-  return password == encoded ? encoded : CString(password);
-}
-
-void CStandardSecurityHandler::ComputeEntries(const CTextString& ownerPassword) {
-  const CString user = GetPasswordBytes(m_password);
-  m_o = ComputeO(GetPasswordBytes(ownerPassword).GetView(), user.GetView());
-  ComputeFileKey(user.GetView(), m_keyLength);
-  m_u = ComputeU(m_keyLength);
-}
-
-void CStandardSecurityHandler::ComputeEntries256(const CTextString& ownerPassword) {
-  BSE::GetRandomBytes(m_key, Key256);
-  ComputePasswordEntry(m_password, {}, m_u, m_ue);
-  ComputePasswordEntry(ownerPassword, m_u.GetView(), m_o, m_oe);
-
-  unsigned char block[AESBlockSize];
-  BSE::GetRandomBytes(block, sizeof block);
-  for (int i = 0; i < 4; ++i) block[i] = static_cast<unsigned char>(m_p >> (8 * i));
-  memset(block + 4, 0xFF, 4);
-  memcpy(block + 8, m_encryptsMetadata ? "Tadb" : "Fadb", 4);
-  m_perms = EncryptBlocks(m_key, block, sizeof block);
 }
 
 CObjectPtr CStandardSecurityHandler::CreateEncryptDictionary(CFile* file) const {
   const CObjectPtr encrypt = AddEntries(file->CreateObject(), {{"Filter", MakeName("Standard")},
                                                                {"V", MakeInteger(m_version)},
                                                                {"Length", MakeInteger(8 * m_keyLength)},
-                                                               {"R", MakeInteger(m_revision)},
-                                                               {"O", MakeString(m_o)},
-                                                               {"U", MakeString(m_u)},
-                                                               {"P", MakeInteger(m_p)}});
-  if (m_revision < 4) return encrypt;
-  if (m_revision >= 5)
-    AddEntries(encrypt, {{"OE", MakeString(m_oe)}, {"UE", MakeString(m_ue)}, {"Perms", MakeString(m_perms)}});
+                                                               {"R", MakeInteger(m_keys.revision)},
+                                                               {"O", MakeString(std::string_view(m_keys.o))},
+                                                               {"U", MakeString(std::string_view(m_keys.u))},
+                                                               {"P", MakeInteger(m_keys.p)}});
+  if (m_keys.revision < 4) return encrypt;
+  if (m_keys.revision >= 5)
+    AddEntries(encrypt, {{"OE", MakeString(std::string_view(m_keys.oe))}, {"UE", MakeString(std::string_view(m_keys.ue))}, {"Perms", MakeString(std::string_view(m_keys.perms))}});
   if (!m_encryptsMetadata) encrypt->AddEntry("EncryptMetadata", MakeBoolean(false));
 
   auto makeFilter = [this](const char* method) {

@@ -278,12 +278,13 @@ void CFileWriter::TakeBack() {
 }
 
 bool CFileWriter::Deliver(const SLinearizationOptions& linearization) {
-  CStreamPtr result = m_file.GetOutputStream();
   ELinearized outcome = ELinearized::No;
   if (IsStarted() && IsWorthLinearizing(m_file, linearization, m_previousSection, m_savedBytes))
-    outcome = LinearizeSavedFile(m_file, m_destination ? &result : nullptr);
-  if (m_destination &&
-      !(result->Rewind() && m_destination->CopyFrom(result, BSE::CopyAll) && m_destination->Finish())) {
+    outcome = LinearizeSavedFile(m_file, m_destination.Get());
+  if (outcome == ELinearized::Spoiled) return false;
+  BSE::IStream* saved = m_file.GetOutputStream();
+  auto copySaved = [&] { return saved->Rewind() && m_destination->CopyFrom(saved, BSE::CopyAll); };
+  if (m_destination && !((outcome == ELinearized::Yes || copySaved()) && m_destination->Finish())) {
     m_file.ReportCode(Code::CannotCreate);
     return false;
   }

@@ -7,7 +7,6 @@
 #include <cstdlib>
 
 #include "bse/file/file_stream.h"
-#include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
@@ -33,7 +32,7 @@ ELinearized FailToLinearize(CFile& file) {
 
 ELinearized JudgeLinearizer(CFile& file, ELinearizerResult result) {
   if (result == ELinearizerResult::Done) return ELinearized::Yes;
-  if (result == ELinearizerResult::NoPages) return ELinearized::No;
+  if (result == ELinearizerResult::Skipped) return ELinearized::No;
   if (result == ELinearizerResult::CannotOpen) file.Report(new CError(Code::CannotOpen));
   if (result == ELinearizerResult::WrongPassword) file.Report(new CError(Code::WrongPassword));
   if (result == ELinearizerResult::CannotCreate) file.Report(new CError(Code::CannotCreate));
@@ -86,11 +85,10 @@ ELinearized LinearizeOnDisk(CFile& file, const char* path) {
   return outcome != ELinearized::Yes || (result->Close() && replacement.Replace()) ? outcome : FailToLinearize(file);
 }
 
-ELinearized LinearizeInMemory(CFile& file, CStreamPtr& linearized) {
-  const CStreamPtr result(new BSE::CMemoryStream);
-  const ELinearized outcome = JudgeLinearizer(file, LinearizeInto(file, *result));
-  if (outcome == ELinearized::Yes) linearized = result;
-  return outcome;
+ELinearized LinearizeToDestination(CFile& file, BSE::IStream& destination) {
+  const ELinearizerResult result = LinearizeInto(file, destination);
+  const ELinearized outcome = JudgeLinearizer(file, result);
+  return result == ELinearizerResult::CannotCreate ? ELinearized::Spoiled : outcome;
 }
 
 }  // namespace
@@ -117,8 +115,8 @@ bool IsWorthLinearizing(CFile& file, const SLinearizationOptions& options, int64
   return false;
 }
 
-ELinearized LinearizeSavedFile(CFile& file, CStreamPtr* inMemory) {
-  if (inMemory) return LinearizeInMemory(file, *inMemory);
+ELinearized LinearizeSavedFile(CFile& file, BSE::IStream* destination) {
+  if (destination) return LinearizeToDestination(file, *destination);
   BSE::IStream& working = *file.GetOutputStream();
   if (working.IsFile() && working.IsSeekable() && working.GetName()) return LinearizeOnDisk(file, working.GetName());
   BSE::Trace("I", "PDF File", "Memory buffer in file was disabled. Linearization skipped.");

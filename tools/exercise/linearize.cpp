@@ -1,0 +1,50 @@
+// Saves a copy of the file linearized. With "update" the file itself is changed and saved so; with "alone" it goes
+// through the linearizer and nothing else.
+#include "linearizer/linearizer.h"
+#include "pdf/file/file.h"
+#include "pdf/object/copier.h"
+#include "tools/exercise/road.h"
+
+namespace EXERCISE {
+
+static bool LinearizeCopy(const SJob& job) {
+  PDF::CDocument source(job.errors);
+  source.SetUnwrap(false);
+  const auto output = job.OpenInput(source) ? job.CreateOutput() : nullptr;
+  PDF::CFile &from = *source.GetFile(), to(job.errors);
+  if (!output || !to.Create(output.Get())) return false;
+  to.UpgradeVersion(from.GetMajorVersion(), from.GetMinorVersion());
+  PDF::CObjectCopier copier(&from, &to);
+  to.SetRoot(copier.Traverse(from.GetRoot()));
+  if (from.GetInfo()->IsDictionary()) to.SetInfo(copier.Traverse(from.GetInfo()));
+  to.SetLinearizationOptions(true);
+  return to.Close() && output->Close();
+}
+
+static bool LinearizeUpdate(const SJob& job) {
+  const auto input = BSE::MakeObject<BSE::CFileStream>(job.input, BSE::CFileStream::ForReading, job.errors);
+  const auto copy = input->IsValid() ? job.CreateOutput() : nullptr;
+  if (!copy || !copy->CopyFrom(input, BSE::CopyAll)) return false;
+  PDF::CDocument document(job.errors);
+  document.SetUnwrap(false);
+  if (!document.Open(copy.Get(), PDF::CTextString(job.password), true)) return false;
+  document.SetModified();
+  document.GetFile()->SetLinearizationOptions(true);
+  return document.Close() && copy->Close();
+}
+
+static bool LinearizeAlone(const SJob& job) {
+  const PDF::CTextString password(job.password);
+  const PDLResult result = LinearizeFile(job.input, job.output, {.user = std::string(password.GetView()), .owner = {}});
+  if (result != PDLResult::Done) fprintf(stderr, "The linearizer answers %d.\n", static_cast<int>(result));
+  return result == PDLResult::Done;
+}
+
+static bool Linearize(const SJob& job) {
+  const std::string_view option = job.option;
+  return option == "alone" ? LinearizeAlone(job) : option == "update" ? LinearizeUpdate(job) : LinearizeCopy(job);
+}
+
+static const CRoad LinearizeRoad("linearize", Linearize);
+
+}  // namespace EXERCISE
