@@ -73,7 +73,8 @@ bool PDLOutput::Measure() {
   m_layout.hintLength = Tell() - bodyEnd;
   for (int64_t number = 1; number < GetNextObjectNumber(); ++number) {
     Extent& extent = m_extents[number];
-    if (extent.start >= m_layout.hintStart) extent = {extent.start + m_layout.hintLength, extent.end + m_layout.hintLength};
+    if (extent.start >= m_layout.hintStart)
+      extent = {extent.start + m_layout.hintLength, extent.end + m_layout.hintLength};
   }
   GetExtent(m_hintNumber) = {m_layout.hintStart, m_layout.hintStart + m_layout.hintLength};
   m_layout.firstPageEnd = GetExtent(GetOwnObjects(1).back()).end;
@@ -108,18 +109,21 @@ bool PDLOutput::WriteHead() {
   constexpr int DictionaryRoom = 159, TrailerRoom = 127;
   if (!WriteHeader(std::max<std::string_view>(m_input->GetVersion(), GetLeastVersion()))) return false;
   const int64_t dictionaryEnd = Tell() + DictionaryRoom;
-  if (!WriteMeasured(m_dictionaryNumber, [&] { return WriteLinearizationDict() && PadTo(dictionaryEnd); })) return false;
+  if (!WriteMeasured(m_dictionaryNumber, [&] { return WriteLinearizationDict() && PadTo(dictionaryEnd); }))
+    return false;
   m_layout.firstXref = Tell();
   if (!WriteFirstPageXref()) return false;
   if (IsCountingOnly()) m_layout.firstXrefEnd = Tell() + TrailerRoom;
-  return PadTo(m_layout.firstXrefEnd) && (!m_encrypt || WriteMeasured(m_encrypt, [&] { return WriteEncryptObject(); })) &&
+  return PadTo(m_layout.firstXrefEnd) &&
+         (!m_encrypt || WriteMeasured(m_encrypt, [&] { return WriteEncryptObject(); })) &&
          CopyObject(m_input->GetRootNumber());
 }
 
 bool PDLOutput::WriteLinearizationDict() {
   return BeginObject(m_dictionaryNumber) && WriteLine({"<<"}) && WriteEntry("/Linearized", 1) &&
          WriteEntry("/L", m_layout.length) &&
-         WriteLine({"/H [", PDString::FromInteger(m_layout.hintStart), PDString::FromInteger(m_layout.hintLength), "]"}) &&
+         WriteLine(
+             {"/H [", PDString::FromInteger(m_layout.hintStart), PDString::FromInteger(m_layout.hintLength), "]"}) &&
          WriteEntry("/O", GetPrinted(m_input->GetPageList(1)[0])) && WriteEntry("/E", m_layout.firstPageEnd) &&
          WriteEntry("/N", m_input->GetPageCount()) && WriteEntry("/T", m_layout.mainTableMark) && WriteLine({">>"}) &&
          WriteEndObj();
@@ -139,7 +143,9 @@ bool PDLOutput::WriteHintStream() {
 }
 
 bool PDLOutput::WriteBody() {
-  auto copy = [&](const Numbers& numbers) { return std::ranges::all_of(numbers, [&](int n) { return CopyObject(n); }); };
+  auto copy = [&](const Numbers& numbers) {
+    return std::ranges::all_of(numbers, [&](int n) { return CopyObject(n); });
+  };
   m_pageLengths.clear();
   for (int64_t page = 1; page <= m_input->GetPageCount(); ++page) {
     const int64_t start = Tell();

@@ -265,7 +265,8 @@ void PDLInput::AssignSharedIds() {
 }
 
 void PDLInput::AppendSharedObjects(int64_t page, Numbers& numbers) const {
-  if (page > 1) std::ranges::copy_if(GetPageList(page), std::back_inserter(numbers), [&](int n) { return IsShared(n); });
+  if (page > 1)
+    std::ranges::copy_if(GetPageList(page), std::back_inserter(numbers), [&](int n) { return IsShared(n); });
 }
 
 void PDLInput::AppendSharedIds(Group group, Numbers& ids) const {

@@ -80,7 +80,8 @@ PDValue* PDAttrDict::At(int slot) const {
 PDValue* PDAttrDict::Lookup(std::string_view key) const {
   if (key.starts_with('/')) return At(FindKey(key));
   if (PDValue* value = At(FindKey(PDValue::EncodeName(key)))) return value;
-  const auto found = std::ranges::find_if(m_entries, [&](auto& e) { return PDValue::DecodeName(KeyAt(e.slot)) == key; });
+  const auto found =
+      std::ranges::find_if(m_entries, [&](auto& e) { return PDValue::DecodeName(KeyAt(e.slot)) == key; });
   return found != m_entries.end() ? found->value.get() : nullptr;
 }
 

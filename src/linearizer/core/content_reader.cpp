@@ -52,7 +52,9 @@ PDStreamTokenPtr PDContentReader::ReadArray() {
 
 PDStreamTokenPtr PDContentReader::ReadImageData() {
   const size_t start = m_input.Tell();
-  auto isEnd = [&](size_t at) { return at + 2 == m_content.size() || std::string_view("\n\r ").find(m_content[at + 2]) != m_content.npos; };
+  auto isEnd = [&](size_t at) {
+    return at + 2 == m_content.size() || std::string_view("\n\r ").find(m_content[at + 2]) != m_content.npos;
+  };
   size_t end = m_content.find("EI", start);
   while (end != m_content.npos && !isEnd(end)) end = m_content.find("EI", end + 1);
   m_elementEnd = end = std::min(end, m_content.size());

@@ -43,7 +43,8 @@ int64_t PDCryptor::Decrypt(char* bytes, int64_t length) {
   PDF::CCryptAlgorithm& cipher = m_file->GetCipher();
   cipher.SetDecryptKey(m_key, m_keyLength);
   if (!m_file->GetSecurity().usesAES) return cipher.DecryptUpdate(data, data, length);
-  const int64_t leading = (length / PDF::AESBlockSize - 2) * PDF::AESBlockSize;  // between the vector and the last block
+  const int64_t leading =
+      (length / PDF::AESBlockSize - 2) * PDF::AESBlockSize;  // between the vector and the last block
   if (leading < 0) return 0;
   unsigned char* blocks = data + PDF::AESBlockSize;
   cipher.SetIV(data);
@@ -98,6 +99,7 @@ bool PDAttrCrypt::Visit(int slot, PDValue& value) {
   PDString bytes = value.GetBytes();
   m_cryptor.DecryptString(bytes);
   const bool isHexadecimal = value.GetText().starts_with('<');
-  value.SetNameOrString(PDValue::EncodeString(bytes, isHexadecimal ? PDStringForm::Hexadecimal : PDStringForm::Literal));
+  value.SetNameOrString(
+      PDValue::EncodeString(bytes, isHexadecimal ? PDStringForm::Hexadecimal : PDStringForm::Literal));
   return true;
 }

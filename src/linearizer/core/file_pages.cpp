@@ -163,7 +163,8 @@ int64_t PDFile::WritePageTree() {
     for (size_t i = 0; i < nodes.size(); ++i) {
       if (i % KidsPerNode == 0) parents.push_back(nodes.size() > 1 ? NewObjectNumber() : 0);
       const auto rest = std::span(kids).subspan(i * KidsPerNode);
-      written.push_back({nodes[i], WritePagesNode(parents.back(), nodes[i], rest.first(std::min(rest.size(), KidsPerNode)))});
+      written.push_back(
+          {nodes[i], WritePagesNode(parents.back(), nodes[i], rest.first(std::min(rest.size(), KidsPerNode)))});
     }
     if (nodes.size() == 1) return nodes[0];
     kids = std::move(written);

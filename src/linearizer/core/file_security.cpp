@@ -93,9 +93,9 @@ int PDFile::Authenticate(const PDString& password) {
 bool PDFile::TryPassword(const PDString& password, bool asOwner) {
   PDF::CPasswordKeys& keys = m_security.keys;
   m_objectStreams.clear();
-  return m_security.isEncrypting = std::ranges::any_of(PDF::GetPasswordForms(AsTextString(password), keys.revision), [&](auto& form) {
-           return asOwner ? keys.TryOwnerPassword(form) : keys.TryUserPassword(form);
-         });
+  return m_security.isEncrypting = std::ranges::any_of(
+             PDF::GetPasswordForms(AsTextString(password), keys.revision),
+             [&](auto& form) { return asOwner ? keys.TryOwnerPassword(form) : keys.TryUserPassword(form); });
 }
 
 bool PDFile::ComputeEncryptEntries() {
@@ -146,7 +146,9 @@ bool PDFile::ReadEncryptDict() {
   const PDResolved encrypt = Resolve(PDValue::OrNone(m_encryptEntry.get()));
   if (!encrypt->IsDictionary()) return false;
   auto get = [&](const char* key) { return Resolve((*encrypt)[key]); };
-  auto getSmall = [&](const char* key) { return static_cast<int>(std::clamp<int64_t>(get(key)->GetInteger(), 0, 999)); };
+  auto getSmall = [&](const char* key) {
+    return static_cast<int>(std::clamp<int64_t>(get(key)->GetInteger(), 0, 999));
+  };
   PDF::CPasswordKeys& keys = m_security.keys;
   const int version = m_security.version = getSmall("/V"), length = getSmall("/Length");
   keys.revision = std::max(getSmall("/R"), 2);
@@ -177,8 +179,8 @@ void PDFile::ReadCryptFilters(const PDValue& encrypt) {
   m_security.hasPlainStrings = strings.empty();
   m_security.hasPlainStreams = streams.empty();
   m_security.usesAES = (streams.empty() ? strings : streams).starts_with("/AESV");
-  m_security.isUniform = !streams.empty() && strings == streams &&
-                         (!encrypt.Lookup("/EFF") || getMethod("/EFF") == streams);
+  m_security.isUniform =
+      !streams.empty() && strings == streams && (!encrypt.Lookup("/EFF") || getMethod("/EFF") == streams);
 }
 
 std::string_view PDFile::GetLeastVersion() const {

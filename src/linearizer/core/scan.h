@@ -30,7 +30,7 @@ public:
   PDToken GetToken();
   PDToken GetKind() const { return m_kind; }
   const PDString& GetText() const { return m_text; }
-  int64_t GetTokenStart() const { return m_start; }       // position in the input
+  int64_t GetTokenStart() const { return m_start; }        // position in the input
   int GetGeneration() const { return m_tokenGeneration; }  // of a reference or an object header
   bool IsNumber() const;
   bool IsWord(std::string_view word) const { return m_kind == PDToken::Word && m_text == word; }

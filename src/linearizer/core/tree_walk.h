@@ -1,5 +1,5 @@
-// The ways up and down a tree of objects that are linked by "Parent" and "Kids". Files make rings of both, so every such
-// walk goes through here.
+// The ways up and down a tree of objects that are linked by "Parent" and "Kids". Files make rings of both, so every
+// such walk goes through here.
 #pragma once
 
 #include <cstdint>

@@ -58,7 +58,7 @@ public:
   // These replace the content.
   void Clear() { FreeContents(); }
   void FreeContents();
-  void InitNumber(int64_t number, PDKind kind);  // an array or dictionary is empty
+  void InitNumber(int64_t number, PDKind kind);                               // an array or dictionary is empty
   void SetIntegerText(std::string_view text, PDKind kind = PDKind::Integer);  // a token beyond 64 bits
   void SetReal(float value) { *this = PDValue(PDString::FromReal(value)); }
   void SetNameOrString(PDString text);  // a name when it begins with "/"
@@ -89,7 +89,7 @@ public:
   bool HasData() const { return m_data != nullptr; }
   const PDString& GetData() const { return m_data ? *m_data : PDString::EmptyString(); }
   PDString TakeData();
-  void SetData(PDString bytes);                                    // sets "Length" too
+  void SetData(PDString bytes);                                     // sets "Length" too
   void AssignStream(PDString bytes, std::string_view filter = {});  // and sets or removes "Filter"
   void CopyData(const PDValue& source);
   bool WriteData(PDFile* file) const;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pdf/crypt/password_keys.h"
 #include "bse/system/trace.h"
 #include "pdf/crypt/crypt_filter.h"
+#include "pdf/crypt/password_keys.h"
 #include "pdf/crypt/standard_security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"

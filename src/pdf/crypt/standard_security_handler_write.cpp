@@ -44,7 +44,9 @@ CObjectPtr CStandardSecurityHandler::CreateEncryptDictionary(CFile* file) const 
                                                                {"P", MakeInteger(m_keys.p)}});
   if (m_keys.revision < 4) return encrypt;
   if (m_keys.revision >= 5)
-    AddEntries(encrypt, {{"OE", MakeString(std::string_view(m_keys.oe))}, {"UE", MakeString(std::string_view(m_keys.ue))}, {"Perms", MakeString(std::string_view(m_keys.perms))}});
+    AddEntries(encrypt, {{"OE", MakeString(std::string_view(m_keys.oe))},
+                         {"UE", MakeString(std::string_view(m_keys.ue))},
+                         {"Perms", MakeString(std::string_view(m_keys.perms))}});
   if (!m_encryptsMetadata) encrypt->AddEntry("EncryptMetadata", MakeBoolean(false));
 
   auto makeFilter = [this](const char* method) {
