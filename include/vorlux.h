@@ -165,11 +165,14 @@ VORLUX_API int VorluxGetPageCount(VorluxHandle converter);
 
 /*
  * Computes how a page (from 1) would be rendered, without doing it. Then VorluxGetBitmapWidth, VorluxGetXDPI and the
- * other getters of results tell. 0 when there is no such page.
+ * other getters of results tell. 0 when there is no such page, or when it has no size (0x80410407).
  */
 VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 
-/* 1 when something on the page (from 1) is painted in colour. */
+/*
+ * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033, when the page can't be
+ * looked through to its end; see VorluxRenderPage.
+ */
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 
 /*
@@ -196,14 +199,17 @@ VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxCh
 
 /*
  * Renders a page (from 1) of the open document and appends it to the open image. A page with damaged content is
- * rendered as far as it goes: the result is 1, and the error code tells of the damage. So is one that asks for
- * work out of all proportion (0x80300033).
+ * rendered as far as it goes: the result is 1, and the error code tells of the damage.
+ *
+ * A page that asks for more than about two minutes of work (more for large files and bitmaps), or whose content is
+ * nested more than 50 levels deep, is appended as far as it was painted, but the result is 0, with the code 0x80300033.
+ * A page without area, or of a size that no bitmap can have, fails with 0x80410407.
  */
 VORLUX_API int VorluxRenderPage(VorluxHandle converter, int page);
 
 /*
- * Finishes the image. 1 when the file is complete; 0 when none was open, or when something is missing from it, because
- * the disk is full for example.
+ * Finishes the image. 1 when the file is complete; 0 when none was open, when it has no page, or when something is
+ * missing from it, because the disk is full for example.
  */
 VORLUX_API int VorluxCloseImage(VorluxHandle converter);
 
@@ -254,6 +260,9 @@ VORLUX_API int VorluxGetPreserveAspectratio(VorluxHandle converter);
 /*
  * Size of the paper in points (1/72 inch) onto which the page is put; 0 takes that of the page. With only one of both
  * given, the proportions of the page give the other. The getters return results.
+ *
+ * A page of other proportions is stretched to fill the paper, unless VorluxSetPreserveAspectratio (whatever its name
+ * says) or VorluxSetFitPage was given 0.
  */
 VORLUX_API void VorluxSetPageSize(VorluxHandle converter, float width, float height);
 VORLUX_API float VorluxGetPageWidth(VorluxHandle converter);

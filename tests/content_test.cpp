@@ -1,4 +1,5 @@
 // Content and colour as a caller sees them: engines, layers, faulty and hostile content, and the question for colour.
+#include "doc/cms/lcms_profile.h"
 #include "test_files.h"
 #include "test_page.h"
 
@@ -57,6 +58,26 @@ std::vector<std::string> MakeFormChain(int length, const std::string& content) {
     forms.push_back(MakeStream(i + 1 < length ? content : "", "/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</X " +
                                                                   std::to_string(7 + i) + " 0 R>>>>"));
   return forms;
+}
+
+TEST(Content, UnknownOperatorsArePassedOverOnlyBetweenBXAndEX) {
+  const CPicture page = RenderContent("BX 1 (a) new 0 0 9 9 re f BX EX [2] rl 20 0 9 9 re f EX new 40 0 9 9 re f");
+  EXPECT_EQ(page.CountPainted(), 2 * 81);
+}
+
+TEST(Content, WhatIsNestedTooDeeplyMakesThePageFail) {
+  const std::string pdf = MakePages(1, "0 0 100 100", "/X Do 0 0 9 9 re f /Unknown Do", "/XObject<</X 6 0 R>>", "",
+                                    MakeFormChain(56, "/X Do"));
+  const CTestFolder folder;
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(pdf));
+  EXPECT_EQ(converter.Render().CountPainted(), 81);
+  EXPECT_EQ(converter.GetRenderError(), 0x80300033u);
+  EXPECT_TRUE(VorluxHasColor(converter, 1));
+  EXPECT_EQ(VorluxGetErrorCode(converter), 0x80300033u);
+  EXPECT_FALSE(VorluxConvertFileA(converter, folder.Write("in.pdf", pdf).c_str(), folder.Path("out.ppm").c_str(), ""));
+  EXPECT_EQ(VorluxGetErrorCode(converter), 0x80300033u);
+  EXPECT_EQ(CPicture::FromPPM(folder.Read("out.ppm")).CountPainted(), 81);
 }
 
 TEST(Content, HostileContentCostsOnlyItself) {
@@ -127,6 +148,17 @@ TEST(HasColor, AnswersFromTheContent) {
     CTestConverter converter;
     ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content, resources, "", objects)));
     for (int asked = 0; asked < 2; ++asked) EXPECT_EQ(VorluxHasColor(converter, 1), hasColor) << content;
+  }
+}
+
+TEST(Content, AProfileIsJudgedByItsColoursAndNotByItsName) {
+  const std::string standard = DOC::ClcmsProfile::CreateSRGB().GetBytes();
+  std::string swapped = standard;
+  std::swap(swapped[standard.find("rXYZ")], swapped[standard.find("gXYZ")]);
+  for (const auto& [profile, color] : {std::pair{standard, Red}, {swapped, Green}}) {
+    const CPicture page = RenderContent("/C cs 1 0 0 scn 0 0 9 9 re f", "/ColorSpace<</C[/ICCBased 6 0 R]>>",
+                                        {MakeStream(profile, "/N 3")});
+    EXPECT_THAT(page.At(5, 5), IsColor(color, 3));
   }
 }
 

@@ -1,6 +1,7 @@
 // Pages whose text is drawn from font programs in the file.
 #include <ctime>
 
+#include "test_files.h"
 #include "test_fonts.h"
 #include "test_page.h"
 
@@ -154,6 +155,14 @@ TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
             .At(5, 95),
         IsColor(Black));
     EXPECT_LT(std::clock() - start, Seconds * CLOCKS_PER_SEC) << &program - programs;
+  }
+}
+
+TEST(EmbeddedFonts, UnusualButSoundOnesShowTheirText) {
+  for (const char* name : {"tests/fonts/type1_of_4000_glyphs.pdf", "tests/fonts/cid_font_with_descendants.pdf"}) {
+    CTestConverter converter;
+    ASSERT_TRUE(VorluxOpenA(converter, ProjectFile(name).c_str(), nullptr));
+    EXPECT_GT(converter.Render().CountPainted(), 100) << name;
   }
 }
 

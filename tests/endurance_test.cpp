@@ -120,4 +120,19 @@ TEST(Endurance, SlowMemoryDoesNotGrowWithThePages) {
   EXPECT_LE(late, early + (256 << 10));
 }
 
+TEST(Endurance, ThousandsOfColorSpacesOnAPageTakeLittleMemory) {
+  std::string spaces, content;
+  for (int i = 0; i < 2000; ++i) {
+    const std::string name = "/C" + std::to_string(i);
+    spaces += name + "[/Lab<</WhitePoint[." + std::to_string(90000 + i) + " 1 1]>>]";
+    content += name + " cs 100 0 0 sc 0 0 9 9 re f ";
+  }
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(
+      MakePages(1, "0 0 9 9", content + "/C0 cs 0 0 0 sc 0 0 5 5 re f", "/ColorSpace<<" + spaces + ">>")));
+  const size_t before = mallinfo2().uordblks;
+  EXPECT_THAT(converter.Render().At(2, 2), IsColor(Black));
+  EXPECT_LE(mallinfo2().uordblks, before + (30 << 20));
+}
+
 }  // namespace

@@ -15,7 +15,7 @@ const VorluxChar* Wide(const std::u16string& text) { return reinterpret_cast<con
 
 // A document behind callbacks, which can be told to misbehave.
 struct SSource {
-  enum EFault { None, ReadFails, ClaimsTooMuch };
+  enum EFault { None, ReadFails, ClaimsTooMuch, SeekFails };
 
   std::string bytes;
   EFault fault = None;
@@ -25,14 +25,17 @@ struct SSource {
   static SSource& Of(void* context) { return *static_cast<SSource*>(context); }
   static size_t Read(void* context, void* buffer, size_t count) {
     SSource& source = Of(context);
-    if (source.fault != None) return source.fault == ReadFails ? size_t(-1) : count + 1;
+    if (source.fault == ReadFails || source.fault == ClaimsTooMuch)
+      return source.fault == ReadFails ? size_t(-1) : count + 1;
     count = source.place < source.bytes.size() ? source.bytes.copy(static_cast<char*>(buffer), count, source.place) : 0;
     source.place += count;
     return count;
   }
   VorluxStreamCallbacks GetCallbacks() {
     return {[](void* context) { return int64_t(Of(context).bytes.size()); },
-            [](void* context, int64_t position) { return Of(context).place = position, 1; },
+            [](void* context, int64_t position) {
+              return Of(context).fault == SeekFails ? 0 : (Of(context).place = position, 1);
+            },
             [](void* context) { return int64_t(Of(context).place); },
             Read,
             nullptr,
@@ -102,6 +105,46 @@ TEST(Interface, AFailingSourceIsAnErrorAndNoBlankPage) {
     EXPECT_EQ(converter.Encode(".png"), "");
     EXPECT_EQ(converter.GetRenderError(), 0x80300060);
   }
+}
+
+TEST(Interface, AFailingSeekIsNoBlankPageEither) {
+  SSource source{MakePages(1, "0 0 100 100", std::string(1 << 20, ' ') + "0 0 9 9 re f")};
+  VorluxStreamCallbacks callbacks = source.GetCallbacks();
+  CTestConverter converter;
+  ASSERT_TRUE(VorluxOpenStreamA(converter, &callbacks, nullptr) && VorluxSetPage(converter, 1));
+  source.fault = SSource::SeekFails;
+  EXPECT_EQ(converter.Encode(".png"), "");
+  EXPECT_EQ(converter.GetRenderError(), 0x80300062);
+}
+
+TEST(Interface, AnImageIsCompleteOnlyWithAPage) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(Square) && VorluxCreateImageA(converter, folder.Path("x.png").c_str()));
+  VorluxSetDPI(converter, 1e10);
+  EXPECT_FALSE(VorluxRenderPage(converter, 1));
+  EXPECT_EQ(VorluxGetErrorCode(converter), 0x80410407);
+  EXPECT_FALSE(VorluxCloseImage(converter));
+}
+
+TEST(Interface, ANameThatCannotBeConvertedStillClosesTheImageBefore) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(Square) && VorluxCreateImageInMemoryA(converter, ".tif"));
+  EXPECT_FALSE(VorluxCreateImageW(converter, Wide(char16_t(0xD800) + std::u16string(u".tif"))));
+  EXPECT_FALSE(VorluxRenderPage(converter, 1));
+}
+
+TEST(Interface, AnImageInMemoryOutlastsAConversion) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(Square));
+  const std::string expected = converter.Encode(".tif");
+  ASSERT_TRUE(VorluxCreateImageInMemoryA(converter, ".tif") && VorluxRenderPage(converter, 1));
+  EXPECT_TRUE(
+      VorluxConvertFileA(converter, folder.Write("in.pdf", Square).c_str(), folder.Path("out.tif").c_str(), ""));
+  const VorluxByteArray* image = VorluxGetImage(converter);
+  ASSERT_TRUE(image);
+  EXPECT_EQ(std::string(image->data, image->data + image->size), expected);
 }
 
 TEST(Interface, TellsWhyADocumentDoesNotOpen) {

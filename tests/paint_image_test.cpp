@@ -62,6 +62,37 @@ TEST(PaintImage, AnAlphaChannelOfJPEG2000IsAMask) {
   SPaintCase test = TwoPixels("", "", "", Red, Blue);
   test.objects = {image};
   ExpectPainted({test});
+  const std::string smooth = Replaced(image, "/SMaskInData", "/Interpolate true/SMaskInData");
+  EXPECT_THAT(RenderWithOptions(MakePages(1, "0 0 100 100", test.content, Image, "", {smooth}), 0x2).At(49, 50),
+              IsColor(Red));
+}
+
+TEST(PaintImage, IsInterpolatedOnlyWhenItAsksForIt) {
+  const auto inMiddle = [](const char* name, const std::string& content, const std::string& entries, SRGB color) {
+    return SPaintCase{
+        name, "100 0 0 100 0 0 cm " + content, Image, {MakeImage(2, 1, Gray + entries, "00FF")}, {{49, 50, color, 6}}};
+  };
+  ExpectPainted({
+      inMiddle("plain", "/I Do", "", Black),
+      inMiddle("interpolated", "/I Do", "/Interpolate true", {125, 125, 125}),
+      inMiddle("inline", "BI /W 2/H 1/BPC 8/CS/G/I true/F/AHx ID 00FF> EI", "", {125, 125, 125}),
+  });
+}
+
+TEST(PaintImage, StripsOfImagesAndGroupsMeetWithoutSeams) {
+  const auto group = [](const std::string& kind) {
+    return MakeStream("-9 -9 199 199 re f", "/Subtype/Form/BBox[0 0 100 12.5]/Group<</S/Transparency" + kind + ">>");
+  };
+  const std::pair<const char*, std::string> strips[] = {
+      {"0 0 100 12.5 re W n 100 0 0 100 0 -9 cm", MakeImage(1, 1, Gray, "00")},
+      {"0 0 100 12.5 re W n 100 0 0 100 0 -9 cm", MakeImage(1, 1, "/ImageMask true", "00")},
+      {"", group("/I true")},
+      {"0 0 100 12.5 re W n", group("/I true")},
+      {"0 0 100 12.5 re W n", group("/I true/K true")}};
+  for (const auto& [place, object] : strips) {
+    const std::string content = Repeated(std::string("q ") + place + " /I Do Q 1 0 0 1 0 12.5 cm ", 8);
+    EXPECT_EQ(RenderContent(content, Image, {object}), RenderContent("0 0 100 100 re f")) << object;
+  }
 }
 
 TEST(PaintImage, JPEGDataHaveTheirOwnDepthAndEndAtTheStatedHeight) {

@@ -60,6 +60,8 @@ TEST(PagePlacement, APageTooLargeForARasterShrinksWithItsResolution) {
   const CPicture page = converter.Render();
   EXPECT_EQ(page.width, 32768);
   EXPECT_EQ(page.height, 16);
+  EXPECT_TRUE(VorluxSetPage(converter, 1));
+  EXPECT_EQ(VorluxGetBitmapWidth(converter), 32768);
   EXPECT_EQ(page.CountPainted(16384, 0, 32768, 16), page.CountPainted());
   EXPECT_EQ(page.CountPainted(), 16384 * 16);
   EXPECT_NEAR(VorluxGetXDPI(converter), 720 * 0.32768, 0.01);
@@ -87,10 +89,33 @@ TEST(PaintPath, ARepeatedClipHeedsItsRuleAndTheClipBefore) {
     EXPECT_EQ(RenderContent(unseen + "q " + clip + paint), RenderContent("q " + clip + paint)) << clip;
 }
 
+TEST(PaintPath, ARepeatedClipKeepsItsEdge) {
+  const std::string strip = "10 10 m 10.8 10 l 90.8 70 l 90 70 l W n ", fill = "0 0 100 100 re f";
+  EXPECT_EQ(RenderContent(Repeated(strip, 6) + fill), RenderContent(strip + fill));
+}
+
+TEST(PaintPath, GridFittingHoldsForTheBoxesOfFormsAndShadings) {
+  const std::string box = "/BBox[10.4 10.4 50.5 50.5]";
+  const std::string resources =
+      "/XObject<</F 6 0 R>>/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 100 0]"
+      "/Function<</FunctionType 2/Domain[0 1]/N 1/C1[0]>>" +
+      box + ">>>>";
+  for (const char* content : {"/F Do", "/S sh"}) {
+    const std::string pdf =
+        MakePages(1, "0 0 100 100", content, resources, "", {MakeStream("0 0 99 99 re f", "/Subtype/Form" + box)});
+    EXPECT_EQ(RenderWithOptions(pdf, 0x40), RenderContent("10 10 41 41 re f")) << content;
+  }
+}
+
 TEST(PaintPath, FillsStrokesAndClips) {
   const std::string inverse = "<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
   ExpectPainted({
       {"even-odd", "10 10 80 80 re 30 30 40 40 re f*", "", {}, {{20, 20, Black}, {50, 50, White}}},
+      {"even-odd clip",
+       "10 10 80 80 re 30 30 40 40 re W* n 0 0 100 100 re f",
+       "",
+       {},
+       {{20, 20, Black}, {50, 50, White}, {5, 5, White}}},
       {"nonzero", "10 10 80 80 re 30 30 40 40 re f", "", {}, {{50, 50, Black}}},
       {"hairline", "0 w 0 50.5 m 100 50.5 l S", "", {}, {{50, 50, Black}, {50, 49, White}, {50, 51, White}}},
       {"hairline, squeezed", ".01 0 0 10 0 0 cm 0 w 5050 1 m 5050 9 l S", "", {}, {{50, 50, Black}, {49, 50, White}}},

@@ -124,6 +124,11 @@ TEST(TilingPattern, LiesInTheSpaceOfTheContentThatChoseIt) {
        resources,
        {stripes, MakeForm("0 0 100 100 re f", shifted)},
        asOnPage},
+      {"inherited and chosen again",
+       "/Pattern cs /P scn /F Do",
+       resources,
+       {stripes, MakeForm(FillWithP, shifted)},
+       {{25, 5, White}, {35, 5, Red}}},
       {"inherited by a group",
        "/M gs /Pattern cs /P scn /F Do",
        resources,
@@ -135,6 +140,30 @@ TEST(TilingPattern, LiesInTheSpaceOfTheContentThatChoseIt) {
        {stripes, MakeForm("/Pattern cs /P scn 0 0 100 50 re f", shifted)},
        {{25, 5, White}, {35, 5, Red}, {25, 55, Red}, {35, 55, White}}},
   });
+}
+
+TEST(TilingPattern, LargeCellsKeepTheirType3Text) {
+  const CPicture page = RenderPDF(MakePages(
+      1, "0 0 600 600", "/Pattern cs /P scn 0 0 600 600 re f", PatternP, "",
+      {MakeTiling("BT /T 1 Tf (a) Tj ET", "/BBox[0 0 600 600]/XStep 600/YStep 600/Resources<</Font<</T 7 0 R>>>>"),
+       "<</Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97/Widths[1]"
+       "/Encoding<</Differences[97/a]>>/CharProcs<</a 8 0 R>>>>",
+       MakeStream("1 0 d0 0 0 100 100 re f")}));
+  EXPECT_EQ(page.CountPainted(), 10000);
+}
+
+TEST(PaintShading, FineLinesOfAFunctionAreNotLost) {
+  const std::string common = "/Domain[0 1 0 1]/Range[0 1]";
+  for (const std::string& function :
+       {MakeStream("{pop 10 mul dup floor sub .02 lt {0} {1} ifelse}", "/FunctionType 4" + common),
+        MakeStream(Repeated("00" + Repeated("FF", 49), 10) + ">",
+                   "/FunctionType 0/Size[500 1]/BitsPerSample 8/Filter/ASCIIHexDecode" + common)}) {
+    const CPicture page = RenderPDF(
+        MakePages(1, "0 0 1000 9", "/S sh",
+                  "/Shading<</S<</ShadingType 1/ColorSpace/DeviceGray/Matrix[1000 0 0 1000 0 0]/Function 6 0 R>>>>", "",
+                  {function}));
+    for (int line = 1; line < 10; ++line) EXPECT_GT(page.CountPainted(100 * line - 5, 4, 100 * line + 5, 5), 0) << line;
+  }
 }
 
 }  // namespace

@@ -112,4 +112,28 @@ TEST(SoftMask, StaysWhereItWasSetUnderEveryClip) {
   });
 }
 
+TEST(TransparencyGroup, WithinAKnockoutGroupBlendsWithTheBackdropOfThat) {
+  SPaintCase test =
+      OnCyan("", "", "/K true", "1 0 1 rg 0 0 100 100 re f /Inner Do", {{50, 25, Green}, {50, 75, Yellow}});
+  test.objects[1] = MakeForm("/Multiply gs 1 1 0 rg 0 0 100 100 re f", "/Resources 4 0 R/Group<</S/Transparency>>");
+  ExpectPainted({test});
+}
+
+TEST(TransparencyGroup, BlendModesAreFoundInGlyphsAndAppearances) {
+  ExpectPainted(
+      {{"glyph",
+        "1 1 0 rg 0 0 100 100 re f /G gs /F Do",
+        "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .99>>>>",
+        {MakeForm("BT /T 1 Tf (a) Tj ET", "/Group<</S/Transparency>>/Resources<</Font<</T 7 0 R>>>>"),
+         "<</Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97/Widths[1]/Encoding<</Differences[97/a]>>"
+         "/CharProcs<</a 8 0 R>>/Resources<</ExtGState<</M<</BM/Multiply>>>>>>>>",
+         MakeStream("1 0 d0 /M gs 0 1 1 rg 0 0 100 100 re f")},
+        {{50, 50, Green, 4}}}});
+  const CPicture page = RenderPDF(MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[<</Subtype/Square/Rect[0 0 100 100]/AP<</N 4 0 R>>>>]>>",
+       MakeForm("/D gs 1 0 0 rg 0 0 100 100 re f", "/Resources<</ExtGState<</D<</BM/Difference>>>>>>")}));
+  EXPECT_THAT(page.At(50, 50), IsColor(Red));
+}
+
 }  // namespace

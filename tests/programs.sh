@@ -27,13 +27,20 @@ install)
   "$work/convert" "$work/none.pdf" "$work/none.tif" 2>&1 | grep 'No such file'
   ;;
 java)
-  javac -d "$work" examples/java/Convert.java examples/java/com/quillmark/vorluxapi/*.java tests/java/*.java
+  javac -d "$work" examples/java/Convert.java examples/java/com/quillmark/vorluxapi/*.java tests/java/*.java \
+    tests/java/com/quill_mark/*.java
   run() { java -Xcheck:jni -Djava.library.path="$build" -cp "$work" "$@" 2>&1; }
   run Convert examples/sample.pdf "$work/sample.png"
   test -s "$work/sample.png"
   said=$(run InterfaceTest examples/sample.pdf) || true
   echo "$said"
   test "$said" = ok  # and no warning of the JNI checks
+  jni=$(dirname "$(readlink -f "$(command -v javac)")")/../include
+  c++ -std=c++20 -shared -fPIC -Isrc -Iinclude -I"$jni" -I"$jni/linux" -o "$work/values.so" tests/java/values.cc \
+    src/api/java_values.cpp src/bse/geometry.cpp
+  said=$(run ValuesTest "$work/values.so") || true
+  echo "$said"
+  test -z "$said"
   ;;
 loading)  # nothing of ours runs at load time, libcrypto and libxml2 come only when needed, and unloading does no harm
   if nm "$build/libvorlux.so" | grep _GLOBAL__sub_I; then exit 1; fi

@@ -56,4 +56,15 @@ TEST(SubstituteFont, SymbolFontsGoByNameThenByCode) {
   EXPECT_NE(Show(symbol, "6D"), Show(symbol, "B5"));
 }
 
+TEST(SubstituteFont, CodesThatTheUnicodeMapLacksAreThoseOfWindows) {
+  const std::string arial = "/Subtype/TrueType/BaseFont/Arial/FirstChar 65/LastChar 66/Widths[667 667]";
+  const auto show = [&](const std::string& text, const std::string& entries) {
+    return RenderContent(
+        "BT /F 40 Tf 9 9 Td (" + text + ") Tj ET", "/Font<</F<<" + arial + entries + ">>>>",
+        {MakeStream("1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0058> endbfchar")});
+  };
+  const CPicture page = show("AB", "/FontDescriptor<</Flags 4>>/ToUnicode 6 0 R");
+  EXPECT_EQ(page, show("AB", "/Encoding<</Differences[65/X/B]>>"));
+}
+
 }  // namespace

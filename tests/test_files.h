@@ -4,11 +4,26 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <sstream>
 #include <string>
 
 // The path of one of the project's own files, given from the top of the project.
 std::string ProjectFile(const std::string& name);
+
+// Sets an environment variable while it lives.
+class CVariable {
+public:
+  CVariable(const char* name, const std::string& value) : m_name(name) {
+    if (const char* before = getenv(name)) m_before = before;
+    setenv(name, value.c_str(), true);
+  }
+  ~CVariable() { m_before ? setenv(m_name, m_before->c_str(), true) : unsetenv(m_name); }
+
+private:
+  const char* m_name;
+  std::optional<std::string> m_before;
+};
 
 class CTestFolder {
 public:

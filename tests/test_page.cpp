@@ -1,4 +1,5 @@
 #include "test_page.h"
+#include "bse/error_codes.h"
 
 #include <cstdlib>
 #include <sstream>
@@ -57,7 +58,9 @@ std::string CTestConverter::Encode(const char* extension, int page) {
   bool rendered = VorluxRenderPage(m_handle, page);
   m_renderError = VorluxGetErrorCode(m_handle);
   const VorluxByteArray* image = VorluxGetImage(m_handle);
-  if (!rendered || !image) return {};
+  const bool isCutShort = m_renderError == BSE::Code::TaskFailed;
+  EXPECT_FALSE(rendered && isCutShort);
+  if (!image || !(rendered || isCutShort)) return {};
   return std::string(reinterpret_cast<const char*>(image->data), image->size);
 }
 

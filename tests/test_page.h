@@ -52,7 +52,8 @@ public:
   operator VorluxHandle() const { return m_handle; }
 
   bool Open(const std::string& pdf, const char* password = nullptr);
-  // The page as an image file of the format that the extension names; empty when that fails.
+  // The page as an image file of the format that the extension names; empty when that fails. A page that has reached
+  // the limit of its work comes as far as it was painted.
   std::string Encode(const char* extension, int page = 1);
   CPicture Render(int page = 1) { return CPicture::FromPPM(Encode(".ppm", page)); }
   // The error code that VorluxRenderPage left for the page encoded or rendered last.

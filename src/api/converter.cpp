@@ -3,6 +3,7 @@
 #include "bse/error_context.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "image/codec/codec.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -74,7 +75,9 @@ bool CVorlux::CreateImage(BSE::IStream* stream, std::unique_ptr<CCodec> codec) {
 
 bool CVorlux::CloseImage() {
   std::unique_ptr<CCodec> codec = std::move(m_codec);
-  return codec && codec->Close();
+  if (!codec) return false;
+  const bool hasPages = codec->GetPageCount() > 0;
+  return codec->Close() && hasPages;
 }
 
 bool CVorlux::RenderPage(int page) {
@@ -84,7 +87,10 @@ bool CVorlux::RenderPage(int page) {
   BSE::CObjectPtr<CImageRenderer> renderer = object ? m_renderer->RenderPage(object) : nullptr;
   if (!m_inputWatch.Check() || !renderer) return false;
   m_unsupportedFeatures = renderer->GetUnsupportedFeatures();
-  return renderer->WritePage(m_codec.get());
+  const bool isWritten = renderer->WritePage(m_codec.get());
+  if (m_renderer->IsLastPageWhole()) return isWritten;
+  BSE::CWorkLimit::ReportLoss(m_context, "Rendering");  // after everything else, so that it stays the last error
+  return false;
 }
 
 bool CVorlux::SetPage(int page) {

@@ -10,11 +10,14 @@
 
 namespace {
 
-// Closes the image that is open and chooses the codec for the next one; null for an unknown extension.
-std::unique_ptr<PDF::CCodec> PrepareImage(VorluxObject* object, const char* name) {
-  object->CloseImage();
-  object->errors.ClearCodes();
-  return object->converter.CreateCodec(name);
+// Closes the image that is open, whatever is wrong with the name of the next one, and then creates that.
+template <class Name, class Char>
+int ReplaceImage(VorluxObject* object, const Char* name, int (*create)(VorluxObject*, const char*)) {
+  return API::Run(object, 0, [&] {
+    (void)object->CloseImage();
+    object->errors.ClearCodes();
+    return create(object, Name(name));
+  });
 }
 
 // Opens and empties the file for an image; null when that fails. Throws when it is the file that `input` reads.
@@ -32,12 +35,12 @@ bool CreateImage(VorluxObject* object, BSE::IStream* output, std::unique_ptr<PDF
 }
 
 int CreateFileImage(VorluxObject* object, const char* name) {
-  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, name);
+  std::unique_ptr<PDF::CCodec> codec = object->converter.CreateCodec(name);
   return codec && CreateImage(object, CreateOutputFile(object, name, object->converter.GetInput()), std::move(codec));
 }
 
 int CreateMemoryImage(VorluxObject* object, const char* name) {
-  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, name);
+  std::unique_ptr<PDF::CCodec> codec = object->converter.CreateCodec(name);
   return codec && CreateImage(object, new BSE::CMemoryStream, std::move(codec));
 }
 
@@ -50,18 +53,20 @@ bool RenderAllPages(PDF::CVorlux& converter) {
 int Convert(VorluxObject* object, const char* inputName, const char* outputName, const PDF::CTextString& password) {
   PDF::CVorlux& converter = object->converter;
   object->Close();
-  std::unique_ptr<PDF::CCodec> codec = PrepareImage(object, outputName);
+  object->SetImageAside();
+  object->errors.ClearCodes();
+  std::unique_ptr<PDF::CCodec> codec = converter.CreateCodec(outputName);
   if (!codec) return 0;
   BSE::CObjectPtr<BSE::IStream> input = BSE::OpenFileOrURL(inputName, converter.GetInputContext());
   BSE::CObjectPtr<BSE::IStream> output = CreateOutputFile(object, outputName, input);
   if (!output || !input->IsValid()) return 0;
   return API::RunThen(
       [&] {
-        return converter.Open(input, password) && CreateImage(object, output, std::move(codec)) &&
+        return converter.Open(input, password) && converter.CreateImage(output, std::move(codec)) &&
                RenderAllPages(converter);
       },
       [&] {
-        bool isComplete = object->CloseImage();
+        bool isComplete = object->FinishImage(*output);
         return object->Close() && isComplete;
       });
 }
@@ -69,19 +74,19 @@ int Convert(VorluxObject* object, const char* inputName, const char* outputName,
 }  // namespace
 
 int VorluxCreateImageA(VorluxHandle converter, const char* name) {
-  return API::Run(converter, 0, [&] { return CreateFileImage(converter, name); });
+  return ReplaceImage<const char*>(converter, name, CreateFileImage);
 }
 
 int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name) {
-  return API::Run(converter, 0, [&] { return CreateFileImage(converter, API::CFileName(name)); });
+  return ReplaceImage<API::CFileName>(converter, name, CreateFileImage);
 }
 
 int VorluxCreateImageInMemoryA(VorluxHandle converter, const char* name) {
-  return API::Run(converter, 0, [&] { return CreateMemoryImage(converter, name); });
+  return ReplaceImage<const char*>(converter, name, CreateMemoryImage);
 }
 
 int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxChar* name) {
-  return API::Run(converter, 0, [&] { return CreateMemoryImage(converter, API::CFileName(name)); });
+  return ReplaceImage<API::CFileName>(converter, name, CreateMemoryImage);
 }
 
 int VorluxRenderPage(VorluxHandle converter, int page) {

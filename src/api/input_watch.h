@@ -19,7 +19,7 @@ public:
   using CBasicErrorContext::CBasicErrorContext;
 
   void OnReport(BSE::IError* error) override {
-    if (!m_failure && IsReadFailure(error->GetCode())) m_failure.reset(error->Clone());
+    if (!m_failure && (IsReadFailure(error->GetCode()) || IsSeekFailure(*error))) m_failure.reset(error->Clone());
   }
 
   // False, with the failure as the last error again, once a read has failed.
@@ -31,7 +31,11 @@ public:
   void Reset() { m_failure.reset(); }
 
 private:
-  // Seeks fail for wrong offsets in a document too.
+  // Seeks fail for wrong offsets in a document too, but not within the stream.
+  static bool IsSeekFailure(const BSE::IError& error) {
+    const auto* described = dynamic_cast<const BSE::CContextError*>(&error);
+    return described && described->GetProperties().Find(BSE::CCAPIStreamAdapter::WithinStream);
+  }
   static bool IsReadFailure(unsigned code) {
     return code == BSE::Code::CannotRead || (BSE::IsErrno(code) && code != EINVAL && code != ESPIPE);
   }

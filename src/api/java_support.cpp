@@ -1,6 +1,6 @@
 #include "api/java_support.h"
 
-#include "bse/system/trace.h"
+#include "api/java_environment.h"
 #include "bse/text/cstring.h"
 
 #include <algorithm>
@@ -19,36 +19,6 @@ jfieldID FindHandleField(JNIEnv* env, jobject object) {
   env->DeleteLocalRef(type);
   return ClearException(env) ? nullptr : field;
 }
-
-// The JNI environment of the current thread, which is attached to the VM for as long as that takes.
-class CJavaEnvironment {
-public:
-  explicit CJavaEnvironment(JavaVM* vm) : m_vm(vm) {
-    jint result = vm->GetEnv(reinterpret_cast<void**>(&m_env), JNI_VERSION_1_4);
-    if (result == JNI_EDETACHED) {
-      m_isAttached = vm->AttachCurrentThread(reinterpret_cast<void**>(&m_env), nullptr) == JNI_OK;
-      if (!m_isAttached) {
-        m_env = nullptr;
-        BSE::Trace("E", "JNI", "Failed to attach current thread to Java VM.");
-      }
-    } else if (result != JNI_OK) {
-      m_env = nullptr;
-      BSE::Trace("E", "JNI", "The specified JNI version is not supported.");
-    }
-  }
-  ~CJavaEnvironment() {
-    if (m_isAttached) m_vm->DetachCurrentThread();
-  }
-
-  explicit operator bool() const { return m_env; }
-  JNIEnv* operator->() const { return m_env; }
-  JNIEnv* Get() const { return m_env; }
-
-private:
-  JavaVM* m_vm;
-  JNIEnv* m_env = nullptr;
-  bool m_isAttached = false;
-};
 
 // A Java stream with its methods, and one array through which all bytes go.
 struct SJavaStream {

@@ -13,10 +13,23 @@ VorluxObject::~VorluxObject() {
 
 bool VorluxObject::CloseImage() {
   BSE::CObjectPtr<BSE::IStream> stream = std::move(output);
-  if (!stream) return false;
+  if (const std::optional<bool> isComplete = std::exchange(isOutputComplete, std::nullopt)) return *isComplete;
+  return stream && FinishImage(*stream);
+}
+
+bool VorluxObject::FinishImage(BSE::IStream& stream) {
   bool isEncoded = converter.CloseImage();
-  auto file = dynamic_cast<BSE::CFileStream*>(stream.Get());
-  return (file ? file->Close() : stream->Finish()) && isEncoded;
+  auto file = dynamic_cast<BSE::CFileStream*>(&stream);
+  return (file ? file->Close() : stream.Finish()) && isEncoded;
+}
+
+void VorluxObject::SetImageAside() {
+  if (!output || isOutputComplete) return;
+  const BSE::CObjectPtr<BSE::IStream> stream = output;
+  const bool isComplete = CloseImage();
+  if (stream->IsFile()) return;
+  output = stream;
+  isOutputComplete = isComplete;
 }
 
 bool VorluxObject::Close() {

@@ -9,6 +9,7 @@
 #include "vorlux.h"
 
 #include <new>
+#include <optional>
 #include <type_traits>
 
 // The layer that was chosen last. Empty again once the document is closed.
@@ -23,6 +24,7 @@ struct VorluxObject {
   BSE::CAPIStringPair message;
   VorluxByteArray image = {};
   BSE::CObjectPtr<BSE::IStream> output;  // of the open image
+  std::optional<bool> isOutputComplete;  // of an image that was set aside
   VorluxOcgObject ocg;
   PDF::CVorlux converter{&errors};
 
@@ -33,6 +35,10 @@ struct VorluxObject {
 
   // Finishes the image and its stream. False when none is open, or when something didn't arrive.
   bool CloseImage();
+  // The same for the converter's image in any stream.
+  bool FinishImage(BSE::IStream& stream);
+  // Frees the converter for another image: one in a file is closed, one in memory is finished and waits in `output`.
+  void SetImageAside();
 };
 
 namespace API {

@@ -3,6 +3,8 @@
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
 
+#include <algorithm>
+
 namespace BSE {
 
 CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context)
@@ -13,7 +15,7 @@ CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, I
 }
 
 CCAPIStreamAdapter::CCAPIStreamAdapter(CCAPIStreamAdapter* owner)
-    : m_callbacks(owner->m_callbacks), m_context(owner->m_context), m_owner(owner) {
+    : m_callbacks(owner->m_callbacks), m_context(owner->m_context), m_length(owner->m_length), m_owner(owner) {
   if (owner->m_shareCount++ == 0) owner->m_position = m_callbacks.tell ? m_callbacks.tell(m_callbacks.context) : 0;
 }
 
@@ -25,21 +27,29 @@ CCAPIStreamAdapter::~CCAPIStreamAdapter() {
   }
 }
 
-void CCAPIStreamAdapter::Fail(unsigned code) {
-  if (m_context) ReportError(m_context, new CError(code));
-  SetLastError(new CError(code));
+void CCAPIStreamAdapter::Fail(const CError& error) {
+  if (m_context) ReportError(m_context, error.Clone());
+  SetLastError(error.Clone());
 }
 
 bool CCAPIStreamAdapter::MoveCallerStream(int64_t position) {
   if (m_callbacks.seek && m_callbacks.seek(m_callbacks.context, position) == 1) return true;
-  Fail(BSE::Code::CannotSeek);
+  CError error(Code::CannotSeek);
+  if (m_callbacks.seek && position >= 0 && position < m_length) error.SetProperty(WithinStream, true);
+  Fail(error);
   return false;
+}
+
+int64_t CCAPIStreamAdapter::GetLength() {
+  const int64_t length = m_callbacks.getLength ? m_callbacks.getLength(m_callbacks.context) : -1;
+  m_length = std::max(m_length, length);
+  return length;
 }
 
 bool CCAPIStreamAdapter::Skip(int64_t count) {
   int64_t position = Tell(), target;
   if (position < 0 || __builtin_add_overflow(position, count, &target)) {
-    Fail(BSE::Code::CannotSeek);
+    Fail(CError(BSE::Code::CannotSeek));
     return false;
   }
   return Seek(target);
@@ -61,7 +71,7 @@ size_t CCAPIStreamAdapter::ReadRaw(unsigned char* buffer, size_t count) {
   if (IsShared() && !MoveCallerStream(m_position)) return ReadError;
   size_t read = m_callbacks.read ? m_callbacks.read(m_callbacks.context, buffer, count) : ReadError;
   if (read > count) {  // also when the caller claims more than there was room for
-    Fail(BSE::Code::CannotRead);
+    Fail(CError(BSE::Code::CannotRead));
     return ReadError;
   }
   m_position += read;
@@ -73,7 +83,7 @@ size_t CCAPIStreamAdapter::Write(const unsigned char* buffer, size_t count) {
   if (IsShared() && !MoveCallerStream(m_position)) return 0;
   size_t written = m_callbacks.write ? m_callbacks.write(m_callbacks.context, buffer, count) : ReadError;
   if (written > count) {
-    Fail(BSE::Code::CannotWrite);
+    Fail(CError(BSE::Code::CannotWrite));
     return 0;
   }
   m_position += written;

@@ -6,17 +6,21 @@
 
 namespace BSE {
 
+class CError;
 class IErrorContext;
 
 class CCAPIStreamAdapter : public CObject, public IStream {
 public:
+  // A property of CannotSeek: the position lies within the stream, so the fault is not that of who asked for it.
+  static constexpr char WithinStream[] = "WithinStream";
+
   // Copies the table; a null one gives an invalid stream. Failures are reported to the context and are the thread's
   // last error. The caller's stream is released with the adapter and its duplicates.
   CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, IErrorContext* context);
   ~CCAPIStreamAdapter() override;
 
   bool IsValid() const override { return m_callbacks.read || m_callbacks.write; }
-  int64_t GetLength() override { return m_callbacks.getLength ? m_callbacks.getLength(m_callbacks.context) : -1; }
+  int64_t GetLength() override;
   bool IsSeekable() override { return m_callbacks.seek; }
   bool Rewind() override { return Seek(0); }
   bool Skip(int64_t count) override;
@@ -34,10 +38,11 @@ private:
   // While duplicates exist, each has a position of its own and moves the caller's stream there before it reads.
   bool IsShared() const { return m_owner || m_shareCount > 0; }
   bool MoveCallerStream(int64_t position);
-  void Fail(unsigned code);
+  void Fail(const CError& error);
 
   VorluxStreamCallbacks m_callbacks = {};
   IErrorContext* m_context;
+  int64_t m_length = -1;  // as far as it is known: a stream that fails to seek may fail to tell it too
   int64_t m_position = 0;
   int m_shareCount = 0;
   CObjectPtr<CCAPIStreamAdapter> m_owner;  // in a duplicate

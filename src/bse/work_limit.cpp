@@ -1,34 +1,57 @@
 #include "bse/work_limit.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
+
+#include "bse/error_codes.h"
+#include "bse/error_context.h"
 
 namespace BSE {
 
 namespace {
 
-constexpr double LeastWork = 5e9, WorkForEachByte = 10000, MostWork = 1e18;
+constexpr double WorkForEachSecond = 1e9, WorkForEachByte = 10000, WorkForEachRaster = 5e9;
+constexpr double LeastRoom = 512 << 20, RoomForEachByte = 256;
 constexpr double UsualPixels = 2.2e6;  // A4 at 150 dpi
 constexpr int ReserveShare = 8;
+
+constinit std::atomic<double> AllowedSeconds = CWorkLimit::UsualSeconds;
+
+int64_t ToAllowance(double amount) { return static_cast<int64_t>(std::min(amount, 1e18)); }
 
 }  // namespace
 
 CWorkLimit::CWorkLimit(int64_t fileBytes, int64_t pixels) {
-  const double work = (LeastWork + WorkForEachByte * fileBytes) * std::max(pixels / UsualPixels, 1.0);
-  s_left = static_cast<int64_t>(std::min(work, MostWork));
-  s_reserve = s_left / ReserveShare;
+  const double rasters = std::max(pixels / UsualPixels, 1.0);
+  const int64_t work = ToAllowance(AllowedSeconds * WorkForEachSecond + WorkForEachByte * fileBytes * rasters +
+                                   WorkForEachRaster * (rasters - 1));
+  s_account = {work, work / ReserveShare, ToAllowance((LeastRoom + RoomForEachByte * fileBytes) * rasters), false};
 }
 
-CWorkLimit::~CWorkLimit() {
-  s_left = m_outerLeft;
-  s_reserve = m_outerReserve;
+void CWorkLimit::SetSeconds(double seconds) { AllowedSeconds = seconds; }
+
+void CWorkLimit::ReportLoss(IErrorContext* context, const char* task) {
+  ReportError(context, new CError(Code::TaskFailed, "name", task, "message",
+                                  "the page asks for too much work, and parts of it are left out"));
 }
 
-bool CWorkLimit::WasReached() const { return s_left < 0 || s_reserve == 0; }
+bool CWorkLimit::HasRoomFor(int64_t bytes) {
+  if (bytes > s_account.room) s_account.work = -1;
+  return !IsUsedUp();
+}
 
 bool CWorkLimit::UseReserve() {
-  if (s_reserve == 0) return false;
-  s_left = std::exchange(s_reserve, 0);
+  if (s_account.reserve == 0) return false;
+  NoteLoss();
+  s_account.work = std::exchange(s_account.reserve, 0);
+  return true;
+}
+
+bool CWorkLimit::CRoom::Take(int64_t bytes) {
+  if (!HasRoomFor(bytes)) return false;
+  s_account.room -= bytes;
+  m_bytes += bytes;
   return true;
 }
 

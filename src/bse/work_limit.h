@@ -1,5 +1,6 @@
-// Bounds the work that a file can ask for. Forms that call each other, data packed a million times smaller and shapes
-// painted over and over let a few bytes ask for more time than there is in the world.
+// The last stop for work that would never end. Forms that call each other, data packed a million times smaller and
+// shapes painted over and over let a few bytes ask for more time than there is in the world. But a heavy page looks
+// just like that and must be shown, so the limit lies far beyond both, and a page that reaches it counts as failed.
 //
 // Whatever can go on for long spends work as it goes, and ends early once there is none left. Work is counted in about
 // the nanoseconds that it takes; no clock is asked, so a page does not depend on how busy the machine is.
@@ -9,29 +10,59 @@
 
 namespace BSE {
 
+class IErrorContext;
+
 // Limits the work of its thread while it lives. Without one there is no limit.
 class CWorkLimit {
 public:
-  // Allows some seconds, and more for larger files and rasters: many times what honest pages need.
+  static constexpr double UsualSeconds = 120;
+
+  // Allows those seconds, and more for large files and rasters.
   explicit CWorkLimit(int64_t fileBytes, int64_t pixels = 0);
-  ~CWorkLimit();
+  ~CWorkLimit() { s_account = m_outer; }
   CWorkLimit(const CWorkLimit&) = delete;
   CWorkLimit& operator=(const CWorkLimit&) = delete;
 
-  // Whether something has been left out.
-  bool WasReached() const;
+  // For tests and fuzzers: the seconds of all limits that are made from now on, in any thread.
+  static void SetSeconds(double seconds);
+
+  // Whether something has been left out, and how to tell the caller of the task.
+  bool WasReached() const { return IsUsedUp() || s_account.hasLoss; }
+  static void ReportLoss(IErrorContext* context, const char* task);
 
   // False when the work is used up.
-  static bool Spend(int64_t work) { return (s_left -= work) >= 0; }
-  static bool IsUsedUp() { return s_left < 0; }
+  static bool Spend(int64_t work) { return (s_account.work -= work) >= 0; }
+  static bool IsUsedUp() { return s_account.work < 0; }
+  // For what grows with every step, and would fill the memory long before the time is up: asking for more room than
+  // there is uses up the work.
+  static bool HasRoomFor(int64_t bytes);
+  // Something is left out because of another bound.
+  static void NoteLoss() { s_account.hasLoss = true; }
   // Grants a little more, once: the element that has used up the work should not take the rest of the page with it.
   static bool UseReserve();
 
-private:
-  static constinit inline thread_local int64_t s_left = INT64_MAX;
-  static constinit inline thread_local int64_t s_reserve = 0;
+  // Takes room for as long as it lives, for things of which many may be kept at once.
+  class CRoom {
+  public:
+    CRoom() = default;
+    ~CRoom() { s_account.room += m_bytes; }
+    CRoom(const CRoom&) = delete;
+    CRoom& operator=(const CRoom&) = delete;
 
-  const int64_t m_outerLeft = s_left, m_outerReserve = s_reserve;
+    bool Take(int64_t bytes);  // as HasRoomFor
+
+  private:
+    int64_t m_bytes = 0;
+  };
+
+private:
+  struct SAccount {
+    int64_t work, reserve, room;
+    bool hasLoss;
+  };
+  static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false};
+
+  const SAccount m_outer = s_account;
 };
 
 }  // namespace BSE

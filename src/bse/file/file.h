@@ -78,6 +78,18 @@ public:
   bool CreateDirectory(bool recursive) const;  // recursive: also what lies above; an existing directory is fine
   bool CreateParentDirectories() const;
 
+  // Copies and trees (file_copy.cpp). A target that exists and is not to be overwritten gives EEXIST. No file is copied
+  // onto itself and no tree into or over its own source: that gives EINVAL. The first failure ends the operation.
+  bool Copy(const CFile& target, bool overwrite) const;
+  bool CopyTree(const CFile& target, bool overwrite, bool merge) const;  // merge: into a directory that exists
+  bool RemoveTree() const;                                               // of a symbolic link only the link
+
+  // Where a name is taken, these try those of a CFileNameSequence. The path, or the target, becomes the one they chose.
+  bool MakeUnique(const char* format, bool keepExtension, unsigned start);
+  bool RenameUnique(CFile& target, const char* format, bool keepExtension, unsigned start) const;
+  bool CopyUnique(CFile& target, const char* format, bool keepExtension, unsigned start) const;
+  bool CopyTreeUnique(CFile& target, const char* format, bool keepExtension, unsigned start) const;
+
   bool SetToCurrentDirectory();
   bool MakeAbsolute();
   void SetToHomeDirectory();

@@ -22,6 +22,9 @@ public:
   bool Rename(const CFile& file, const CFile& target, bool overwrite) const {
     return IsRegistered(file) && file.Rename(target, overwrite);
   }
+  bool RenameUnique(const CFile& file, CFile& target, const char* format, bool keepExtension, unsigned start) const {
+    return IsRegistered(file) && file.RenameUnique(target, format, keepExtension, start);
+  }
 
 private:
   CStringKeyIObjectMap<char, CFileStream> m_streams;

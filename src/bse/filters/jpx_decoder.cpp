@@ -51,6 +51,7 @@ void DescribeColors(const JPX::CImageReader& reader, CJPXParameters& parameters)
   if (std::ranges::any_of(boxes.colors, [&](const auto& color) { return TakeColorSpace(color, parameters); })) return;
   Trace("E", "JPX Filter", "JPEG2000 data: Unsupported color space.");
   parameters.colorSpaceKnown = false;
+  if (!boxes.colors.empty()) parameters.unknownSpace = boxes.colors.front().space;
   parameters.colorSpace = CJPXParameters::GuessColorSpace(std::ranges::count_if(reader.GetChannels(true), IsColor));
   // Only differences of colours are ever stored with fewer samples than the first component.
   const auto& components = reader.GetHeader().components;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "bse/filters/jpx/status.h"
@@ -50,6 +51,7 @@ public:
   unsigned colorChannels = 0;
   int colorSpace = Gray;               // YCC only for writing: such data is read as RGB
   bool colorSpaceKnown = true;         // otherwise it is guessed: a bare codestream, an unknown specification
+  std::optional<unsigned> unknownSpace;  // the number that such a specification gives
   bool isStoredAsYCC = false;          // of data that is read
   std::vector<unsigned char> profile;  // of the space ICC
   int lRange[2] = {0, 100};

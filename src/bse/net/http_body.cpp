@@ -22,20 +22,35 @@ size_t ReadOwed(IStream& source, unsigned char* buffer, size_t count, int64_t re
 
 }  // namespace
 
-CHttpBodyFilter::CHttpBodyFilter(IStream* source, int64_t length) : CFilter(source, nullptr) { m_length = length; }
+CHttpBodyFilter::CHttpBodyFilter(IStream* source, int64_t offset, int64_t length)
+    : CFilter(source, nullptr), m_offset(offset) {
+  const int64_t whole = m_length;
+  bool fits = offset >= -1 && length >= -1;
+  if (whole >= 0) {
+    if (offset < 0) m_offset += whole + 1;
+    fits = m_offset >= 0 && m_offset <= whole;
+    if (fits && length < 0) fits = (length += whole - m_offset + 1) >= 0;
+  }
+  m_offset = std::max<int64_t>(m_offset, 0);
+  m_length = length;
+  if (!fits) m_stream = nullptr;
+}
+
+bool CHttpBodyFilter::PlaceSource() { return IsValid() && (!IsSeekable() || m_stream->Seek(m_offset + m_position)); }
 
 size_t CHttpBodyFilter::ReadRaw(unsigned char* buffer, size_t count) {
-  if (!IsValid()) return ReadError;
-  if (count == 0 || m_position >= m_length) return 0;
-  size_t read = ReadOwed(*m_stream, buffer, count, m_length - m_position);
+  if (!PlaceSource()) return ReadError;
+  if (count == 0 || (m_length >= 0 && m_position >= m_length)) return 0;
+  size_t read =
+      m_length < 0 ? m_stream->ReadRaw(buffer, count) : ReadOwed(*m_stream, buffer, count, m_length - m_position);
   if (read != ReadError) m_position += read;
   return read;
 }
 
 size_t CHttpBodyFilter::Write(const unsigned char* buffer, size_t count) {
-  size_t written = IsValid() ? m_stream->Write(buffer, count) : 0;
+  size_t written = PlaceSource() ? m_stream->Write(buffer, count) : 0;
   m_position += written;
-  m_length = std::max(m_length, m_position);
+  if (m_length >= 0) m_length = std::max(m_length, m_position);
   return written;
 }
 

@@ -11,18 +11,23 @@
 
 namespace BSE {
 
-// The next `length` bytes of the source.
+// `length` bytes of the source from `offset` on; those of a source that cannot seek are its next ones. A negative
+// offset or length counts from the source's end, which is -1. Invalid when the source has no such part.
 class CHttpBodyFilter : public CFilter {
 public:
-  CHttpBodyFilter(IStream* source, int64_t length);
+  CHttpBodyFilter(IStream* source, int64_t offset, int64_t length);
 
-  bool IsSeekable() override { return false; }
   bool Rewind() override { return Seek(0); }
-  bool Skip(int64_t count) override { return count == 0; }
-  bool Seek(int64_t position) override { return position == m_position; }
+  bool Skip(int64_t count) override { return IsSeekable() ? CFilter::Skip(count) : count == 0; }
+  bool Seek(int64_t position) override { return IsSeekable() ? CFilter::Seek(position) : position == m_position; }
   size_t Read(unsigned char* buffer, size_t count) override { return ReadBlock(buffer, count); }
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
+
+private:
+  bool PlaceSource();
+
+  int64_t m_offset;
 };
 
 class CChunkedDecodeFilter : public CDecodeFilter {

@@ -8,6 +8,7 @@
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "bse/text/cstring.h"
+#include "bse/text/digits.h"
 
 #include <algorithm>
 #include <charconv>
@@ -20,13 +21,7 @@ namespace BSE {
 namespace {
 
 constexpr int64_t LargestInMemory = 10 << 20;
-constexpr char ClientModule[] = "HTTP ClientModule";
-
-int GetHexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
+constexpr char ClientModule[] = "HTTP Module";
 
 // Holds a body: in memory while it is small, in a temporary file from then on.
 class CBodyStore {
@@ -91,7 +86,7 @@ CURL::CURL(const char* text) {
   std::string_view rest = text;
   if (rest.starts_with("http://")) rest.remove_prefix(7);
   size_t slash = std::min(rest.find('/'), rest.size());
-  size_t at = rest.find('@');
+  size_t at = rest.rfind('@', slash);  // the last one: a password may have some too
   if (at < slash) {
     m_userInfo = Unescape(rest.substr(0, at));
     m_hasUserInfo = true;
@@ -238,7 +233,7 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
 
   if (!isChunked && length == 0) return nullptr;
   CObjectPtr<IStream> source = isChunked ? static_cast<IStream*>(new CChunkedDecodeFilter(input, ClientModule))
-                                         : new CHttpBodyFilter(input, length);
+                                         : new CHttpBodyFilter(input, 0, length);
   CBodyStore body;
   if (body.Copy(*source)) return body.Finish();
   if (isChunked) Trace("E", ClientModule, "Error while reading chunked transfer coding.");

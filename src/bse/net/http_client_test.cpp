@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "bse/error_handler.h"
+#include "bse/net/file_or_url_finder.h"
 #include "bse/net/http_client.h"
 #include "bse/text/string.h"
 #include "test_server.h"
@@ -73,6 +74,20 @@ TEST(Http, HidesPasswordsAndRefusesControlCharacters) {
   EXPECT_FALSE(OpenFileOrURL("http://127.0.0.1:1/x", &errors)->IsValid());
   EXPECT_EQ(errors.GetLastCode(), 0x8030001Du);
   EXPECT_EQ(EncodeBase64("ab"), "YWI=");
+  const CURL url("http://user:se@cret@host:8080/a@b");
+  EXPECT_EQ(url.GetUserInfo(), "user:se@cret");
+  EXPECT_EQ(url.GetURL(), "http://host/a@b");
+}
+
+TEST(Http, ANameStandsForAnAddressOrAFile) {
+  for (auto [name, isURL] : {std::pair{"https://host/a.pdf", true}, {"/dev/null", false}}) {
+    CFileOrURLFinder finder(name, nullptr);
+    EXPECT_EQ(finder.IsURL(), isURL);
+    EXPECT_TRUE(finder.HasFile());
+    EXPECT_STREQ(finder.GetName(), name);
+    EXPECT_FALSE(finder.FindNext() || finder.HasFile());
+  }
+  EXPECT_FALSE(CFileOrURLFinder("/no/such/file", nullptr).HasFile());
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ bool WriteLine(IStream* target, std::string line) {
 }
 
 void TraceStartLine(IStream* stream, const char* arrow, const std::string& line) {
-  if (auto connection = dynamic_cast<CTCPStream*>(stream))
+  if (auto connection = dynamic_cast<INetworkStream*>(stream))
     Trace("D", Module, "[%u] %s %s", connection->GetSocket(), arrow, line.c_str());
 }
 
@@ -79,7 +79,13 @@ void CHttpMessage::PrependHeader(std::string_view name, std::string value) {
   SetHeader(name, old ? value + ", " + old : value);
 }
 
-void CHttpMessage::RemoveHeader(std::string_view name) { std::erase_if(m_headers, HasName(name)); }
+std::optional<std::string> CHttpMessage::RemoveHeader(std::string_view name) {
+  auto header = std::ranges::find_if(m_headers, HasName(name));
+  if (header == m_headers.end()) return std::nullopt;
+  std::string value = std::move(header->value);
+  m_headers.erase(header);
+  return value;
+}
 
 bool CHttpMessage::HeaderContains(std::string_view name, const char* word) const {
   const char* found = GetHeader(name);
@@ -100,7 +106,7 @@ std::string CHttpMessage::GetVersionText() const {
 
 bool CHttpMessage::Read(CTCPInputStream* input, bool readBody) {
   Reset();
-  if (!ReadStartLine(input) || !ReadHeaders(input) || (readBody && !OpenBody(input))) return false;
+  if (!ReadStartLine(input) || !ReadHeaders(input) || !OpenBody(input, readBody)) return false;
   SetLastError(nullptr);
   return true;
 }
@@ -129,14 +135,15 @@ bool CHttpMessage::ReadHeaders(CTCPInputStream* input) {
   return true;
 }
 
-bool CHttpMessage::OpenBody(CTCPInputStream* input) {
+bool CHttpMessage::OpenBody(CTCPInputStream* input, bool readBody) {
+  if (!readBody) return true;
   deflate = false;
   if (GetBodyKind() == EBodyKind::None) return true;
   if (const char* codings = GetHeader(TransferEncoding)) return OpenCodedBody(input, codings);
   if (const char* text = GetHeader(ContentLength)) {
     std::optional<int64_t> length = ReadHttpSize(text, 10);
     if (!length) return Refuse(std::string("Invalid content length value '") + text + "'.");
-    body = new CHttpBodyFilter(input, *length);
+    body = new CHttpBodyFilter(input, std::max<int64_t>(input->Tell(), 0), *length);
   } else if (GetBodyKind() == EBodyKind::Always) {
     Trace("I", Module, "Deprecated: Message length defined by EOS.");
     body = input;

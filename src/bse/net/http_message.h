@@ -7,6 +7,7 @@
 #include "bse/net/tcp.h"
 #include "bse/text/uri.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,10 @@ public:
   // Replaces this message by the next one of the connection. The body is left there: read it to its end, through
   // `body`, before the next message.
   bool Read(CTCPInputStream* input, bool readBody = true);
+  // Its steps after Reset, for whoever decides by the head what to do with the body.
+  bool ReadStartLine(CTCPInputStream* input);
+  bool ReadHeaders(CTCPInputStream* input);
+  bool OpenBody(CTCPInputStream* input, bool readBody = true);
 
   // Sets the headers that frame the body, then writes the message.
   bool Write(IStream* target, bool writeBody = true);
@@ -31,7 +36,7 @@ public:
   void SetHeader(std::string_view name, std::string value);
   void AddHeader(std::string_view name, std::string value);
   void PrependHeader(std::string_view name, std::string value);
-  void RemoveHeader(std::string_view name);
+  std::optional<std::string> RemoveHeader(std::string_view name);  // its value, if it was there
 
   unsigned version = 1100;          // major x 1000 + minor x 100
   bool close = false;               // the connection ends after this message
@@ -58,9 +63,6 @@ private:
   };
   enum class EFraming { None, Length, Chunks, DeflatedChunks };
 
-  bool ReadStartLine(CTCPInputStream* input);
-  bool ReadHeaders(CTCPInputStream* input);
-  bool OpenBody(CTCPInputStream* input);
   bool OpenCodedBody(CTCPInputStream* input, const char* codings);
   bool HeaderContains(std::string_view name, const char* word) const;
 

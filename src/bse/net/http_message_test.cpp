@@ -72,6 +72,15 @@ TEST(HttpMessage, ResponsesComeBackAsTheyWereSent) {
   }
 }
 
+TEST(HttpMessage, ABodyIsAWindowOfItsSource) {
+  const std::tuple<int, int, std::string> cases[] = {{2, 3, "234"},     {7, -1, "789"},   {-5, -3, "67"},
+                                                     {10, -1, ""},      {8, 3, "broken"}, {11, 0, "broken"},
+                                                     {-12, 1, "broken"}};
+  for (const auto& [offset, length, expected] : cases)
+    EXPECT_EQ(ReadAll(MakeObject<CHttpBodyFilter>(new CBufferStream("0123456789", 10), offset, length)), expected)
+        << offset;
+}
+
 TEST(HttpMessage, WritesChunksOfTheGivenSize) {
   auto target = MakeObject<CBufferStream>();
   auto chunks = MakeObject<CChunkedEncodeFilter>(target.Get(), 10);

@@ -81,7 +81,12 @@ std::string CTcpAddress::ToString() const {
   char number[NI_MAXHOST];
   bool isKnown =
       IsValid() && getnameinfo(GetSockAddr(), GetLength(), number, sizeof number, nullptr, 0, NI_NUMERICHOST) == 0;
-  return std::string("[") + (isKnown ? number : "unknown") + "]:" + std::to_string(GetPort());
+  return isKnown ? number : "";
+}
+
+std::string CTcpAddress::ToTraceText() const {
+  const std::string number = ToString();
+  return "[" + (number.empty() ? "unknown" : number) + "]:" + std::to_string(GetPort());
 }
 
 CTcpAddressResolver::CTcpAddressResolver(const char* host, int port, int family) : m_port(port) {
@@ -169,7 +174,7 @@ bool CTcpSelect::IsReady(int index, int readiness) const {
 
 CTCPStream::CTCPStream(const CTcpAddress& address, int readTimeout) : CTcpBase(address), m_readTimeout(readTimeout) {
   if (!CTcpBase::IsValid()) return;
-  std::string operation = "Connection to " + address.ToString();
+  std::string operation = "Connection to " + address.ToTraceText();
   m_isConnected = connect(GetSocket(), address.GetSockAddr(), address.GetLength()) == 0 || Fail(operation);
   if (!m_isConnected) return;
   Trace("D", TcpModule, "[%u] %s established.", GetSocket(), operation.c_str());
@@ -188,11 +193,10 @@ bool CTCPStream::PeekClosed() {
   return Uninterrupted([&] { return recv(GetSocket(), &byte, 1, MSG_PEEK); }) <= 0;
 }
 
-bool CTCPStream::WaitForData() {
-  if (m_readTimeout < 0) return true;
+bool CTCPStream::WaitForData(int seconds) {
   CTcpSelect select;
   select.Add(*this, CTcpSelect::Readable);
-  int ready = select.Wait(m_readTimeout);
+  int ready = select.Wait(seconds);
   if (ready < 0) {
     Trace("E", "TCP Module", "[%u] Select for read failed with error %d.", GetSocket(), GetLastError()->GetCode());
   } else if (ready == 0) {
@@ -205,7 +209,7 @@ bool CTCPStream::WaitForData() {
 size_t CTCPStream::ReadRaw(unsigned char* buffer, size_t count) {
   if (!IsValid()) return ReadError;
   if (!buffer || count == 0) return 0;
-  if (!WaitForData()) return ReadError;
+  if (m_readTimeout >= 0 && !WaitForData(m_readTimeout)) return ReadError;
   ssize_t received = Uninterrupted([&] { return recv(GetSocket(), buffer, count, 0); });
   if (received < 0) {
     Fail("Receive");

@@ -31,7 +31,8 @@ public:
   void SetPort(int port);
   socklen_t GetLength() const;
   const sockaddr* GetSockAddr() const { return reinterpret_cast<const sockaddr*>(&m_storage); }
-  std::string ToString() const;  // "[number]:port", for traces
+  std::string ToString() const;     // the number of the host; empty when there is none
+  std::string ToTraceText() const;  // "[number]:port"
 
 private:
   sockaddr_storage m_storage = {};
@@ -102,8 +103,18 @@ private:
   std::vector<pollfd> m_entries;
 };
 
+// A stream to a peer.
+class INetworkStream : public IStream {
+public:
+  virtual void SetTimeout(int seconds) = 0;  // for each read; -1 waits without end
+  virtual int GetSocket() const = 0;
+  virtual bool IsIdle() = 0;  // writable, with nothing to read and no end of data waiting
+  virtual bool Close() = 0;
+  virtual bool IsClosedByPeer() const = 0;  // a read has met the end
+};
+
 // One connection. The time-out, in seconds, holds for each read; -1 waits without end.
-class CTCPStream : public CTcpBase, public IStream {
+class CTCPStream : public CTcpBase, public INetworkStream {
 public:
   CTCPStream(const CTcpAddress& address, int readTimeout);
   CTCPStream(int connectedSocket, int readTimeout)
@@ -121,14 +132,17 @@ public:
   size_t ReadRaw(unsigned char* buffer, size_t count) override;  // what has arrived; waits for the first byte
   size_t Write(const unsigned char* buffer, size_t count) override;
 
-  void SetTimeout(int seconds) { m_readTimeout = seconds; }
-  bool IsIdle();                                            // writable, with nothing to read and no end of data waiting
-  bool IsClosedByPeer() const { return m_isClosedByPeer; }  // a read has met the end
+  void SetTimeout(int seconds) override { m_readTimeout = seconds; }
+  int GetSocket() const override { return CTcpBase::GetSocket(); }
+  bool IsIdle() override;
+  bool Close() override { return CTcpBase::Close(); }
+  bool IsClosedByPeer() const override { return m_isClosedByPeer; }
+
   bool PeekClosed();                                        // waits for the next byte: true when none will come
+  // Until something can be read, for so many seconds (-1: without end). A failure is traced.
+  bool WaitForData(int seconds);
 
 private:
-  bool WaitForData();
-
   int m_readTimeout;
   bool m_isConnected = false;
   bool m_isClosedByPeer = false;
@@ -143,6 +157,7 @@ public:
   size_t ReadRaw(unsigned char* buffer, size_t count) override;
   size_t Write(const unsigned char* buffer, size_t count) override;
   int64_t Tell() override;
+  bool IsSeekable() override { return false; }    // whatever the source: the buffer would not follow
   bool HasFailed() const { return m_hasFailed; }  // the last read of the connection
 
   // Reads a line without its end (LF or CR LF). What exceeds `limit` characters comes with the next call. False when

@@ -13,7 +13,7 @@ CTcpListener::CTcpListener(const CTcpAddress& address, int backlog) : CTcpBase(a
   int off = 0;
   if (address.GetFamily() == AF_INET6 && setsockopt(GetSocket(), IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off) != 0)
     Fail("Setting dual stack socket");
-  std::string operation = "Listening on " + address.ToString();
+  std::string operation = "Listening on " + address.ToTraceText();
   m_isListening =
       (bind(GetSocket(), address.GetSockAddr(), address.GetLength()) == 0 && listen(GetSocket(), backlog) == 0) ||
       Fail(operation);
@@ -30,8 +30,8 @@ CObjectPtr<CTCPStream> CTcpListener::Accept(CTcpAddress& peer) {
   }
   auto connection = MakeObject<CTCPStream>(socket, -1);
   connection->GetPeerAddress(peer);
-  Trace("D", TcpModule, "[%u] Accepted connection from %s.", GetSocket(), peer.ToString().c_str());
-  Trace("D", TcpModule, "[%u] Connection from %s established.", socket, peer.ToString().c_str());
+  Trace("D", TcpModule, "[%u] Accepted connection from %s.", GetSocket(), peer.ToTraceText().c_str());
+  Trace("D", TcpModule, "[%u] Connection from %s established.", socket, peer.ToTraceText().c_str());
   SetLastError(nullptr);
   return connection;
 }
@@ -45,7 +45,7 @@ bool CreateLoopbackPair(CObjectPtr<CTCPStream>& first, CObjectPtr<CTCPStream>& s
   auto connected = MakeObject<CTCPStream>(address, -1);
   if (!connected->IsValid() || !connected->GetLocalAddress(own)) return false;
   CObjectPtr<CTCPStream> accepted = listener.Accept(peer);
-  if (!accepted || peer.ToString() != own.ToString()) return false;  // another process may have been quicker
+  if (!accepted || peer.ToTraceText() != own.ToTraceText()) return false;  // another process may have been quicker
   first = connected;
   second = accepted;
   return true;
@@ -60,12 +60,7 @@ bool CWakeUpChannel::Signal() {
   return IsValid() && m_writer->WriteAll(&byte, 1);
 }
 
-bool CWakeUpChannel::Wait() {
-  if (!IsValid()) return false;
-  CTcpSelect select;
-  int index = select.Add(*m_reader, CTcpSelect::Readable);
-  return select.Wait(-1) > 0 && select.IsReady(index, CTcpSelect::Readable);
-}
+bool CWakeUpChannel::Wait() { return IsValid() && m_reader->WaitForData(-1); }
 
 bool CWakeUpChannel::Drain() {
   unsigned char bytes[32];

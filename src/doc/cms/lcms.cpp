@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 
 #include "bse/file/file_stream.h"
+#include "bse/work_limit.h"
 #include "doc/cms/grid_transform.h"
 #include "doc/cms/matrix_transform.h"
 
@@ -120,6 +122,38 @@ std::unique_ptr<CColorTransform> CreateFast(const SRequest& request) {
   return CreateGrid(request);
 }
 
+// The tables of a transform are large, and a page may bring any number of colour spaces. So only those of the
+// transforms made last are kept, and any other one is made again when it is used.
+class CRenewableTransform : public CColorTransform {
+public:
+  using CMake = std::function<std::unique_ptr<CColorTransform>()>;
+
+  CRenewableTransform(CMake make, std::shared_ptr<Clcms::CRecentTransforms> recent)
+      : m_make(std::move(make)), m_recent(std::move(recent)) {}
+
+  bool IsValid() const override { return Get() != nullptr; }
+  bool Transform(const unsigned char* source, unsigned char* target, int count) const override {
+    const auto transform = Get();
+    return transform && transform->Transform(source, target, count);
+  }
+
+private:
+  std::shared_ptr<const CColorTransform> Get() const {
+    constexpr size_t MostRecent = 128;
+    constexpr int MakingWork = 100000;
+    std::shared_ptr<const CColorTransform> transform = m_transform.lock();
+    if (transform) return transform;
+    BSE::CWorkLimit::Spend(MakingWork);
+    if (m_recent->size() >= MostRecent) m_recent->pop_front();
+    m_transform = transform = m_recent->emplace_back(m_make());
+    return transform;
+  }
+
+  const CMake m_make;
+  const std::shared_ptr<Clcms::CRecentTransforms> m_recent;
+  mutable std::weak_ptr<const CColorTransform> m_transform;
+};
+
 ClcmsProfile ReadDefault(const char* path, ClcmsProfile (*createBuiltIn)()) {
   if (!path || !*path) return createBuiltIn();
   const BSE::CObjectPtr<BSE::IStream> file = new BSE::CFileStream(path, BSE::CFileStream::ForReading);
@@ -178,8 +212,12 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
   const auto [entry, isNew] = m_transforms.try_emplace(
       {from->GetIdentity(), to->GetIdentity(), sourceFormat, targetFormat, intent, blackPointCompensation, optimise});
   if (isNew) {
-    const SRequest request = {*from, *to, sourceFormat, targetFormat, intent, blackPointCompensation};
-    entry->second = optimise ? CreateFast(request) : CreateExact(request);
+    auto make = [=, source = *from, target = *to] {
+      const SRequest request = {source, target, sourceFormat, targetFormat, intent, blackPointCompensation};
+      return optimise ? CreateFast(request) : CreateExact(request);
+    };
+    auto transform = std::make_shared<CRenewableTransform>(make, m_recent);
+    if (transform->IsValid()) entry->second = std::move(transform);
   }
   return entry->second ? std::make_unique<CSharedTransform>(entry->second) : nullptr;
 }

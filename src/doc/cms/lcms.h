@@ -4,6 +4,7 @@
 // transform, however many objects of a merged file carry the same bytes. Making the engine builds nothing.
 #pragma once
 
+#include <list>
 #include <map>
 #include <string_view>
 #include <tuple>
@@ -15,6 +16,8 @@ namespace DOC {
 
 class Clcms : public CCMS {
 public:
+  using CRecentTransforms = std::list<std::shared_ptr<const CColorTransform>>;  // the oldest first
+
   // Paths that name no file are ignored; the built-in profiles serve then.
   Clcms(const char* rgbProfilePath, const char* cmykProfilePath);
 
@@ -50,6 +53,7 @@ private:
 
   std::unordered_map<std::string_view, ClcmsProfile> m_profiles;                 // by their own bytes
   std::map<CTransformKey, std::shared_ptr<const CColorTransform>> m_transforms;  // null where there is none
+  std::shared_ptr<CRecentTransforms> m_recent = std::make_shared<CRecentTransforms>();
 };
 
 }  // namespace DOC

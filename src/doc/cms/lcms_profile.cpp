@@ -123,26 +123,40 @@ cmsHPROFILE BuildCMYK(const std::string& toLab, const std::string& fromLab) {
   return profile;
 }
 
-std::optional<SMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
+std::unique_ptr<SMatrixProfile> ReadMatrixProfile(cmsHPROFILE profile) {
   if (!profile || cmsGetColorSpace(profile) != cmsSigRgbData ||
       std::ranges::any_of(TableTags, [profile](cmsTagSignature tag) { return cmsIsTag(profile, tag); }))
-    return std::nullopt;
+    return nullptr;
   SMatrixProfile result;
   for (int i = 0; i < 3; ++i) {
     auto colorant = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, ColorantTags[i]));
     auto curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, CurveTags[i]));
-    if (!colorant || !curve) return std::nullopt;
+    if (!colorant || !curve) return nullptr;
     result.toXYZ[i] = colorant->X;
     result.toXYZ[3 + i] = colorant->Y;
     result.toXYZ[6 + i] = colorant->Z;
     auto& values = result.curves[i];
     for (size_t step = 0; step < values.size(); ++step) {
       values[step] = cmsEvalToneCurveFloat(curve, float(step) / SMatrixProfile::Steps);
-      if (!(values[step] >= 0 && values[step] < 1.01f)) return std::nullopt;
+      if (!(values[step] >= 0 && values[step] < 1.01f)) return nullptr;
     }
-    if (values[0] > 1e-4f || !std::ranges::is_sorted(values)) return std::nullopt;
+    if (values[0] > 1e-4f || !std::ranges::is_sorted(values)) return nullptr;
   }
-  return result;
+  return std::make_unique<SMatrixProfile>(result);
+}
+
+// As near as the many profiles for sRGB are to each other: no byte of a colour differs by more than 1.
+bool AreAlike(const SMatrixProfile& first, const SMatrixProfile& second) {
+  const auto isSameLight = [](float a, float b) { return std::abs(a - b) <= 1e-4f + 4e-3f * a; };
+  for (int i = 0; i < 3; ++i)
+    if (!std::ranges::equal(first.curves[i], second.curves[i], isSameLight)) return false;
+  return std::ranges::equal(first.toXYZ, second.toXYZ, [](double a, double b) { return std::abs(a - b) <= 5e-4; });
+}
+
+// A profile without its header, where dates and makers stand.
+std::string_view GetTags(std::string_view bytes) {
+  constexpr size_t HeaderSize = 128;
+  return bytes.substr(std::min(bytes.size(), HeaderSize));
 }
 
 }  // namespace
@@ -155,7 +169,7 @@ struct ClcmsProfile::CData {
   // Each made when it is first needed.
   std::string bytes;
   CHandle handle;
-  std::optional<std::optional<SMatrixProfile>> matrix;
+  std::optional<std::unique_ptr<SMatrixProfile>> matrix;
 };
 
 ClcmsProfile::ClcmsProfile(std::string bytes) {
@@ -255,14 +269,20 @@ bool ClcmsProfile::IsPlainLab() const { return m_data && m_data->build && m_data
 const SMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
   if (!m_data || m_data->colorSpace != cmsSigRgbData) return nullptr;
   if (!m_data->matrix) m_data->matrix = ReadMatrixProfile(GetHandle());
-  return *m_data->matrix ? &**m_data->matrix : nullptr;
+  return m_data->matrix->get();
 }
 
 bool ClcmsProfile::IsEqual(const CColorProfile* other) const {
   auto profile = dynamic_cast<const ClcmsProfile*>(other);
   if (!profile || !m_data || !profile->m_data) return false;
-  if (m_data->description.empty()) return m_data == profile->m_data;
-  return m_data->colorSpace == profile->m_data->colorSpace && m_data->description == profile->m_data->description;
+  if (m_data == profile->m_data) return true;
+  const CData &own = *m_data, &theirs = *profile->m_data;
+  if (own.description.empty() || own.description != theirs.description || own.colorSpace != theirs.colorSpace)
+    return false;
+  // Anybody can write any description.
+  const SMatrixProfile *matrix = GetMatrixProfile(), *otherMatrix = profile->GetMatrixProfile();
+  if (matrix || otherMatrix) return matrix && otherMatrix && AreAlike(*matrix, *otherMatrix);
+  return (own.build && theirs.build) || GetTags(GetBytes()) == GetTags(profile->GetBytes());
 }
 
 int ClcmsProfile::GetNumberOfComponents() const {

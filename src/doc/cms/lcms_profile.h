@@ -31,7 +31,7 @@ public:
   static std::string ReadBytes(BSE::IStream* stream);
 
   bool IsValid() const override { return m_data != nullptr; }
-  // Of the same kind and with the same description; without one, only a copy.
+  // With the same description and the same colours; without a description, only a copy.
   bool IsEqual(const CColorProfile* other) const override;
   int GetNumberOfComponents() const override;
   EProfileKind GetColorSpace() const override;

@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include "bse/byte_reader.h"
+#include "bse/file/file_cache.h"
 #include "bse/file/file_stream.h"
 #include "bse/system/hash.h"
 #include "bse/system/trace.h"
@@ -107,33 +108,7 @@ std::string GetSha1(const std::string& bytes) {
   return digest;
 }
 
-// The folders of the library's own in which the cache may lie, the better one first.
-std::vector<std::string> GetRoots() {
-  std::vector<std::string> roots;
-  BSE::CFile folder;
-  folder.SetToHomeDirectory();
-  if (folder.HasPath()) roots.push_back(folder.GetPath() + std::string("/.quill-mark"));
-  folder.SetToTempDirectory();
-  if (folder.HasPath()) roots.push_back(folder.GetPath() + std::string("/quill-mark"));
-  return roots;
-}
-
-// A cache says which files are opened, so one that somebody else could have put there does not count.
-bool IsOwn(const std::string& path) {
-  struct stat status;
-  if (lstat(path.c_str(), &status) != 0 || status.st_uid != geteuid()) return false;
-  return S_ISLNK(status.st_mode) || !(status.st_mode & S_IWOTH);
-}
-
-// The folder of the cache files below a root; empty when it is missing or not the user's own.
-std::string GetCacheFolder(std::string path, bool create) {
-  for (const char* step : {"", "/Caches", "/Installed Fonts"}) {
-    path += step;
-    if (create) mkdir(path.c_str(), S_IRWXU);
-    if (!IsOwn(path)) return {};
-  }
-  return path;
-}
+constexpr char CacheName[] = "Installed Fonts";
 
 bool ReplaceFile(const std::string& folder, const std::string& path, const std::string& bytes) {
   char temporary[PATH_MAX];
@@ -168,8 +143,8 @@ CFontCacheFile::CFontCacheFile(const CFontFolder& folder) : m_folder(folder) {
 }
 
 std::optional<std::vector<CInstalledFontPtr>> CFontCacheFile::Read() const {
-  for (const std::string& root : GetRoots()) {
-    const std::string folder = GetCacheFolder(root, false);
+  for (const std::string& root : BSE::GetCacheRoots()) {
+    const std::string folder = BSE::GetCacheFolder(root, CacheName, false);
     if (folder.empty()) continue;
     if (auto faces = Read(folder + '/' + m_name)) return faces;
     if (access(folder.c_str(), W_OK) == 0) break;  // it will be written anew here
@@ -215,8 +190,9 @@ void CFontCacheFile::Write(const std::vector<CInstalledFontPtr>& faces) const {
   file.Put(uint32_t(faces.size()));
   for (const CInstalledFontPtr& face : faces) file.PutFace(*face);
 
-  for (const std::string& root : GetRoots()) {
-    const std::string folder = GetCacheFolder(root, true), path = (folder.empty() ? root : folder) + '/' + m_name;
+  for (const std::string& root : BSE::GetCacheRoots()) {
+    const std::string folder = BSE::GetCacheFolder(root, CacheName, true),
+                      path = (folder.empty() ? root : folder) + '/' + m_name;
     BSE::Trace("D", FontCollectionTrace, "Creating font cache %s ...", path.c_str());
     if (!folder.empty() && ReplaceFile(folder, path, file.bytes))
       return BSE::Trace("D", FontCollectionTrace, "Successfully created font cache %s", path.c_str());

@@ -16,20 +16,6 @@ std::string GetName(const CInstalledFontPtr& font) {
   return font ? std::string(BSE::WideToUtf8(font->Name.GetView()).GetView()) : "none";
 }
 
-// Sets an environment variable while it lives.
-class CVariable {
-public:
-  CVariable(const char* name, const std::string& value) : m_name(name) {
-    if (const char* before = getenv(name)) m_before = before;
-    setenv(name, value.c_str(), true);
-  }
-  ~CVariable() { m_before ? setenv(m_name, m_before->c_str(), true) : unsetenv(m_name); }
-
-private:
-  const char* m_name;
-  std::optional<std::string> m_before;
-};
-
 // A machine of its own: an empty home folder, an empty temporary folder, and a font folder with NotoSans in it.
 class InstalledFonts : public testing::Test {
 protected:

@@ -44,10 +44,18 @@ CFont* MakeSimpleFont(CDocument* document, const CObjectPtr& dictionary, EOutlin
   return looksLikeFont ? new CType1Font(document, dictionary) : nullptr;
 }
 
+// Some writers give the descendant itself an empty list of them.
+bool HasDescendants(const CObjectPtr& font, std::string_view subtype) {
+  const CObjectPtr descendants = font["DescendantFonts"];
+  if (subtype != "CIDFontType0" && subtype != "CIDFontType2") return bool(descendants);
+  return descendants->IsDictionary() || descendants[0]->IsDictionary();
+}
+
 CFont* MakeFont(CDocument* document, const CObjectPtr& dictionary) {
   const CObjectPtr subtypeName = dictionary["Subtype"];
   const char* subtype = subtypeName->IsName() ? subtypeName->GetName() : "";
-  if (EqualsName(subtypeName, "Type0") || dictionary["DescendantFonts"]) return new CType0Font(document, dictionary);
+  if (EqualsName(subtypeName, "Type0") || HasDescendants(dictionary, subtype))
+    return new CType0Font(document, dictionary);
   if (EqualsName(subtypeName, "Type3")) return new CType3Font(document, dictionary);
   const EOutlines declared = GetDeclaredOutlines(subtype), embedded = GetEmbeddedOutlines(dictionary);
   if (declared == EOutlines::Unknown) BSE::Trace("E", "PDF Font", "Unimplemented font type %s", subtype);

@@ -38,6 +38,10 @@ CCodec::EColorSpace GetProfileColorSpace(const CDescription& image) {
 
 CCodec::EColorSpace FindColorSpace(const CDescription& image) {
   if (image.paletteEntries) return CCodec::Palette;
+  if (image.unknownSpace) {
+    BSE::Trace("E", Component, "Unexpected color space %d", *image.unknownSpace);
+    return CCodec::UnknownColor;
+  }
   switch (image.colorSpace) {
     case CDescription::Gray:
       return GetGray(image);
@@ -90,7 +94,7 @@ void CCodecJPEG2000::TakeDescription(const CDescription& image) {
   m_palette = image.palette;
   m_paletteSize = static_cast<int>(image.paletteEntries);
   m_isPremultiplied = image.premultiplied;
-  m_decode = m_decode || image.isStoredAsYCC;
+  m_decode = m_decode || image.isStoredAsYCC || image.unknownSpace;
   m_compression = m_decode ? None : JPEG2000;
 }
 

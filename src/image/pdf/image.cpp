@@ -25,7 +25,7 @@ CObjectPtr CImage::GetEntry(const char* key, const char* abbreviation) const {
 int CImage::GetWidth() const { return m_decodedWidth ? m_decodedWidth : GetInteger(GetEntry("Width", "W")); }
 int CImage::GetHeight() const { return m_decodedHeight ? m_decodedHeight : GetInteger(GetEntry("Height", "H")); }
 bool CImage::GetImageMask() const { return GetEntry("ImageMask", "IM")->GetBooleanValue(); }
-bool CImage::GetInterpolate() const { return Get("Interpolate")->GetBooleanValue(); }
+bool CImage::GetInterpolate() const { return GetEntry("Interpolate", "I")->GetBooleanValue(); }
 CObjectPtr CImage::GetDecode() const { return GetEntry("Decode", "D"); }
 CObjectPtr CImage::GetMask() const { return Get("Mask"); }
 CImage CImage::GetSMask() const { return CImage(Get("SMask")); }

@@ -42,6 +42,7 @@ inline constexpr unsigned NoEndStream = 0x80410307;
 inline constexpr unsigned NoEndObj = 0x80410308;
 inline constexpr unsigned NoSuchPage = 0x80410401;
 inline constexpr unsigned BadKids = 0x80410403;
+inline constexpr unsigned BadMediaBox = 0x80410407;
 
 // The data of streams.
 inline constexpr unsigned ProhibitedValue = 0x80410609;

@@ -355,6 +355,12 @@ bool CCalculator::Evaluate(const double* input, int inputs, double* output, int 
   return true;
 }
 
+bool CCalculator::IsSmooth() const {
+  constexpr ECode Jumping[] = {Ceiling, Cvi, Floor, Not, Round, Truncate, Idiv, Mod, Bitshift, And,
+                               Or,      Xor, Eq,    Ne,  Lt,    Le,       Gt,   Ge,  If,       Ifelse};
+  return std::ranges::find_first_of(m_program, Jumping, {}, &SInstruction::code) == m_program.end();
+}
+
 CType4Function::CType4Function(const CObjectPtr& stream) : CFunction(stream), m_calculator(ReadData(MaxProgram)) {}
 
 void CType4Function::Evaluate(const double* input, double* output) const {

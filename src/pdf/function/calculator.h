@@ -4,6 +4,7 @@
 // bounded in depth and in steps, so a program that calls itself ends like any other faulty one.
 #pragma once
 
+#include <cmath>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,8 @@ public:
   // Pushes the inputs, runs the program and takes the outputs from the stack, the last one from the top. Outputs that
   // the stack has no value for stay as they are. False when the program fails.
   bool Evaluate(const double* input, int inputs, double* output, int outputs) const;
+  // Whether it neither branches nor makes whole numbers.
+  bool IsSmooth() const;
 
 private:
   class CRun;
@@ -44,6 +47,7 @@ class CType4Function : public CFunction {
 public:
   explicit CType4Function(const CObjectPtr& stream);
   void Evaluate(const double* input, double* output) const override;
+  double GetFinestDetail() const override { return m_calculator.IsSmooth() ? HUGE_VAL : 0; }
 
 private:
   CCalculator m_calculator;

@@ -40,6 +40,10 @@ public:
   // Reads GetInputCount() values and writes GetOutputCount() values.
   virtual void Evaluate(const double* input, double* output) const = 0;
 
+  // The distance between two inputs, in any direction, within which the outputs can't jump away and back: infinite for
+  // a plain formula, 0 when nothing is known.
+  virtual double GetFinestDetail() const { return 0; }
+
   // Converts count pixels of one byte for each input into one byte for each output. Byte s of input i stands for a
   // value between decode[2i] and decode[2i+1]; outputs are scaled back by their pair in encode. Both lists must cover
   // all inputs and outputs, otherwise nothing is converted. The rows must not overlap.

@@ -12,7 +12,7 @@ namespace PDF {
 namespace {
 
 constexpr int64_t MaxSamples = 1 << 25;
-constexpr int TableWork = 35;  // for each byte; more than it takes, to bound the memory of many tables
+constexpr int TableWork = 10;  // for each byte
 constexpr int Lanes = 4;
 constexpr int64_t SmallTable = 65536;  // samples; may lack any part of its data
 
@@ -70,12 +70,20 @@ void CType0Function::ReadGrid() {
     m_outputScale[j] = (m_decodeMax[j] - m_decodeMin[j]) / (std::ldexp(1.0, m_bits) - 1);
 }
 
+double CType0Function::GetFinestDetail() const {
+  double detail = HUGE_VAL;
+  for (int i = 0; i < m_inputs; ++i)
+    if (m_inputScale[i] != 0) detail = std::min(detail, 1 / std::fabs(m_inputScale[i]));
+  return detail;
+}
+
 // A table much larger than its data is refused: a few bytes must not ask for gigabytes.
 bool CType0Function::ReadSamples(int64_t total) {
   const size_t size = (total * m_bits + 7) / 8;
   if (total > SmallTable && BSE::CWorkLimit::IsUsedUp()) return false;
   const std::string data = ReadData(size);
   if (total > SmallTable && (size > 2 * data.size() || !BSE::CWorkLimit::Spend(size * TableWork))) return false;
+  if (total > SmallTable && !m_room.Take(total * (m_bits <= 8 ? 1 : m_bits <= 16 ? 2 : 4))) return false;
   if (m_bits <= 8)
     m_samples = Unpack<uint8_t>(data, total, m_bits);
   else if (m_bits <= 16)
@@ -216,6 +224,12 @@ CFunctionArray::CFunctionArray(const CObjectPtr& array, std::vector<std::unique_
 
 void CFunctionArray::Evaluate(const double* input, double* output) const {
   for (size_t i = 0; i < m_functions.size(); ++i) m_functions[i]->Evaluate(input, output + i);
+}
+
+double CFunctionArray::GetFinestDetail() const {
+  double detail = HUGE_VAL;
+  for (const auto& function : m_functions) detail = std::min(detail, function->GetFinestDetail());
+  return detail;
 }
 
 }  // namespace PDF

@@ -4,6 +4,7 @@
 #include <variant>
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "pdf/function/function.h"
 
 namespace PDF {
@@ -13,6 +14,7 @@ class CType0Function : public CFunction {
 public:
   explicit CType0Function(const CObjectPtr& stream);
   void Evaluate(const double* input, double* output) const override;
+  double GetFinestDetail() const override;
 
   int GetBitsPerSample() const { return m_bits; }
   const int* GetSize() const { return m_size; }
@@ -36,6 +38,7 @@ private:
   double m_inputScale[MaxOutputs] = {};   // from the domain to the grid
   double m_outputScale[MaxOutputs] = {};  // from sample values to the decode range
   std::variant<std::vector<uint8_t>, std::vector<uint16_t>, std::vector<uint32_t>> m_samples;
+  BSE::CWorkLimit::CRoom m_room;  // of a large table
 };
 
 // Type 2: from C0 to C1 with an exponent.
@@ -72,6 +75,7 @@ class CFunctionArray : public CFunction {
 public:
   static std::unique_ptr<CFunction> Create(const CObjectPtr& array);
   void Evaluate(const double* input, double* output) const override;
+  double GetFinestDetail() const override;
 
 private:
   CFunctionArray(const CObjectPtr& array, std::vector<std::unique_ptr<CFunction>> functions, int inputs);

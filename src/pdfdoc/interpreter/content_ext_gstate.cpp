@@ -1,5 +1,6 @@
 // The interpreter's operator for graphics-state parameter dictionaries.
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "font/pdf/font.h"
 #include "pdf/document/document.h"
 #include "pdf/document/resources.h"
@@ -64,6 +65,8 @@ void CContentStreamParser::SetParameter(PDF::EStateKey key, const PDF::CObjectPt
 void CContentStreamParser::SetDashParameter(const PDF::CObjectPtr& value) {
   if (!value->IsArray() || value->GetSize() != 2) return;
   const PDF::CObjectPtr lengths = value[0];
+  constexpr int64_t EntryWork = 8;
+  if (!BSE::CWorkLimit::Spend(lengths->GetSize() * EntryWork)) return;
   double* dash = m_state.SetDash(lengths->IsArray() ? lengths->GetSize() : -1, value[1]->GetRealValue());
   for (int i = 0; dash && i < lengths->GetSize(); ++i) dash[i] = lengths[i]->GetRealValue();
 }

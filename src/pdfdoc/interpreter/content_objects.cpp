@@ -1,5 +1,6 @@
 // The interpreter's operators for XObjects, inline images, shadings and marked content.
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "image/pdf/image.h"
 #include "pdf/content/read/inline_image.h"
 #include "pdf/document/document.h"
@@ -34,6 +35,7 @@ int CContentStreamParser::PaintXObject(const char* name) {
 void CContentStreamParser::PaintForm(const PDF::CObjectPtr& form) {
   const PDF::CContentParserScope scope(form);
   const CGraphicsState& state = m_state.MarkAllUsed();
+  BSE::CWorkLimit::Spend(state.GetDashCount() * sizeof(double));  // the form gets copies
   if (form["Group"]->IsDictionary())
     m_painter->PaintTransparencyGroup(m_resources, form, state, m_state.GetFillOverprint(), m_state.GetRendering(),
                                       m_state.GetFillAlpha());

@@ -1,5 +1,6 @@
 // The interpreter's operators for the graphics state, paths and colours.
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/resources.h"
@@ -22,6 +23,10 @@ void CContentStreamParser::SaveState() {
     Report(PDF::StateStackOverflow);
   }
   if (level >= SavedLevels) return;
+  if (const size_t dashBytes = m_state.GetDashCount() * sizeof(double); dashBytes > 0) {
+    BSE::CWorkLimit::Spend(dashBytes / 4);
+    if (!BSE::CWorkLimit::HasRoomFor(dashBytes * m_depth)) m_state.SetDash(0, 0);
+  }
   if (level == m_saved.size())
     m_saved.push_back(std::make_unique<CGraphicsState>(m_state));
   else
@@ -95,7 +100,10 @@ int CContentStreamParser::ConstructPath(int op) {
   double values[PDF::CPathPen::MaxOperands];
   const int count = PDF::CPathPen::GetOperandCount(op);
   if (!GetNumbers(values, count)) return Fail(PDF::WrongOperandCount);
-  if (m_path.GetVertexCount() < MaxVertices) m_pen.Draw(op, values, m_path);
+  if (m_path.GetVertexCount() < MaxVertices)
+    m_pen.Draw(op, values, m_path);
+  else
+    BSE::CWorkLimit::NoteLoss();
   return count;
 }
 

@@ -21,6 +21,7 @@ CContentStreamParser::CContentStreamParser(PDF::CDocument* document, BSE::IStrea
       m_resources(resources),
       m_start(initial ? *initial : CGraphicsState(document)),
       m_colored(colored) {
+  m_start.InheritPatterns();
   m_start.ConcatSoftMaskMatrix(matrix);
   m_uncoloredPaint.colorSpace = document->GetStandardColorSpace(DOC::DeviceGray);
   m_uncoloredPaint.color = GetInitialColor(m_uncoloredPaint.colorSpace);
@@ -164,8 +165,7 @@ int CContentStreamParser::ProcessOperator(int op) {
     case MarkedContent:
       return MarkContent(op);
     default:
-      m_compatibility = op == Op_BX;
-      return 0;
+      return DelimitCompatibility(op);
   }
 }
 
@@ -177,7 +177,7 @@ int CContentStreamParser::SetGeneralState(int op) {
       return CallWithName(&CContentStreamParser::SetRenderingIntent);
     case PDF::Op_I:
     case PDF::Op_rl:
-      return Fail(PDF::InvalidOperator);
+      return m_compatibility > 0 ? AllOperands : Fail(PDF::InvalidOperator);
     default:
       if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
       return op == PDF::Op_d ? SetDash() : SetLineParameter(op);

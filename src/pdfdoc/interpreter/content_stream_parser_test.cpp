@@ -147,7 +147,7 @@ TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
       {"/Font gs", UnknownFont},       {"/T 1 BDC", DictionaryExpected}, {"rl", InvalidOperator},
       {"BI /W 1 f", WrongOperandCount}};
   for (const auto& [content, error] : cases) Check({{"q "s + content + " f", "q ", {error}}});
-  Check({{"q BX nonsense f", "q Q end", {InvalidOperator}}, {Repeated("1 ", 20480) + "w", "end", {OperandStackFault}}});
+  Check({{"q BX EX nonsense f", "q Q end", {InvalidOperator}}, {Repeated("1 ", 20480) + "w", "end", {OperandStackFault}}});
 }
 
 TEST_F(Interpreter, MovesTheTextPosition) {

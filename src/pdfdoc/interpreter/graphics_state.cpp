@@ -13,6 +13,7 @@ namespace {
 DOC::CColor* SetPattern(CPaintParameters& paint, PDF::CObjectPtr pattern) {
   if (!paint.colorSpace) return nullptr;
   paint.pattern = std::move(pattern);
+  paint.patternLevel = 0;
   paint.color.SetCount(paint.colorSpace->GetNumberOfComponents());
   return &paint.color;
 }

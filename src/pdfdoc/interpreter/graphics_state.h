@@ -56,6 +56,7 @@ struct CPaintParameters {
   PDF::CColorSpace* colorSpace = nullptr;
   DOC::CColor color;
   PDF::CObjectPtr pattern;  // only in a Pattern space
+  int patternLevel = 0;     // how many contents further out the pattern was selected
   double alpha = 1.0;
   bool overprint = false;
 };
@@ -175,6 +176,11 @@ public:
   // colour space. Null when there is no colour space yet.
   DOC::CColor* SetFillPattern(PDF::CObjectPtr pattern);
   DOC::CColor* SetStrokePattern(PDF::CObjectPtr pattern);
+  // The record passes to content within the present one.
+  void InheritPatterns() {
+    ++m_fill.patternLevel;
+    ++m_stroke.patternLevel;
+  }
   // Colour space and colour in one step, without a pattern.
   void SetColor(bool stroke, PDF::CColorSpace* space, const double* components, int count);
   void SetFillAlpha(double alpha) { Set(FillAlpha, m_fill.alpha, alpha); }
@@ -202,6 +208,7 @@ public:
   void SetTextRise(double rise) { Set(TextRise, m_text.rise, rise); }
   void SetTextKnockout(bool on) { Set(TextKnockout, m_textKnockout, on); }
 
+  size_t GetDashCount() const { return m_line.dash.size(); }  // notes no use
   uint32_t GetSetMask() const { return m_set; }
   uint32_t GetUsedMask() const { return m_used; }
   // Makes every parameter count as inherited again.

@@ -144,7 +144,7 @@ void CImageDecoder::ReadAlphaChannel(const CImage& image, BSE::IStream& alpha) {
   ReadRows(alpha, image.GetWidth(), image.GetHeight(), 0, reducer,
            [&](const unsigned char* row) { reducer.AddRow(row); });
   reducer.Finish(0);
-  m_result.interpolatesMask = image.GetInterpolate();
+  m_result.hasAlphaChannel = true;
 }
 
 // A stencil paints where its samples are 0; the samples of other masks are opacities.

@@ -17,7 +17,8 @@ class CImage;
 struct SDecodedImage {
   BSE::CObjectPtr<REN::CSurface> colors;  // null for stencils
   BSE::CObjectPtr<REN::CSurface> mask;    // how much of each pixel is painted; null: all
-  bool interpolatesMask = false;
+  bool hasAlphaChannel = false;           // the mask came with the colours, and is shown like them
+  bool interpolatesMask = false;          // of a mask image
   bool overridesSoftMask = false;  // it has a mask image, which takes the place of the one in the graphics state
 };
 

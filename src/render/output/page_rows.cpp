@@ -109,7 +109,7 @@ void CPageRows::PackBilevel(int y) {
 }
 
 void CPageRows::MapToPalette(int y) {
-  if (m_dithering == Threshold || m_quantizer.CanMapExactly(m_layout.paletteSize))
+  if (m_dithering == Threshold || m_quantizer.IsExact())
     m_quantizer.MapRow(m_colors.GetRow(y), m_layout.width, m_row.data());
   else
     DiffuseToPalette(GetWindowRow(y), GetWindowRow(y + 1), m_layout.width, m_quantizer, m_row.data());

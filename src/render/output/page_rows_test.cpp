@@ -138,6 +138,9 @@ TEST_F(CPageRowsTest, PalettesAreExactOrDithered) {
   EXPECT_EQ(Extract(CCodec::Palette, 2), expected);
   EXPECT_THAT(palette, ElementsAre(0, 10, 20, 255, 255, 255, 0, 0, 0, 0, 0, 0));
 
+  MakePage(8, 8, 3, [](int, int, int c) { return c == 2 ? 204 : 255; });
+  EXPECT_THAT(Extract(CCodec::Palette, 4, 1), testing::Contains(testing::Ne(15)));  // not all white
+
   MakePage(64, 64, 3, [](int x, int, int c) { return 40 + 50 * c + x; });
   const CBytes indexes = Extract(CCodec::Palette, 3, 1);
   for (int c = 0; c < 3; ++c) {

@@ -80,10 +80,12 @@ void CHeckbert::CreatePalette(int colors, bool forDithering) {
   colors = std::clamp(colors, 1, 256);
   m_palette.fill(0);
   m_paletteSize = colors;
-  if (forDithering && colors <= 16) {
+  const bool isFixed = forDithering && colors <= 16;
+  m_isExact = !isFixed && CanMapExactly(colors);
+  if (isFixed) {
     const unsigned char(*fixed)[3] = colors <= 2 ? Fixed2 : colors <= 4 ? Fixed4 : colors <= 8 ? Fixed8 : Fixed16;
     for (int i = 0; i < colors; ++i) SetEntry(i, fixed[i][0], fixed[i][1], fixed[i][2]);
-  } else if (CanMapExactly(colors)) {
+  } else if (m_isExact) {
     m_paletteSize = std::max(m_distinctCount, 1);
     for (int i = 0; i < m_distinctCount; ++i)
       SetEntry(i, m_distinct[i] & 255, m_distinct[i] >> 8 & 255, m_distinct[i] >> 16 & 255);

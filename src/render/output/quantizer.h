@@ -22,6 +22,9 @@ public:
   // 16 entries is a fixed one that spans all colours.
   void CreatePalette(int colors, bool forDithering);
 
+  // Whether the palette holds the very colours that were counted.
+  bool IsExact() const { return m_isExact; }
+
   // Red, green and blue of each entry.
   const unsigned char* GetPalette() const { return m_palette.data(); }
 
@@ -59,6 +62,7 @@ private:
   int m_distinctCount = 0;                     // TooMany: more than a palette can hold
   std::array<unsigned char, 256 * 3> m_palette{};
   int m_paletteSize = 0;
+  bool m_isExact = false;
 };
 
 }  // namespace PDF

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "bse/path.h"
+#include "font/pdf/font.h"
 #include "pdf/document/resources.h"
 #include "pdf/object/values.h"
 #include "pdfdoc/interpreter/content_stream_parser.h"
@@ -62,6 +63,7 @@ void CBBoxComputer::ShowText(CResources&, const PDFDOC::CGraphicsState&, const C
                              const PDFDOC::CLineParameters&, bool, const PDFDOC::CRenderingParameters&) {
   if (!text.font || text.horizontalScaling == 0) return;
   m_hasText = true;
+  if (text.font->GetFontType() == CFont::Type3) m_isUnlimited = true;  // such glyphs have any size
   CTextLayout layout = MakeLayout(text);
   BSE::CRect line;
   layout.Walk(elements, count, [&](unsigned, double x, double y) { line = Span(line, BSE::CRect(x, y, x, y)); });

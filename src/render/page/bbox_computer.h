@@ -1,7 +1,7 @@
 // Finds out which area a piece of content would paint, without painting it.
 //
 // The result is never too small, but may be too large: text counts with its font's full height, forms with their box.
-// Content that paints wherever it is allowed to (shadings) has no extent of its own.
+// Content that paints wherever it is allowed to (shadings, Type 3 text) has no extent of its own.
 #pragma once
 
 #include <vector>

@@ -17,6 +17,12 @@ double Round(double value) { return std::floor(value + 0.5); }
 
 // Fits the range from low to high along one axis.
 void FitRange(double& low, double& high, EGridFit fit) {
+  if (fit == EGridFit::Outward) {
+    constexpr double Noise = 1e-6;
+    low = std::floor(low + Noise);
+    high = std::max(std::ceil(high - Noise), low + 1);
+    return;
+  }
   const double size = high - low;
   low = fit == EGridFit::EqualSize ? Round(low) : std::floor(low + 0.25);
   high = std::max(fit == EGridFit::EqualSize ? low + Round(size) : std::floor(high + 0.75), low + 1);

@@ -12,6 +12,7 @@ namespace PDF {
 enum class EGridFit {
   Covered,    // the pixels of which more than a quarter is covered along each axis
   EqualSize,  // corner and size are rounded apart, so that equal lines stay equal wherever they lie
+  Outward,    // all pixels that are touched
 };
 
 // The result is at least one pixel wide and high.

@@ -25,7 +25,7 @@ bool CPaintCache::Update(CImageRenderer& renderer, CImageRendererResources& patt
     SetColor(renderer, paint.colorSpace, paint.color);
     return m_solid;
   }
-  m_pattern = patterns.Find(paint.pattern);
+  m_pattern = patterns.Find(paint);
   if (m_pattern && m_pattern->IsUncolored()) SetColor(renderer, paint.colorSpace->GetBaseColorSpace(), paint.color);
   return m_pattern;
 }

@@ -15,7 +15,7 @@ namespace PDF {
 class CColorSpace;
 class CImageRenderer;
 class CImageRendererResources;
-class CRendererPattern;
+class CImageRendererResource;
 
 class CPaintCache {
 public:
@@ -38,7 +38,7 @@ private:
   CColorSpace* m_colorSpace = nullptr;
   DOC::CColor m_color;
   EREI::CColGenPtr m_solid;  // of the two above; an uncoloured pattern is painted in it
-  BSE::CObjectPtr<CRendererPattern> m_pattern;
+  BSE::CObjectPtr<CImageRendererResource> m_pattern;
 };
 
 }  // namespace PDF

@@ -24,11 +24,19 @@ PDFDOC::CGraphicsState GetStateForGroup(const PDFDOC::CGraphicsState& state) {
 }  // namespace
 
 void CImageRenderer::PaintForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state) {
-  if (m_document.IsHiddenStamp(form)) return;
+  if (!m_document.IsHiddenStamp(form)) DrawForm(resources, form, state, false);
+}
+
+// An isolated group has whole pixels, as it would on a raster of its own.
+void CImageRenderer::DrawForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state,
+                              bool isIsolated) {
   const CStateScope scope(*this);
   const BSE::CMatrix matrix = GetMatrix(form["Matrix"]);
   ConcatMatrix(matrix);
-  ClipToRect(GetRect(form["BBox"]));
+  if (isIsolated)
+    ClipToPixelsAround(GetRect(form["BBox"]));
+  else
+    ClipToRect(GetRect(form["BBox"]));
   if (IsClipEmpty()) return;
   const CStreamPtr content = form->OnGetDecodedStream();
   if (EqualsName(form["Group"]["S"], "Transparency")) {
@@ -57,11 +65,13 @@ void CImageRenderer::PaintTransparencyGroup(CResources& resources, const CObject
   // Without blend modes the content looks the same whether it sees what lies under it or not.
   const bool blends = m_document.UsesBlendModes(names);
   const bool isPlain = rendering.blendMode == PDFDOC::Normal && alpha == 1 && !rendering.softMask;
-  if (isPlain && CanPaintInPlace(target, isIsolated, blends)) return PaintForm(resources, form, state);
+  if (isPlain && CanPaintInPlace(target, isIsolated, blends)) return DrawForm(resources, form, state, isIsolated);
   if (blends && !isIsolated) target.backdrop = GetRaster();
 
   const BSE::CObjectPtr<CImageRenderer> painter = DrawGroup(target, form, names, state);
   if (!painter) return;
+  const CStateScope scope(*this);
+  FitClip(EGridFit::Outward);
   SetCompositing(resources, rendering, alpha, target.pixels);
   m_surface->SetTransferTable(nullptr);  // the content has inherited it
   m_surface->FillRect(ToRect(target.pixels),
@@ -79,12 +89,12 @@ BSE::CObjectPtr<CImageRenderer> CImageRenderer::DrawGroup(const STarget& target,
                                                           const PDFDOC::CGraphicsState& state) {
   BSE::CObjectPtr<CImageRenderer> painter = Create(m_document, target);
   if (!painter) return nullptr;
-  const CObjectPtr& inherited = state.GetFill().pattern ? state.GetFill().pattern : state.GetStroke().pattern;
+  const PDFDOC::CPaintParameters& inherited = state.GetFill().pattern ? state.GetFill() : state.GetStroke();
   painter->m_patterns =
       new CImageRendererResources(BSE::CMatrix(painter->m_state.matrix).Concat(m_patterns->GetSpace(inherited)));
   painter->ConcatMatrix(m_state.matrix);
   painter->ConcatMatrix(GetMatrix(form["Matrix"]));
-  painter->ClipToRect(GetRect(form["BBox"]));
+  painter->ClipToPixelsAround(GetRect(form["BBox"]));
   const PDFDOC::CGraphicsState inner = GetStateForGroup(state);
   painter->Interpret(form->OnGetDecodedStream(), resources, &inner);
   if (target.backdrop) painter->GetRaster()->RemoveBackdrop();

@@ -77,6 +77,8 @@ void CImageRenderer::FillUnitSquare(const BSE::CMatrix& matrix, EREI::CColGen* g
 
 void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
                                 const PDFDOC::CRenderingParameters& rendering, bool, double alpha) {
+  const CStateScope scope(*this);
+  if (!m_shapeOnly) FitClip(EGridFit::Covered);
   const BSE::CMatrix matrix = GetImageMatrix();
   const BSE::CIntRect area = GetVisiblePixels(UnitSquare(), matrix);
   if (alpha == 0 || area.IsEmpty()) return;
@@ -88,8 +90,8 @@ void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
       factory.CreateImage(decoded.colors, REN::CSpanInterpolator(*decoded.colors, matrix), GetImageMode(interpolate));
   if (decoded.mask) {
     const REN::CSpanInterpolator map(*decoded.mask, matrix);
-    paint = factory.CreateMasked(
-        paint, factory.CreateUncoloredImage(decoded.mask, map, GetImageMode(decoded.interpolatesMask)));
+    const unsigned mode = GetImageMode(decoded.hasAlphaChannel ? interpolate : decoded.interpolatesMask);
+    paint = factory.CreateMasked(paint, factory.CreateUncoloredImage(decoded.mask, map, mode));
   }
   PDFDOC::CRenderingParameters compositing = rendering;
   if (decoded.overridesSoftMask) compositing.softMask = nullptr;
@@ -99,6 +101,8 @@ void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
 
 void CImageRenderer::PaintImageMask(CResources& resources, CImage& image, const PDFDOC::CPaintParameters& paint,
                                     const PDFDOC::CRenderingParameters& rendering, bool, double) {
+  const CStateScope scope(*this);
+  if (!m_shapeOnly) FitClip(EGridFit::Covered);
   const BSE::CMatrix matrix = GetImageMatrix();
   const BSE::CIntRect area = GetVisiblePixels(UnitSquare(), matrix);
   if (area.IsEmpty() || !Prepare(m_fill, paint)) return;

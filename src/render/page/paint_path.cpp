@@ -46,7 +46,7 @@ void CImageRenderer::PaintPath(CResources& resources, const BSE::CPath& path, co
   }
   if (strokes && !area.IsEmpty()) {
     SetCompositing(resources, rendering, stroke.alpha, area);
-    REN::CPathVertexSource source(path);
+    CPathVertexSourceAdapter source(path);
     Stroke(source, line, width, m_stroke.GetGenerator(*this, area));
   }
   if (clip) Clip(path, evenOddClip);
@@ -69,7 +69,7 @@ void CImageRenderer::Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) con
 }
 
 void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator) {
-  REN::CPathVertexSource source(path);
+  CPathVertexSourceAdapter source(path);
   REN::CVertexTransformer device(&source, m_state.matrix);
   if (FitsPaths() || (widen && path.GetVertexCount() <= MostVerticesWithoutArea)) {
     REN::CInflatePath area(device, widen ? Widening : 0);
@@ -124,6 +124,23 @@ void CImageRenderer::ClipToRect(const BSE::CRect& rect) {
   REN::CPathStream area;
   area.AddRect(rect);
   area.Transform(m_state.matrix);
+  if (!rect.IsEmpty()) Fit(area, EGridFit::Covered, false);
+  m_state.clip = m_recentClips.Intersect(m_state.clip, std::move(area), false);
+}
+
+void CImageRenderer::FitClip(EGridFit fit) {
+  if (!m_state.clip->IsRectangle() || IsClipEmpty()) return;
+  const BSE::CRect fitted = FitRect(m_state.clip->GetBox(), fit).Intersect(ToRect(GetBounds()));
+  if (fitted != m_state.clip->GetBox()) m_state.clip = REN::CClipPath::Create(fitted);
+}
+
+void CImageRenderer::ClipToPixelsAround(const BSE::CRect& rect) {
+  FitClip(EGridFit::Outward);
+  if (rect.IsEmpty() || !m_state.matrix.IsAxisAligned()) return ClipToRect(rect);
+  BSE::CRect box = rect;
+  m_state.matrix.TransformRect(box);
+  REN::CPathStream area;
+  area.AddRect(FitRect(box, EGridFit::Outward));
   m_state.clip = m_recentClips.Intersect(m_state.clip, std::move(area), false);
 }
 

@@ -172,7 +172,7 @@ EREI::CColGenPtr CShadingBuilder::CreateMesh(int type) {
                                      GetInteger(m_shading["VerticesPerRow"]));
 }
 
-class CImageRendererShadingPattern : public CRendererPattern {
+class CImageRendererShadingPattern : public CImageRendererResource {
 public:
   CImageRendererShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix)
       : m_shading(pattern["Shading"]),
@@ -195,7 +195,7 @@ private:
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+BSE::CObjectPtr<CImageRendererResource> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
   return BSE::MakeObject<CImageRendererShadingPattern>(pattern, matrix);
 }
 

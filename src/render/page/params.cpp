@@ -141,7 +141,9 @@ CImageRendererParams::SPageSize CImageRendererParams::CompletePageSize(double bo
 }
 
 // So does a bitmap size, from the proportions of columns and rows. One that is given whole may have to shrink to them.
-void CImageRendererParams::CompleteBitmapSize(double columns, double rows, int& width, int& height) const {
+void CImageRendererParams::CompleteBitmapSize(double boxWidth, double boxHeight, int& width, int& height) const {
+  const double columns = HasResolution() ? boxWidth * m_xDPI : boxWidth;
+  const double rows = HasResolution() ? boxHeight * m_yDPI : boxHeight;
   width = m_bitmapWidth;
   height = m_bitmapHeight;
   if (width < 1) {
@@ -152,9 +154,9 @@ void CImageRendererParams::CompleteBitmapSize(double columns, double rows, int& 
     const bool asPage = !HasResolution() && m_pageWidth > 0 && m_pageHeight > 0;
     const double across = asPage ? m_pageWidth : columns, up = asPage ? m_pageHeight : rows;
     if (width / across < height / up)
-      height = ToPixels(up * (width / across));
+      height = std::min(ToPixels(up * width / across), height);
     else
-      width = ToPixels(across * (height / up));
+      width = std::min(ToPixels(across * height / up), width);
   }
 }
 
@@ -173,8 +175,7 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
     width = ToPixels(xDPI * page.width / PointsPerInch);
     height = ToPixels(yDPI * page.height / PointsPerInch);
   } else {
-    // Without a resolution both are the same, so only the proportions of the box count.
-    CompleteBitmapSize(boxWidth * xDPI, boxHeight * yDPI, width, height);
+    CompleteBitmapSize(boxWidth, boxHeight, width, height);
     if (HasResolution() || !usesPageSize) {
       usesPageSize = false;
       page = {PointsPerInch * width / xDPI, PointsPerInch * height / yDPI};

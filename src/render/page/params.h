@@ -97,7 +97,7 @@ private:
   bool HasResolution() const { return m_xDPI > 0 && m_yDPI > 0; }
   bool HasPageSize() const { return m_pageWidth > 0 || m_pageHeight > 0; }
   SPageSize CompletePageSize(double boxWidth, double boxHeight) const;
-  void CompleteBitmapSize(double columns, double rows, int& width, int& height) const;
+  void CompleteBitmapSize(double boxWidth, double boxHeight, int& width, int& height) const;
 };
 
 }  // namespace PDF

@@ -38,6 +38,17 @@ TEST(ImageRendererParams, ComputesTheBitmapSizeOfAnA4Page) {
   }
 }
 
+TEST(ImageRendererParams, ARequestInThePagesProportionsIsMetExactly) {
+  CImageRendererParams params;
+  for (int factor = 1; factor < 1500; ++factor) {
+    params.m_bitmapWidth = 17 * factor;
+    params.m_bitmapHeight = 22 * factor;
+    int width, height;
+    ASSERT_TRUE(params.ComputeBitmapSize(BSE::CRect(0, 0, 612, 792), width, height));
+    ASSERT_EQ(std::pair(width, height), std::pair(17 * factor, 22 * factor));
+  }
+}
+
 TEST(ImageRendererParams, RefusesPagesThatNoBitmapCanShow) {
   CImageRendererParams params;
   int width = 0, height = 0;

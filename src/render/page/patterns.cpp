@@ -13,7 +13,7 @@ constexpr size_t KeptPatterns = 16;
 
 enum EPatternType { Tiling = 1, Shading = 2 };
 
-BSE::CObjectPtr<CRendererPattern> CreatePattern(const CObjectPtr& pattern, BSE::CMatrix matrix) {
+BSE::CObjectPtr<CImageRendererResource> CreatePattern(const CObjectPtr& pattern, BSE::CMatrix matrix) {
   matrix.Concat(GetMatrix(pattern["Matrix"]));
   switch (pattern["PatternType"]->GetIntegerValue()) {
     case Tiling:
@@ -26,25 +26,17 @@ BSE::CObjectPtr<CRendererPattern> CreatePattern(const CObjectPtr& pattern, BSE::
 
 }  // namespace
 
-CImageRendererResources::CImageRendererResources(const BSE::CMatrix& space, CImageRendererResources* outer,
-                                                 const PDFDOC::CGraphicsState* inherited)
-    : m_space(space), m_outer(outer) {
-  if (outer && inherited) m_inherited = {inherited->GetFill().pattern, inherited->GetStroke().pattern};
+CImageRendererResources& CImageRendererResources::GetSelector(const PDFDOC::CPaintParameters& paint) {
+  CImageRendererResources* selector = this;
+  for (int level = paint.patternLevel; level > 0 && selector->m_outer; --level) selector = selector->m_outer;
+  return *selector;
 }
 
-bool CImageRendererResources::IsInherited(const CObjectPtr& pattern) const {
-  return pattern && (pattern.Get() == m_inherited[0].Get() || pattern.Get() == m_inherited[1].Get());
-}
-
-const BSE::CMatrix& CImageRendererResources::GetSpace(const CObjectPtr& pattern) const {
-  return IsInherited(pattern) ? m_outer->GetSpace(pattern) : m_space;
-}
-
-BSE::CObjectPtr<CRendererPattern> CImageRendererResources::Find(const CObjectPtr& pattern) {
-  if (IsInherited(pattern)) return m_outer->Find(pattern);
-  auto matches = [&](const SEntry& entry) { return entry.object.Get() == pattern.Get(); };
-  auto make = [&] { return SEntry{pattern, CreatePattern(pattern, m_space)}; };
-  return FindOrAddRecent(m_recent, KeptPatterns, matches, make).pattern;
+BSE::CObjectPtr<CImageRendererResource> CImageRendererResources::Find(const PDFDOC::CPaintParameters& paint) {
+  CImageRendererResources& selector = GetSelector(paint);
+  auto matches = [&](const SEntry& entry) { return entry.object.Get() == paint.pattern.Get(); };
+  auto make = [&] { return SEntry{paint.pattern, CreatePattern(paint.pattern, selector.m_space)}; };
+  return FindOrAddRecent(selector.m_recent, KeptPatterns, matches, make).pattern;
 }
 
 }  // namespace PDF

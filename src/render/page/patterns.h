@@ -4,7 +4,6 @@
 // They are made when something is first painted with them.
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "bse/geometry.h"
@@ -13,7 +12,7 @@
 #include "render/raster/col_gen_factory.h"
 
 namespace PDFDOC {
-class CGraphicsState;
+struct CPaintParameters;
 }
 
 namespace PDF {
@@ -21,7 +20,7 @@ namespace PDF {
 class CImageRenderer;
 
 // A pattern in its place on one renderer's raster.
-class CRendererPattern : public BSE::CObject {
+class CImageRendererResource : public BSE::CObject {
 public:
   // A paint that holds within the area; null when nothing can be painted there.
   virtual EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) = 0;
@@ -31,32 +30,32 @@ public:
 };
 
 // The matrix leads from the pattern's own space to the device.
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
-BSE::CObjectPtr<CRendererPattern> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+BSE::CObjectPtr<CImageRendererResource> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+BSE::CObjectPtr<CImageRendererResource> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
 
 class CImageRendererResources : public BSE::CObject {
 public:
   // Patterns lie in the space that the matrix maps to the device. But those that come with an inherited state were
   // chosen by the outer content, and stay where they lie there.
-  explicit CImageRendererResources(const BSE::CMatrix& space, CImageRendererResources* outer = nullptr,
-                                   const PDFDOC::CGraphicsState* inherited = nullptr);
+  explicit CImageRendererResources(const BSE::CMatrix& space, CImageRendererResources* outer = nullptr)
+      : m_space(space), m_outer(outer) {}
 
   // Null for anything that is no pattern.
-  BSE::CObjectPtr<CRendererPattern> Find(const CObjectPtr& pattern);
+  BSE::CObjectPtr<CImageRendererResource> Find(const PDFDOC::CPaintParameters& paint);
 
-  const BSE::CMatrix& GetSpace(const CObjectPtr& pattern) const;
+  const BSE::CMatrix& GetSpace(const PDFDOC::CPaintParameters& paint) { return GetSelector(paint).m_space; }
 
 private:
   struct SEntry {
     CObjectPtr object;
-    BSE::CObjectPtr<CRendererPattern> pattern;
+    BSE::CObjectPtr<CImageRendererResource> pattern;
   };
 
-  bool IsInherited(const CObjectPtr& pattern) const;
+  // Those of the content that has selected the pattern.
+  CImageRendererResources& GetSelector(const PDFDOC::CPaintParameters& paint);
 
   BSE::CMatrix m_space;
   BSE::CObjectPtr<CImageRendererResources> m_outer;
-  std::array<CObjectPtr, 2> m_inherited;  // for fill and stroke
   std::vector<SEntry> m_recent;           // the latest first
 };
 

@@ -64,7 +64,7 @@ void CImageRenderer::Interpret(BSE::IStream* content, CResources resources, cons
   if (!BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
   SaveGraphicsState();
-  m_patterns = new CImageRendererResources(m_state.matrix, m_patterns, initial);
+  m_patterns = new CImageRendererResources(m_state.matrix, m_patterns);
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, resources, initial, colored, matrix);
   parser.ParseContent(*this, 0);
 }

@@ -134,6 +134,10 @@ private:
   void Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator);
   void Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width, EREI::CColGen* generator);
   void Clip(const BSE::CPath& path, bool evenOdd);
+  // Brings a clip that is a rectangle to whole pixels, so that what is cut to neighbouring ones meets without a seam.
+  void FitClip(EGridFit fit);
+  // Clips to a box in user space; an upright one, and the clip so far, grow to the pixels that they touch.
+  void ClipToPixelsAround(const BSE::CRect& rect);
 
   // Images (paint_image.cpp). The matrix takes the unit square to the device.
   BSE::CMatrix GetImageMatrix() const;
@@ -142,6 +146,7 @@ private:
   void FillUnitSquare(const BSE::CMatrix& matrix, EREI::CColGen* generator);
 
   // Forms (paint_form.cpp).
+  void DrawForm(CResources& resources, const CObjectPtr& form, const PDFDOC::CGraphicsState& state, bool isIsolated);
   bool CanPaintInPlace(const STarget& group, bool isIsolated, bool blends) const;
   BSE::CObjectPtr<CImageRenderer> DrawGroup(const STarget& target, const CObjectPtr& form, const CResources& resources,
                                             const PDFDOC::CGraphicsState& state);

@@ -12,6 +12,7 @@
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/values.h"
 #include "render/page/params.h"
@@ -131,7 +132,12 @@ bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup)
     }
   }
   setup.rotation = BSE::NormalizeDegrees(int64_t(rotation) + m_params.m_additionalRotation);
-  return m_params.ComputePagePlacement(BSE::CRect(0, 0, width, height), setup.width, setup.height, setup.target);
+  if (!m_params.ComputePagePlacement(BSE::CRect(0, 0, width, height), setup.width, setup.height, setup.target)) {
+    BSE::ReportError(GetErrorContext(), new BSE::CError(Code::BadMediaBox));
+    return false;
+  }
+  LimitSize(setup);
+  return true;
 }
 
 bool CImageRendererDocument::ComputePageGeometry(const CPage& page) {
@@ -150,6 +156,8 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
   };
   shrink(setup.width, m_params.m_usedXDPI);
   shrink(setup.height, m_params.m_usedYDPI);
+  m_params.m_usedBitmapWidth = setup.width;
+  m_params.m_usedBitmapHeight = setup.height;
 }
 
 // What the last pages have needed stays; a long document must not pile up the rest. Other options paint otherwise.
@@ -174,7 +182,6 @@ void CImageRendererDocument::TrimCaches() {
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
   SPageSetup setup;
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
-  LimitSize(setup);
   TrimCaches();
   const BSE::CWorkLimit limit(m_document->GetFile()->GetInputStream()->GetLength(),
                               int64_t(setup.width) * setup.height);
@@ -186,16 +193,13 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   renderer->Interpret(page.GetContents(), page.GetResources());
   if (!(m_params.m_options2 & Params::eNoAnnotations)) PaintAnnotations(*renderer, page, setup);
   TraceUnsupportedFeatures(renderer->GetUnsupportedFeatures());
-  if (limit.WasReached()) NoteUnfinishedPage();
+  m_isLastPageWhole = !limit.WasReached();
+  if (!m_isLastPageWhole) ForgetUnfinished();
   return renderer;
 }
 
-void CImageRendererDocument::NoteUnfinishedPage() {
-  auto error = new BSE::CError(BSE::Code::TaskFailed);
-  error->SetProperty("name", "Rendering");
-  error->SetProperty("message", "the page asks for too much work, and parts of it are left out");
-  BSE::ReportError(GetErrorContext(), error);
-  // What was cut short must not show on other pages.
+// What was cut short must not show on other pages.
+void CImageRendererDocument::ForgetUnfinished() {
   m_images.Clear();
   m_fonts.GetGlyphCache().Clear();
 }
@@ -210,8 +214,10 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const
     if (CColorSpace* own = GetGroupColorSpace(group)) target.colorSpace = own;
     target.kind.knockout = group["K"]->GetBooleanValue();
   }
+  const bool annotationsBlend =
+      !(m_params.m_options2 & Params::eNoAnnotations) && m_blendModes.FindsInAppearances(page["Annots"]);
   // Only blend modes and knockouts can tell paper from white paint.
-  target.kind.opaque = !target.kind.knockout && !UsesBlendModes(resources);
+  target.kind.opaque = !target.kind.knockout && !UsesBlendModes(resources) && !annotationsBlend;
   return CImageRenderer::Create(*this, target);
 }
 

@@ -39,9 +39,11 @@ public:
 
   // The painted page, or null when it could not be set up: it has no area, or there is no memory for it.
   BSE::CObjectPtr<CImageRenderer> RenderPage(const CPage& page);
+  // False when the page painted last has reached the limit of its work or of nesting. Reporting that is the caller's.
+  bool IsLastPageWhole() const { return m_isLastPageWhole; }
 
-  // Puts the size, resolution and placement that the page would be rendered with into the parameters. False for a page
-  // without area.
+  // Puts the size, resolution and placement that the page would be rendered with into the parameters. False, which is
+  // reported, for a page without area or of a size that no bitmap can have.
   bool ComputePageGeometry(const CPage& page);
 
   // What the renderers of the document share.
@@ -77,7 +79,7 @@ private:
   BSE::CObjectPtr<CImageRenderer> CreatePageRenderer(const CPage& page, const SPageSetup& setup);
   void PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const;
   void TrimCaches();
-  void NoteUnfinishedPage();
+  void ForgetUnfinished();
   void PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup);
 
   CImageRendererParams& m_params;
@@ -90,6 +92,7 @@ private:
   CTransparencyScan m_transparency{CTransparencyScan::EQuestion::Transparency};
   std::optional<std::unordered_set<int>> m_stamps;  // numbers of their forms, once they have been asked for
   CContentNesting m_nesting;
+  bool m_isLastPageWhole = true;
   int m_lastOptions = 0;  // the second option word that everything kept was made with
 };
 

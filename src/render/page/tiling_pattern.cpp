@@ -39,7 +39,7 @@ double GetPixelCount(BSE::CRect box, const BSE::CMatrix& toDevice) {
   return std::fabs(toDevice.GetDeterminant()) * box.GetWidth() * box.GetHeight();
 }
 
-class CImageRendererTilingPattern : public CRendererPattern {
+class CImageRendererTilingPattern : public CImageRendererResource {
 public:
   CImageRendererTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix)
       : m_pattern(pattern),
@@ -199,7 +199,7 @@ BSE::CObjectPtr<REN::CTransparentSurface> CImageRendererTilingPattern::DrawCells
 
 }  // namespace
 
-BSE::CObjectPtr<CRendererPattern> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
+BSE::CObjectPtr<CImageRendererResource> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix) {
   return BSE::MakeObject<CImageRendererTilingPattern>(pattern, matrix);
 }
 

@@ -64,7 +64,8 @@ private:
 
   bool TestResources(const CObjectPtr& resources) {
     return (m_anyTransparency && resources["Shading"]) || Visit(resources["ExtGState"], &CWalk::TestStates) ||
-           Visit(resources["Pattern"], &CWalk::TestObjects) || Visit(resources["XObject"], &CWalk::TestObjects);
+           Visit(resources["Pattern"], &CWalk::TestObjects) || Visit(resources["XObject"], &CWalk::TestObjects) ||
+           Visit(resources["Font"], &CWalk::TestObjects);
   }
 
   bool TestStates(const CObjectPtr& states) {
@@ -90,6 +91,15 @@ bool CTransparencyScan::Finds(const CObjectPtr& resources) {
   const bool found = CWalk(*this).Run(resources);
   if (resources->IsIndirect()) m_answers[resources->GetObjNumber()] = found;
   return found;
+}
+
+bool CTransparencyScan::FindsInAppearances(const CObjectPtr& annotations) {
+  const auto findsInForm = [this](const CObjectPtr& form) { return Finds(form["Resources"]); };
+  for (int i = 0, count = annotations->GetSize(); i < count; ++i) {
+    const CObjectPtr normal = annotations[i]["AP"]["N"];
+    if (normal->IsStream() ? findsInForm(normal) : AnyValue(normal, findsInForm)) return true;
+  }
+  return false;
 }
 
 }  // namespace PDF

@@ -19,9 +19,11 @@ public:
 
   explicit CTransparencyScan(EQuestion question) : m_question(question) {}
 
-  // Looks into the forms and patterns of the resources, too, at any depth. What several resources share is looked at
-  // once.
+  // Looks into the forms, patterns and fonts of the resources, too, at any depth. What several resources share is
+  // looked at once.
   bool Finds(const CObjectPtr& resources);
+  // The same for the normal appearances of an array of annotations, in all their states.
+  bool FindsInAppearances(const CObjectPtr& annotations);
 
   void Clear() { m_answers.clear(); }
   // Between pages: forgets the answers once they are many.

@@ -30,40 +30,61 @@ BSE::CObjectPtr<CClipPath> CClipPath::Intersect(IVertexSource& path, bool evenOd
   }
   BSE::CRect rect;
   if (IsUprightRect(*vertices, rect)) return Intersect(rect);
-  CPathVertexSource source(*vertices);
+  PDF::CPathVertexSourceAdapter source(*vertices);
   return Rasterize(source, evenOdd);
 }
 
 BSE::CObjectPtr<CClipPath> CClipPath::Rasterize(IVertexSource& path, bool evenOdd) {
   BSE::CObjectPtr<CClipPath> clip(new CClipPath(BSE::CRect()));
+  const CClipPath limits(m_box);
   CRasterizer rasterizer;
   rasterizer.SetSize(static_cast<int>(std::ceil(m_box.x2)), static_cast<int>(std::ceil(m_box.y2)));
-  rasterizer.SetClip(this);
+  rasterizer.SetClip(&limits);
   rasterizer.SetEvenOdd(evenOdd);
   if (!rasterizer.AddPath(path)) return clip;
 
-  int left = INT32_MAX, right = 0;
   rasterizer.Sweep([&](int y, const SSpan& span) {
-    if (clip->m_rows.empty()) clip->m_top = y;
-    while (clip->m_top + clip->m_rows.size() <= size_t(y)) clip->m_rows.push_back(clip->m_runs.size());
-    int64_t mask = -1;
-    if (span.mask) {
-      mask = clip->m_mask.size();
-      clip->m_mask.insert(clip->m_mask.end(), span.mask, span.mask + span.length);
+    if (IsRectangle()) return clip->AddRun(y, span);
+    for (const SRun& run : GetRuns(y, span.x)) {
+      if (run.x >= span.x + span.length) break;
+      const int x = std::max(span.x, run.x);
+      const SSpan part = span.GetPart(x - span.x, run.x + run.length - x);
+      clip->AddCommonRun(y, part, GetSpan(run).GetPart(x - run.x, part.length));
     }
-    clip->m_runs.push_back({span.x, span.length, span.coverage, mask});
-    left = std::min(left, span.x);
-    right = std::max(right, span.x + span.length);
   });
-  // Saved states keep their clips, so what is unusually large counts many times: that bounds the memory.
-  constexpr size_t UsualBytes = 128 << 10, LargeWork = 20;
-  const size_t bytes = clip->m_runs.size() * sizeof(SRun) + clip->m_mask.size();
-  BSE::CWorkLimit::Spend(bytes > UsualBytes ? bytes * LargeWork : bytes);
-  if (clip->m_rows.empty()) return clip;
-  clip->m_box = BSE::CRect(left, clip->m_top, right, clip->m_top + double(clip->m_rows.size()));
-  clip->m_rows.push_back(clip->m_runs.size());
-  clip->m_mask.resize(clip->m_mask.size() + RowPadding);
+  clip->FinishRuns();
   return clip;
+}
+
+void CClipPath::AddRun(int y, const SSpan& span) {
+  if (m_rows.empty()) m_top = y;
+  while (m_top + m_rows.size() <= size_t(y)) m_rows.push_back(m_runs.size());
+  m_runs.push_back({span.x, span.length, span.coverage, span.mask ? int64_t(m_mask.size()) : -1});
+  if (span.mask) m_mask.insert(m_mask.end(), span.mask, span.mask + span.length);
+}
+
+// The smaller coverage holds: a product would eat the edge of a clip that is set again and again.
+void CClipPath::AddCommonRun(int y, const SSpan& a, const SSpan& b) {
+  if (!a.mask && !b.mask) return AddRun(y, {a.x, a.length, std::min(a.coverage, b.coverage)});
+  if (!a.mask) return AddCommonRun(y, b, a);
+  AddRun(y, a);
+  Byte* mask = &m_mask[m_runs.back().mask];
+  for (int i = 0; i < a.length; ++i) mask[i] = std::min<Byte>(mask[i], b.mask ? b.mask[i] : b.coverage);
+}
+
+void CClipPath::FinishRuns() {
+  if (m_rows.empty()) return;
+  int left = INT32_MAX, right = 0;
+  for (const SRun& run : m_runs) {
+    left = std::min(left, run.x);
+    right = std::max(right, run.x + run.length);
+  }
+  m_box = BSE::CRect(left, m_top, right, m_top + double(m_rows.size()));
+  m_rows.push_back(m_runs.size());
+  m_mask.resize(m_mask.size() + RowPadding);
+  const size_t bytes = m_runs.size() * sizeof(SRun) + m_mask.size();
+  BSE::CWorkLimit::Spend(bytes);
+  m_room.Take(bytes);
 }
 
 bool CClipPath::Contains(const BSE::CIntRect& pixels) const {

@@ -13,6 +13,7 @@
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "bse/path.h"
+#include "bse/work_limit.h"
 #include "render/raster/span.h"
 
 namespace REN {
@@ -57,12 +58,17 @@ public:
 private:
   explicit CClipPath(const BSE::CRect& box) : m_box(box) {}
   BSE::CObjectPtr<CClipPath> Rasterize(IVertexSource& path, bool evenOdd);
+  // Runs come row by row, and from left to right.
+  void AddRun(int y, const SSpan& span);
+  void AddCommonRun(int y, const SSpan& a, const SSpan& b);  // of the same pixels
+  void FinishRuns();
 
   BSE::CRect m_box;            // whole pixels unless the clip is a rectangle
   int m_top = 0;               // row of m_rows[0]
   std::vector<size_t> m_rows;  // where each row starts in m_runs, and the end of the last; empty for a rectangle
   std::vector<SRun> m_runs;
   std::vector<Byte> m_mask;
+  BSE::CWorkLimit::CRoom m_room;  // saved states keep their clips
 };
 
 // Many files set the same clip anew for each thing that they paint. This knows the last few.

@@ -53,12 +53,12 @@ CColGenPtr CColGenFactory::CreateAlpha(const REN::ISurface* group, const REN::CS
 }
 
 CColGenPtr CColGenFactory::CreateXObject(const REN::ISurface* bitmap, int x, int y) {
-  return Make<REN::CXObjectSpanGenerator>(*m_target, bitmap, x, y);
+  return Make<PDF::CXObjectSpanGenerator>(*m_target, bitmap, x, y);
 }
 
 CColGenPtr CColGenFactory::CreateGlyph(const REN::ISurface* bitmap, double x, double y) {
   const BSE::CIntRect place = BSE::CIntRect::Around(BSE::CRect(x + 0.5, y + 0.5, x + 1, y + 1));
-  return Make<REN::CGlyphSpanGenerator>(bitmap, place.x1, place.y1);
+  return Make<PDF::CGlyphSpanGenerator>(bitmap, place.x1, place.y1);
 }
 
 CColGenPtr CColGenFactory::CreateType1Shading(DOC::IColorSpace* colorSpace, const BSE::CTransformMatrix& toShading,

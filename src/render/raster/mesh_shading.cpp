@@ -180,7 +180,7 @@ BSE::CObjectPtr<REN::ISpanGenerator> CreateMeshShadingGenerator(int type, const 
     reader.DrawPatches(type == TensorPatches);
   if (background.IsSet())
     reader.GetCanvas().DrawBackground(*REN::CSolidColorSpanGenerator(*bitmap, colorSpace, background).GetSolid());
-  return BSE::CObjectPtr<REN::ISpanGenerator>(new REN::CXObjectSpanGenerator(target, bitmap, box.x1, box.y1));
+  return BSE::CObjectPtr<REN::ISpanGenerator>(new PDF::CXObjectSpanGenerator(target, bitmap, box.x1, box.y1));
 }
 
 }  // namespace PDF

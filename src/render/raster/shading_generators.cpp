@@ -73,7 +73,10 @@ CType1ShadingPatternGenerator::CType1ShadingPatternGenerator(const REN::ISurface
   const double width = m_domain.GetWidth(), height = m_domain.GetHeight();
   const double pixels = 1 / std::max(std::hypot(toShading.a / width, toShading.b / height),
                                      std::hypot(toShading.c / width, toShading.d / height));
-  if (pixels > LeastNodes) m_stride = static_cast<int>(std::min(pixels / LeastNodes, LongestStride));
+  const double step = std::max(std::hypot(toShading.a, toShading.b), std::hypot(toShading.c, toShading.d));
+  const double detail = m_function ? m_function->GetFinestDetail() / step : 0;  // in pixels
+  if (pixels > LeastNodes && detail > 1)
+    m_stride = static_cast<int>(std::min({pixels / LeastNodes, detail, LongestStride}));
 }
 
 CType1ShadingPatternGenerator::~CType1ShadingPatternGenerator() = default;

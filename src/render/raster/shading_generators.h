@@ -48,8 +48,8 @@ private:
   std::optional<REN::SSolidBlock> m_background;
 };
 
-// Functions are slow, so this one is asked on a grid of at least 64 steps across the domain. Between two pixels that
-// are nearly alike the colour runs evenly; between others the function is asked again.
+// Functions are slow, so one that is known to be smooth is asked on a grid of at least 64 steps across the domain.
+// Between two pixels that are nearly alike the colour runs evenly; between others the function is asked again.
 class CType1ShadingPatternGenerator : public CSmoothShadingGenerator {
 public:
   // The domain is xmin xmax ymin ymax. Without a function nothing is painted.

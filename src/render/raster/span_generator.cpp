@@ -59,38 +59,42 @@ const Byte* CBitmapSpanGenerator::Extend(const Byte* row, const SOverlap& overla
   return buffer;
 }
 
-bool CGlyphSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
+}  // namespace REN
+
+namespace PDF {
+
+bool CGlyphSpanGenerator::Generate(int x, int y, int length, REN::SPixels& pixels) {
   SOverlap overlap;
   if (!FindOverlap(x, y, length, overlap)) return false;
   pixels = {.alpha = Extend(m_bitmap->GetRow(overlap.row), overlap, length, m_alpha)};
   return true;
 }
 
-CXObjectSpanGenerator::CXObjectSpanGenerator(const ISurface& target, const ISurface* bitmap, int x, int y)
+CXObjectSpanGenerator::CXObjectSpanGenerator(const REN::ISurface& target, const REN::ISurface* bitmap, int x, int y)
     : CBitmapSpanGenerator(bitmap, x, y),
-      m_transform(&GetTransformTo(target, bitmap->GetColorSpace(), bitmap->IsAdditive())) {}
+      m_transform(&REN::GetTransformTo(target, bitmap->GetColorSpace(), bitmap->IsAdditive())) {}
 
-bool CXObjectSpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
+bool CXObjectSpanGenerator::Generate(int x, int y, int length, REN::SPixels& pixels) {
   SOverlap overlap;
   if (!FindOverlap(x, y, length, overlap)) return false;
-  const Byte* alpha = m_bitmap->GetAlphaRow(overlap.row);
-  const Byte* shape = m_bitmap->GetShapeRow(overlap.row);
+  const REN::Byte* alpha = m_bitmap->GetAlphaRow(overlap.row);
+  const REN::Byte* shape = m_bitmap->GetShapeRow(overlap.row);
   if (alpha && alpha[0] == 0 && m_bitmap->IsBlankRow(overlap.row)) return false;
   pixels = {.colors = m_colors, .alpha = Extend(alpha, overlap, length, m_alpha)};
   if (shape) pixels.shape = Extend(shape, overlap, length, m_shape);
 
-  const Byte* row = m_bitmap->GetRow(overlap.row);
+  const REN::Byte* row = m_bitmap->GetRow(overlap.row);
   const int components = m_bitmap->GetComponentCount();
   if (m_transform->IsIdentity() && overlap.last - overlap.first == length) {
     pixels.colors = row + overlap.column * components;
     return true;
   }
   // Colours that cannot be seen are not converted.
-  if (alpha) SkipEmptyBlocks(pixels.alpha, overlap.first, overlap.last);
+  if (alpha) REN::SkipEmptyBlocks(pixels.alpha, overlap.first, overlap.last);
   m_transform->Convert(row + (overlap.column + overlap.first) * components,
                        m_colors + overlap.first * m_transform->GetDestinationComponents(),
                        overlap.last - overlap.first);
   return true;
 }
 
-}  // namespace REN
+}  // namespace PDF

@@ -84,23 +84,27 @@ private:
   int m_x, m_y;
 };
 
+}  // namespace REN
+
+namespace PDF {
+
 // A raster of one component as a mask.
-class CGlyphSpanGenerator : public CBitmapSpanGenerator {
+class CGlyphSpanGenerator : public REN::CBitmapSpanGenerator {
 public:
   using CBitmapSpanGenerator::CBitmapSpanGenerator;
-  bool Generate(int x, int y, int length, SPixels& pixels) override;
+  bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 };
 
 // A drawn group as paint.
-class CXObjectSpanGenerator : public CBitmapSpanGenerator {
+class CXObjectSpanGenerator : public REN::CBitmapSpanGenerator {
 public:
-  CXObjectSpanGenerator(const ISurface& target, const ISurface* bitmap, int x, int y);
-  bool Generate(int x, int y, int length, SPixels& pixels) override;
+  CXObjectSpanGenerator(const REN::ISurface& target, const REN::ISurface* bitmap, int x, int y);
+  bool Generate(int x, int y, int length, REN::SPixels& pixels) override;
 
 private:
-  CColorTransform* m_transform;
+  REN::CColorTransform* m_transform;
   CColorBuffer m_colors;
   CMaskBuffer m_shape;
 };
 
-}  // namespace REN
+}  // namespace PDF

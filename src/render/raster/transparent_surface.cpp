@@ -122,6 +122,12 @@ const Byte* CTransparentSurface::GetBackdropAlpha(int x, int y, int count, Byte*
 
 void CTransparentSurface::SetBackdrop(CTransparentSurface* below, int x, int y) {
   if (!HasPixels() || !below || below->m_components != m_components) return;
+  if (below->m_kind.knockout) return StandOn(below->m_backdrop, x + below->m_backdropX, y + below->m_backdropY);
+  StandOn(below, x, y);
+}
+
+void CTransparentSurface::StandOn(CTransparentSurface* below, int x, int y) {
+  if (!below) return;
   ForgetRows();
   if (x >= 0 && y >= 0 && x <= below->m_width - m_width && y <= below->m_height - m_height) {
     m_backdrop = below;
@@ -134,7 +140,7 @@ void CTransparentSurface::SetBackdrop(CTransparentSurface* below, int x, int y) 
       BSE::MakeObject<CTransparentSurface>(GetColorTransformCache(), SGroupKind(), GetColorSpace(), m_width, m_height);
   if (!copy->HasPixels()) return;
   copy->CopyFrom(*below, x, y);
-  SetBackdrop(copy, 0, 0);
+  StandOn(copy, 0, 0);
 }
 
 // What the source shows from (x, y) on, as far as it has pixels there.

@@ -51,7 +51,8 @@ public:
   void Fill(const SColor& color, bool covered = false);
 
   // Starts the group from what `below` shows from (x, y) on. Rows are fetched when they are first painted, so `below`
-  // must not change until RemoveBackdrop, which takes its share out of the colours again and lets go of it.
+  // must not change until RemoveBackdrop, which takes its share out of the colours again and lets go of it. What
+  // a knockout group has painted is not seen, only its own backdrop.
   void SetBackdrop(CTransparentSurface* below, int x, int y);
   void RemoveBackdrop();
 
@@ -88,6 +89,7 @@ private:
 
   Byte* BeginRow(int y);
   void ForgetRows();
+  void StandOn(CTransparentSurface* below, int x, int y);
   // Many pages begin by painting their paper white, which need not cost their rows.
   bool IsBlankColor(const Byte* color) const { return !m_backdrop && std::equal(color, color + m_components, m_data); }
   bool IsSimpleGroup() const { return HasAlpha() && !m_shapeOffset && !m_backdrop; }

@@ -37,8 +37,6 @@ void CPathStream::Append(IVertexSource& source) {
   BSE::CWorkLimit::Spend((vertices.size() - before) * VertexWork);
 }
 
-bool CPathVertexSource::GetVertex(SVertex& vertex) { return GetNextVertex(m_path, m_position, vertex); }
-
 void CVertexTransformer::Rewind() {
   if (m_source) m_source->Rewind();
 }
@@ -87,3 +85,7 @@ CSubPaths::CSubPaths(IVertexSource& source) {
 }
 
 }  // namespace REN
+
+bool PDF::CPathVertexSourceAdapter::GetVertex(REN::SVertex& vertex) {
+  return REN::GetNextVertex(m_path, m_position, vertex);
+}

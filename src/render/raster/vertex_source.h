@@ -60,20 +60,6 @@ private:
   int m_position = 0;
 };
 
-// A path of somebody else, read in place.
-class CPathVertexSource : public IVertexSource {
-public:
-  explicit CPathVertexSource(const BSE::CPath& path) : m_path(path) {}
-
-  void Rewind() override { m_position = 0; }
-  bool GetVertex(SVertex& vertex) override;
-  const BSE::CPath* GetRecording() const override { return &m_path; }
-
-private:
-  const BSE::CPath& m_path;
-  int m_position = 0;
-};
-
 class CVertexTransformer : public IVertexSource {
 public:
   // The source stays the caller's; null gives an empty path.
@@ -96,11 +82,10 @@ public:
 // Whether a path is nothing but an upright rectangle, and which.
 bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 
-// Whether a path of so many vertices may get more. Those of a huge path count as much work: that bounds their memory.
+// Whether a path of so many vertices may get more.
 inline bool MayPileUp(size_t vertices, size_t more) {
-  constexpr size_t HugePath = 1 << 20;
-  constexpr int VertexWork = 1300;
-  return vertices < HugePath || BSE::CWorkLimit::Spend(more * VertexWork);
+  constexpr size_t HugePath = 1 << 20, VertexBytes = 64;  // with the copies that are made of it
+  return vertices < HugePath || BSE::CWorkLimit::HasRoomFor((vertices + more) * VertexBytes);
 }
 
 // A path taken apart, one recording for each subpath.
@@ -116,3 +101,21 @@ private:
 };
 
 }  // namespace REN
+
+namespace PDF {
+
+// A path of somebody else, read in place.
+class CPathVertexSourceAdapter : public REN::IVertexSource {
+public:
+  explicit CPathVertexSourceAdapter(const BSE::CPath& path) : m_path(path) {}
+
+  void Rewind() override { m_position = 0; }
+  bool GetVertex(REN::SVertex& vertex) override;
+  const BSE::CPath* GetRecording() const override { return &m_path; }
+
+private:
+  const BSE::CPath& m_path;
+  int m_position = 0;
+};
+
+}  // namespace PDF

@@ -10,6 +10,7 @@
 #include FT_TRUETYPE_TABLES_H
 
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
 
@@ -66,6 +67,17 @@ bool FitsBitmap(const FT_Outline& outline) {
   FT_BBox box;
   FT_Outline_Get_CBox(&outline, &box);
   return std::max(box.xMax - box.xMin, box.yMax - box.yMin) <= LargestBitmap * UnitsPerPixel;
+}
+
+// Each pixel that the outline passes is looked up among those of its row.
+int64_t EstimateDrawingWork(const FT_Outline& outline) {
+  constexpr int PixelWork = 100;
+  int64_t length = 0;
+  for (int i = 1; i < outline.n_points; ++i) {
+    const FT_Vector &from = outline.points[i - 1], &to = outline.points[i];
+    length += std::abs(to.x - from.x) + std::abs(to.y - from.y);
+  }
+  return length * PixelWork / static_cast<int>(UnitsPerPixel);
 }
 
 // FreeType's rows run from the top down.
@@ -170,12 +182,15 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
                int(FT_LOAD_NO_HINTING), request.fontNumber);
   }
   if (error || m_face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || m_face->glyph->outline.n_points == 0) return false;
+  constexpr int PointWork = 200;
+  if (!BSE::CWorkLimit::Spend(m_face->glyph->outline.n_points * PointWork)) return false;
   Shape(*m_face->glyph, request, style);
   return true;
 }
 
 SGlyph CFontFace::DrawBitmap(const SGlyphRequest& request, const SGlyphStyle& style) {
   if (!Load(request, style) || !FitsBitmap(m_face->glyph->outline)) return {};
+  if (!BSE::CWorkLimit::Spend(EstimateDrawingWork(m_face->glyph->outline))) return {};
   if (FT_Error error = FT_Render_Glyph(m_face->glyph, style.isGray ? FT_RENDER_MODE_NORMAL : FT_RENDER_MODE_MONO)) {
     BSE::Trace("E", "PDF Renderer", "Error %d rendering glyph of font obj %d.", error, request.fontNumber);
     return {};

@@ -87,8 +87,11 @@ unsigned CSubstituteFont::GetGlyphNumber(unsigned cid) const {
 unsigned CSubstituteFont::GetCharacter(unsigned code) const {
   if (m_hasGlyphNumbers) return m_isStandardText ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
   const CEncoding* encoding = m_font.GetEncoding();
-  const IToUnicode* map = encoding && encoding->HasUnicode() ? encoding : m_font.GetToUnicode();
-  return map ? GetUnicodeCodePoint(*map, code) : 0;
+  if (encoding && encoding->HasUnicode()) return GetUnicodeCodePoint(*encoding, code);
+  const IToUnicode* map = m_font.GetToUnicode();
+  if (const unsigned character = map ? GetUnicodeCodePoint(*map, code) : 0) return character;
+  // A code that nothing explains is most likely one of Windows.
+  return m_isStandardText && !m_font.IsComposite() ? CWinAnsiEncoding().GetUnicode(uint8_t(code)) : 0;
 }
 
 // By name first: some faces for these fonts pass their codes off as characters. Files often give them an encoding of

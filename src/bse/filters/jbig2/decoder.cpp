@@ -9,6 +9,7 @@
 #include "bse/filters/jbig2/symbol_dictionary.h"
 #include "bse/filters/jbig2/text_region.h"
 #include "bse/limits.h"
+#include "bse/work_limit.h"
 
 namespace JBIG2 {
 
@@ -20,6 +21,7 @@ constexpr int64_t MostPixels = int64_t(1) << 32;  // A0 at 1200 dpi has half as 
 constexpr size_t MostSymbols = 1 << 22;           // that one segment can refer to
 constexpr int MostFaults = 64;                    // a page is given up after so many damaged segments
 constexpr int64_t SegmentWork = 1024;             // in units of the budget
+constexpr int64_t WorkForEachUnit = 12;           // of the budget, in those of BSE::CWorkLimit
 
 // Where a region lies on the page.
 struct SRegion {
@@ -194,8 +196,10 @@ SPageFormat CDecoder::GetPageFormat(int page) const {
 }
 
 std::optional<CBitmap> CDecoder::DecodePage(int page) {
+  if (BSE::CWorkLimit::IsUsedUp()) return std::nullopt;
   const SPageFormat format = GetPageFormat(page);
   CBudget budget(BSE::CheckedMultiply({format.width, format.height}, MostPixels).value_or(0), m_dataSize);
+  const int64_t allowed = budget.GetWorkLeft();
   std::optional<CBitmap> bitmap;
   try {
     bitmap.emplace(format.width, format.height, budget);
@@ -218,6 +222,7 @@ std::optional<CBitmap> CDecoder::DecodePage(int page) {
   }
   for (SSegment& segment : m_own.GetSegments())
     if (segment.page != 0) segment.result.reset();
+  BSE::CWorkLimit::Spend((allowed - std::max<int64_t>(budget.GetWorkLeft(), 0)) * WorkForEachUnit);
   return bitmap;
 }
 

@@ -41,6 +41,8 @@ public:
   // The same for memory that stays until the page is done.
   void Keep(int64_t bytes);
 
+  int64_t GetWorkLeft() const { return m_work; }
+
 private:
   int64_t m_work;
   int64_t m_memory;

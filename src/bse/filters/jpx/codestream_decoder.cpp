@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "bse/filters/jpx/library.h"
+#include "bse/work_limit.h"
 
 namespace JPX {
 
@@ -13,6 +14,7 @@ namespace {
 constexpr int64_t SamplesOfWholeTiles = 40 << 20, SamplesOfCutBand = 16 << 20, SamplesOfTiledBand = 4 << 20;
 constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
+constexpr int64_t SampleWork = 14;
 
 int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
   const int64_t rowSamples = std::max<int64_t>(header.x.GetSize(halvings), 1) * std::ssize(header.components);
@@ -84,6 +86,9 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   const int64_t bandBegin = place - (place - y.tileOrigin) % m_bandSize;
   const SExtent band{std::max(bandBegin, y.begin), std::min(bandBegin + m_bandSize, y.end)};
   m_firstRow = m_endRow = 0;
+  const double samples =
+      double(x.GetSize(GetDecodedHalvings())) * band.GetSize(GetDecodedHalvings()) * m_header.components.size();
+  if (!BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork)) return false;
   const bool isOpen = m_library && m_library->codec;
   if ((!isOpen && !Open(bandBegin)) ||
       !opj_set_decode_area(m_library->codec.get(), m_library->image.get(), static_cast<int>(x.begin),

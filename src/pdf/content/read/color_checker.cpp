@@ -169,7 +169,8 @@ void CColorChecker::CheckImage(CImage& image) {
   const std::string key = "has color " + std::to_string(number);
   SVerdict* verdict = number > 0 ? m_document->FindCached<SVerdict>(CDocument::CachedImages, key) : nullptr;
   m_hasColor = verdict ? verdict->hasColor : HasColoredSamples(*space, image);
-  if (number > 0 && !verdict) m_document->Cache(CDocument::CachedImages, key, new SVerdict(m_hasColor));
+  if (number > 0 && !verdict && !BSE::CWorkLimit::IsUsedUp())
+    m_document->Cache(CDocument::CachedImages, key, new SVerdict(m_hasColor));
 }
 
 bool CDocument::HasColor(int number) {
@@ -182,7 +183,9 @@ bool CDocument::HasColor(int number) {
   CColorChecker checker(this, content, box, page.GetRotate());
   CParserContext context(this, page.GetResources());
   checker.Parse(&context, false);
-  return checker.HasColor();
+  if (!limit.WasReached()) return checker.HasColor();
+  BSE::CWorkLimit::ReportLoss(GetErrorContext(), "Looking for colour");
+  return true;  // what was left out may have some
 }
 
 }  // namespace PDF

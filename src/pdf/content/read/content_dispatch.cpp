@@ -75,8 +75,7 @@ int CContentParser::Dispatch(int op) {
     case MarkedContent:
       return DispatchMarkedContent(op);
     case Compatibility:
-      m_compatibility = op == Op_BX;
-      return 0;
+      return DelimitCompatibility(op);
     default:
       return DispatchState(op);
   }
@@ -152,7 +151,7 @@ int CContentParser::DispatchState(int op) {
       return CallWithName(&CContentParser::OnSetExtGState);
     case Op_I:
     case Op_rl:
-      Report(InvalidOperator);
+      if (m_compatibility == 0) Report(InvalidOperator);
       return AllOperands;
     default:
       if (GetOperandCount() < 1) return TooFewOperands();

@@ -174,6 +174,7 @@ private:
   void SetParameter(EStateKey key, const CObjectPtr& value);
   void SetPlainParameter(EStateKey key, const CObjectPtr& value);
   void SetDashParameter(const CObjectPtr& value);
+  void MoveOver(const COperand& element);  // the text matrix, over a string or a number
   void SetSoftMaskParameter(const CObjectPtr& value);
   CObjectPtr FindResource(const char* category, const char* name, EContentError missing) const;
 

@@ -39,7 +39,7 @@ bool CContentParserBase::IsInCompatibilitySection() const {
 
 void CContentParserBase::Reset() {
   m_count = 0;
-  m_compatibility = false;
+  m_compatibility = 0;
   m_scanner.Rewind();
 }
 
@@ -74,6 +74,11 @@ int CContentParserBase::ReadOperands() {
     m_count += kind < FirstFileKeyword;
   } while (kind < FirstFileKeyword);
 
+  if (kind == TokUnknown && m_compatibility > 0) {
+    m_count = 0;
+    Tidy();
+    return TokUnknown;
+  }
   if (kind < TokUnknown) return static_cast<int>(kind);
   if (kind != TokEnd)
     Report(kind == TokUnknown ? InvalidOperator : UnexpectedToken);
@@ -92,6 +97,11 @@ inline int CContentParserBase::HandleOperator(int op) {
     PopOperands(used);
   if (m_count > 0 || m_scanner.GetTextSize() > TidyTexts) Tidy();
   return op;
+}
+
+int CContentParserBase::DelimitCompatibility(int op) {
+  m_compatibility = std::max<int64_t>(m_compatibility + (op == Op_BX ? 1 : -1), 0);
+  return 0;
 }
 
 // Operands that nobody has used stay, and so do their texts. A writer that gives every operator one too many would fill

@@ -76,7 +76,10 @@ protected:
 
   CContentScanner m_scanner;
   CDocument* m_document;
-  bool m_compatibility = false;  // between BX and EX
+  // BX and EX. Between them unknown operators are passed over.
+  int DelimitCompatibility(int op);
+
+  int64_t m_compatibility = 0;  // the number of sections that are open
 
 private:
   bool Grow();

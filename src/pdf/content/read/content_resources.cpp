@@ -217,7 +217,8 @@ std::unique_ptr<CContentParser> CContentParser::ParseForm(const CObjectPtr& form
     parser->OnStructParent(parent->GetIntegerValue());
   parser->Parse(context.get(), false);
   m_hasPainted |= parser->m_hasPainted;
-  return parser;
+  const bool isEmpty = !parser->m_hasPainted && stream->Tell() == 0;
+  return isEmpty ? nullptr : std::move(parser);
 }
 
 void CContentParser::OnImage(const char* name) {
@@ -240,17 +241,19 @@ void CContentParser::OnMoveText(double x, double y) {
   m_state.textMatrix = m_state.textLineMatrix;
 }
 
-void CContentParser::OnShowString(const COperand& string) {
+void CContentParser::MoveOver(const COperand& element) {
   if (!m_state.font) return;
   const STextSpacing spacing = {m_state.fontSize, m_state.charSpacing, m_state.wordSpacing, m_state.horizontalScaling};
-  AdvanceText(m_state.textMatrix, *m_state.font, spacing, &string, 1);
+  AdvanceText(m_state.textMatrix, *m_state.font, spacing, &element, 1);
 }
+
+void CContentParser::OnShowString(const COperand& string) { MoveOver(string); }
 
 void CContentParser::OnTextAdjustment(double number) {
   COperand operand;
   operand.kind = TokReal;
   operand.real = number;
-  OnShowString(operand);
+  MoveOver(operand);
 }
 
 void CContentParser::OnShowTextArray(const COperand* elements, int count) {

@@ -10,7 +10,9 @@ namespace PDF {
 class CNestedRun {
 public:
   CNestedRun() : m_mayRun(++s_depth <= MaxDepth && Spend(GetStartWork())) {
-    if (s_depth > MaxDepth) BSE::Trace("E", "PDF Content Parser", "Content is nested too deeply.");
+    if (s_depth <= MaxDepth) return;
+    BSE::Trace("E", "PDF Content Parser", "Content is nested too deeply.");
+    BSE::CWorkLimit::NoteLoss();
   }
   ~CNestedRun() { --s_depth; }
   CNestedRun(const CNestedRun&) = delete;

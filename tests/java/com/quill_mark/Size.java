@@ -1,0 +1,3 @@
+package com.quill_mark;
+
+public record Size(double width, double height) {}
