@@ -8,6 +8,7 @@
 namespace FONT {
 
 inline std::string_view ToText(CBytes bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+inline std::string_view ToText(const char* text) { return text ? text : ""; }
 inline CBytes ToBytes(std::string_view text) {
   return {reinterpret_cast<const unsigned char*>(text.data()), text.size()};
 }

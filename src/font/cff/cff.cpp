@@ -65,6 +65,8 @@ const char* CCFF::GetString(unsigned sid) const {
   return nullptr;
 }
 
+bool CCFF::HasRoomForStrings(int count) const { return StandardStringCount + strings.GetCount() + count <= MaxSID + 1; }
+
 uint16_t CCFF::GetSID(std::string_view text) {
   if (text.empty()) return 0;
   if (const int sid = FindStandardString(text); sid >= 0) return uint16_t(sid);
@@ -75,7 +77,7 @@ uint16_t CCFF::GetSID(std::string_view text) {
     m_sidRevision = strings.GetRevision();
   }
   if (const auto found = m_sids.find(text); found != m_sids.end()) return found->second;
-  if (strings.GetCount() + StandardStringCount > MaxSID) return 0;
+  if (!HasRoomForStrings(1)) return 0;
   const int added = strings.Add(FONT::ToBytes(text));
   m_sidRevision = strings.GetRevision();
   return m_sids[strings.GetText(added)] = uint16_t(StandardStringCount + added);

@@ -50,6 +50,7 @@ public:
   const char* GetString(unsigned sid) const;
   // The number of a text, which joins the String INDEX when it is new. 0 for an empty text and when there is no room.
   uint16_t GetSID(std::string_view text);
+  bool HasRoomForStrings(int count) const;
 
   // Makes this a set of one font with the glyphs of a Type 1 font. False when that font cannot be converted
   // (CID-keyed).

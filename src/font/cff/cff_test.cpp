@@ -8,6 +8,7 @@
 #include "font/cff/static_font.h"
 #include "font/cff/type2_parser.h"
 #include "font/type1/pfb.h"
+#include "font/type1/pfm.h"
 #include "test_fonts.h"
 
 namespace {
@@ -87,7 +88,8 @@ TEST(CFF, WhatIsWrittenIsReadAgain) {
 TEST(CFF, GlyphsKeepTheirShapeOnTheWayToType1AndBack) {
   const auto set = MakeFontSet(Glyphs, Subrs);
   PFB::CPFB type1;
-  set->GetFont(0)->ConvertToType1(type1);
+  PFM::CPFM metrics;
+  ASSERT_TRUE(set->GetFont(0)->ConvertToType1(type1, metrics));
   CFF::CCFF back;
   ASSERT_TRUE(back.CreateFromType1(type1));
   for (int glyph = 1; glyph <= int(Glyphs.size()); ++glyph) {

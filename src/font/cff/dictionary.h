@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <vector>
 
 #include "font/base/dictionary_values.h"
@@ -10,6 +11,10 @@
 
 namespace PFB {
 class CPFB;
+}
+
+namespace PFM {
+class CPFM;
 }
 
 namespace CFF {
@@ -27,9 +32,8 @@ public:
   int GetGlyphCount() const { return CharStrings.GetCount(); }
   bool IsCIDKeyed() const { return Registry != 0; }
   // The record whose Private values and local subroutines hold for a glyph: the font itself, or one of its font DICTs.
-  const CDictionary& GetPrivate(int glyph) const {
-    return FDArray.empty() ? *this : FDArray[size_t(glyph) < FDSelect.size() ? FDSelect[glyph] : 0];
-  }
+  const CDictionary& GetPrivate(int glyph) const { return FDArray.empty() ? *this : FDArray[GetFontDictNumber(glyph)]; }
+  uint8_t GetFontDictNumber(int glyph) const { return size_t(glyph) < FDSelect.size() ? FDSelect[glyph] : 0; }
   // The first glyph with a SID (a CID in CID-keyed fonts), or -1.
   int FindGlyph(uint16_t sid) const;
   // The glyph that a code of StandardEncoding names, as accented characters refer to their parts; -1 for none.
@@ -48,9 +52,15 @@ public:
   // Copies the values and texts of the DICTs into a Type 1 font.
   void ExportToType1(PFB::CPFB& font) const;
   // Makes a Type 1 font of the whole record. It keeps no reference to the set.
-  void ConvertToType1(PFB::CPFB& font) const;
+  // False when a glyph is damaged; it is converted as far as it can be read. Glyphs of a CID-keyed font get no names.
+  bool ConvertToType1(PFB::CPFB& font, PFM::CPFM& metrics) const;
   // Copies the DICT values and the local subroutines of another record; glyphs, charset and encoding end up empty.
   void CopyFrom(const CDictionary& source);
+
+  // Describes the record and all its glyphs as text. False when that can't be written.
+  bool Dump(FILE* file) const;
+  // Into a file; without a path into one that is named after the font.
+  bool Dump(const char* path) const;
 
   // SID of the glyph name for each character code, 0 for codes without a glyph.
   uint16_t encoding[256] = {};

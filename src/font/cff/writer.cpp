@@ -79,15 +79,12 @@ struct SEncodingTable {
       encoded = glyph;
       auto code = range.begin();
       if (glyph <= 255) {
-        codes.resize(glyph);
-        codes[glyph - 1] = *code++;
+        // Glyphs without a code can't be left out here. They get that of the next one, which takes it from them.
+        codes.resize(glyph, *code++);
       }
       for (; code != range.end() && supplements.size() < 255; ++code) supplements.emplace_back(*code, sid);
     }
-    if (encoded > 255) {
-      BSE::Trace("I", "CFF", "Number of encoded glyphs is %8d (greater than 255).", encoded);
-      codes.resize(255);
-    }
+    if (encoded > 255) BSE::Trace("I", "CFF", "Number of encoded glyphs is %8d (greater than 255).", encoded);
     if (!supplements.empty())
       BSE::Trace("I", "CFF", "No. of supplemental encodings is %8d (more than 0).", int(supplements.size()));
   }

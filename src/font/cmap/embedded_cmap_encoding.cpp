@@ -2,6 +2,7 @@
 
 #include "bse/error.h"
 #include "bse/system/trace.h"
+#include "bse/text/digits.h"
 #include "font/cmap/cmap_scanner.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/object/object.h"
@@ -26,7 +27,38 @@ std::optional<uint32_t> ReadCID(CCMapScanner& scanner) {
   return cid;
 }
 
+std::pair<CCMapEncoding::ECodeLength, SCodeRange> ParseRange(const char* low, const char* high, uint16_t cid) {
+  SCodeRange range = {0, 0, cid};
+  const int length = ParseHexText(low, &range.first, 2);
+  ParseHexText(high ? high : low, &range.last, 2);
+  return {length == 1 ? CCMapEncoding::OneByte : CCMapEncoding::TwoBytes, range};
+}
+
 }  // namespace
+
+int ParseHexText(const char* text, uint16_t* units, int capacity) {
+  int count = 0;  // of digits
+  for (; text && *text && *text != '>'; ++text) {
+    const int digit = BSE::GetHexDigit(*text);
+    if (digit < 0) continue;
+    if (count >= 2 * capacity) {
+      BSE::Trace("E", "Font Encoding", "Unicode too long.");
+      break;
+    }
+    units[count / 4] = uint16_t(count % 4 ? units[count / 4] << 4 | digit : digit);
+    ++count;
+  }
+  return (count + 1) / 2;
+}
+
+CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(const char* name, const CCodeRanges (&cids)[2],
+                                             const CCodeRanges (&notdefs)[2], int writingMode, const char* ordering)
+    : CEmbeddedCMapEncoding(name, writingMode, ordering) {
+  for (ECodeLength length : {OneByte, TwoBytes}) {
+    for (const SCodeRange& range : cids[length]) AddCIDRange(length, range);
+    for (const SCodeRange& range : notdefs[length]) AddNotdefRange(length, range);
+  }
+}
 
 CEmbeddedCMapEncoding::CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering)
     : m_name(name), m_registry("Adobe"), m_ordering(ordering), m_writingMode(writingMode) {
@@ -127,6 +159,14 @@ void CEmbeddedCMapEncoding::AddNotdefRange(ECodeLength length, const SCodeRange&
   const auto from = [](const SCodeRange& cut, uint16_t code) { return SCodeRange{code, cut.last, cut.value}; };
   OverlayRange(m_ownNotdefs[length], range, from);
   m_notdefs[length] = m_ownNotdefs[length];
+}
+
+void CEmbeddedCMapEncoding::AddCIDRange(const char* low, const char* high, uint16_t cid) {
+  if (const auto [length, range] = ParseRange(low, high, cid); range.first <= range.last) AddCIDRange(length, range);
+}
+
+void CEmbeddedCMapEncoding::AddNotdefRange(const char* low, const char* high, uint16_t cid) {
+  if (const auto [length, range] = ParseRange(low, high, cid); range.first <= range.last) AddNotdefRange(length, range);
 }
 
 // Where all codes have one byte, one that is not listed must not take the next byte with it.

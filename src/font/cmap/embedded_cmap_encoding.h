@@ -17,11 +17,17 @@ public:
   explicit CEmbeddedCMapEncoding(CObject& stream) : CEmbeddedCMapEncoding(stream, 1) {}
   // A CMap without codes, to be filled by the two functions below.
   CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering);
+  // With ready ranges, of one-byte and of two-byte codes.
+  CEmbeddedCMapEncoding(const char* name, const CCodeRanges (&cids)[2], const CCodeRanges (&notdefs)[2],
+                        int writingMode, const char* ordering);
   CEmbeddedCMapEncoding(const CEmbeddedCMapEncoding&) = delete;
 
   void AddCIDRange(ECodeLength length, const SCodeRange& range);
   // All codes of the range get its one value, unless they have a CID of their own.
   void AddNotdefRange(ECodeLength length, const SCodeRange& range);
+  // The same with codes such as "<8140>". `high` is null for a single code.
+  void AddCIDRange(const char* low, const char* high, uint16_t cid);
+  void AddNotdefRange(const char* low, const char* high, uint16_t cid);
 
   const char* GetName() const override { return m_name.c_str(); }
   int GetWMode() const override { return m_writingMode; }
@@ -49,5 +55,9 @@ private:
   double m_version = 1;
   int m_writingMode = 0, m_supplement = 0;
 };
+
+// Packs the digits of a text such as "<8140>" into units, four to each; those left over at the end make a smaller
+// number. Answers how many bytes they stand for, at most `capacity`.
+int ParseHexText(const char* text, uint16_t* units, int capacity);
 
 }  // namespace PDF

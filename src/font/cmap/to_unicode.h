@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "font/base/font_data.h"
 #include "font/cmap/cjk_tables.h"
 #include "font/encoding/encoding.h"
 
@@ -15,6 +16,8 @@ class CFontProgram;
 
 class CToUnicode : public IToUnicode {
 public:
+  static constexpr size_t MaxTextLength = 32;  // units of one code that are read and written
+
   // The base may be null; it outlives the map.
   explicit CToUnicode(const IToUnicode* base) : m_base(base) {}
   // The map of a /ToUnicode entry over an encoding: a stream, or a name that begins with "Identity". Null for anything
@@ -44,6 +47,15 @@ public:
   // Joins ranges that continue each other. Lookups do not depend on it.
   void Compact() { m_characters.Normalize(); }
 
+  // Writes the map as the CMap of a /ToUnicode stream: the first `count` codes (0: all that the encoding has), and of
+  // these only the flagged ones where there are flags. `skipPlaceholders` leaves out the private characters that only
+  // repeat a code. False when the base is no encoding or the stream fails; a null stream only asks for the former.
+  // (to_unicode_writer.cpp)
+  bool Write(BSE::IStream* stream, const BSE::WChar* fontName, std::span<const uint8_t> usedCodes = {}, int count = 0,
+             bool skipPlaceholders = false) const;
+
+  bool HasTexts() const { return !m_texts.empty(); }
+  bool HasText(uint32_t code) const { return FindRange(m_texts, code); }  // one of another length than one unit
   // The codes whose text is one unit.
   const CRangeArray& GetRanges() const { return m_characters; }
 

@@ -11,7 +11,7 @@ namespace PDF {
 namespace {
 
 constexpr uint32_t MaxCode = 0xFFFF;
-constexpr size_t MaxTextLength = 32;
+constexpr size_t MaxTextLength = CToUnicode::MaxTextLength;
 
 bool IsMapped(uint32_t cid) { return (cid & 0xFFFF) != 0xFFFF; }
 

@@ -1,13 +1,16 @@
 // Whole fonts from one form into another.
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <numeric>
 
+#include "font/base/text_bytes.h"
 #include "font/cff/cff.h"
 #include "font/cff/data.h"
 #include "font/cff/type2_converters.h"
 #include "font/convert/type1_to_type2.h"
 #include "font/convert/type2_to_type1.h"
+#include "font/type1/pfm.h"
 
 namespace CFF {
 
@@ -18,13 +21,31 @@ constexpr double ConvertedWidth = 600;
 // Subroutines are written out, so a small font could become any size. Glyphs beyond this stay empty.
 constexpr size_t MaxConvertedSize = 32 << 20;
 
-std::string_view View(const char* text) { return text ? text : ""; }
+// The same for the other way, where the largest fonts there are come to a quarter of it.
+constexpr size_t MaxExpandedSize = 256 << 20;
+
+void FillMetrics(PFM::CPFM& metrics, const CDictionary& font) {
+  metrics.faceName = metrics.driverInfo = font.owner->names.GetText(0);
+  CType2WidthParser widths(&font);
+  for (size_t code = 0; code < std::size(font.encoding) && !font.IsCIDKeyed(); ++code)
+    if (const int glyph = font.FindGlyph(font.encoding[code]); glyph >= 0)
+      metrics.widths[code] = ToInt(widths.Parse(glyph));
+  metrics.dfFirstChar = 0;
+  metrics.dfLastChar = UINT8_MAX;
+  metrics.dfAscent = ToInt(font.FontBBox[3]);
+  metrics.dfInternalLeading = ToInt(std::trunc(font.FontBBox[3]) - std::trunc(font.FontBBox[1]) - 1000);
+  metrics.dfItalic = ToInt(font.ItalicAngle) != 0;
+  metrics.dfPitchAndFamily = !font.isFixedPitch;  // the bit means proportional
+  const auto getZoneEdge = [&](int index) { return index < font.BlueValues.count ? ToInt(font.BlueValues[index]) : 0; };
+  metrics.etmCapHeight = getZoneEdge(6);
+  metrics.etmXHeight = getZoneEdge(2);
+}
 
 }  // namespace
 
 bool CCFF::CreateFromType1(const PFB::CPFB& font) {
   const char* name = font.FullName ? font.FullName : font.FontName ? font.FontName : font.FamilyName;
-  return CreateFont(0, View(name))->LoadFromType1(font);
+  return CreateFont(0, FONT::ToText(name))->LoadFromType1(font);
 }
 
 bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
@@ -33,7 +54,7 @@ bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   hasFontMatrix = true;
 
   auto getSID = [&](const char* text) {
-    const std::string_view view = View(text);
+    const std::string_view view = FONT::ToText(text);
     return view == PFB::NotDefName ? uint16_t(0) : owner->GetSID(view);
   };
   Copyright = getSID(font.Copyright);
@@ -71,7 +92,7 @@ void CDictionary::ExportToType1(PFB::CPFB& font) const {
   font.Weight = getText(Weight);
 }
 
-void CDictionary::ConvertToType1(PFB::CPFB& font) const {
+bool CDictionary::ConvertToType1(PFB::CPFB& font, PFM::CPFM& metrics) const {
   font.Reset();
   ExportToType1(font);
   auto getName = [&](uint16_t sid) {
@@ -95,13 +116,18 @@ void CDictionary::ConvertToType1(PFB::CPFB& font) const {
   CType2ToType1Converter::AddFlexSubrs(font);
   CData program;
   CType2ToType1Converter converter(this, program);
+  bool isSound = true;
+  size_t size = 0;
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
+    if ((size += program.GetSize()) > MaxExpandedSize) return false;
     if (CharstringType == 1)
       program.Assign(CharStrings[glyph]);
     else
-      converter.Convert(glyph);
+      isSound &= converter.Convert(glyph);
     font.glyphs.push_back({IsCIDKeyed() ? nullptr : getName(charset[glyph]), font.InternProgram(program.GetBytes())});
   }
+  FillMetrics(metrics, *this);
+  return isSound;
 }
 
 void CCFF::ConvertToCIDKeyed() {

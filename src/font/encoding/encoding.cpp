@@ -35,7 +35,7 @@ constexpr SUnicodeBlock UnicodeBlocks[] = {
 
 }  // namespace
 
-uint32_t CEncoding::FindCode(const CEncoding& encoding, BSE::WChar unicode) {
+uint32_t CEncoding::FindCode(const IToUnicode& encoding, BSE::WChar unicode) {
   uint32_t code = encoding.GetCode(unicode);
   if (code == NoCode && unicode == Unicode::NoBreakSpace) code = encoding.GetCode(' ');
   if (code == NoCode && unicode == Unicode::SoftHyphen) code = encoding.GetCode('-');

@@ -71,7 +71,7 @@ public:
   static std::unique_ptr<CEncoding> CreateDefault(const CFont* font);
 
   // The code of a value, also by way of its look-alikes and of the private values of symbolic fonts.
-  static uint32_t FindCode(const CEncoding& encoding, BSE::WChar unicode);
+  static uint32_t FindCode(const IToUnicode& encoding, BSE::WChar unicode);
 };
 
 // The first code point of a code; 0 when it has none.

@@ -83,6 +83,7 @@ public:
   CVerticalMetrics GetVerticalMetrics(uint32_t cid) const override;
   const uint16_t* GetGlyphIndexTable() const override;
   void SetCodeCount(uint32_t oldCount, uint32_t newCount) override;
+  void ForgetGlyphTable() override;
 
 protected:
   BSE::CWString ReadUnicodeName() const override;

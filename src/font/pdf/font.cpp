@@ -6,8 +6,10 @@
 #include "bse/text/digits.h"
 #include "font/cmap/to_unicode.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/pdf/compound_font.h"
 #include "font/pdf/font_descriptor.h"
 #include "font/pdf/standard_fonts.h"
+#include "font/pdf/to_unicode_guesser.h"
 #include "font/program/font_program.h"
 
 namespace PDF {
@@ -43,8 +45,13 @@ BSE::CWString RemoveBlanks(const BSE::WChar* name) {
 
 BSE::CWString NormalizeFontName(const BSE::CWString& name) { return RemoveBlanks(RemoveSubsetTag(name)); }
 
-CFont::CFont(CDocument* document, const PDF::CObjectPtr& dictionary) : CFontBase(document, dictionary) {}
+CFont::CFont(CDocument* document, const PDF::CObjectPtr& dictionary) : CFontBase(document, dictionary) { Attach(); }
 CFont::~CFont() = default;
+
+bool CFont::IsChanged() const {
+  return flags || m_isToUnicodeHandedOut || m_compoundFont || m_givenCodeCount || !m_usageFlags.empty() ||
+         (m_descriptor && *m_descriptor && (*m_descriptor)->IsChanged());
+}
 
 const char* CFont::GetName() const {
   for (const char* key : {"BaseFont", "Name"}) {
@@ -98,7 +105,13 @@ const IToUnicode* CFont::GetToUnicode() const {
   return GetEncoding();
 }
 
+const IToUnicode* CFont::GetUnicodeMap() const {
+  if (!m_guesser) m_guesser = GuessToUnicode(true, false, true, true);
+  return *m_guesser ? m_guesser->get() : GetToUnicode();
+}
+
 CToUnicode* CFont::CreateToUnicode() {
+  m_isToUnicodeHandedOut = true;
   if (GetToUnicode() && !*m_toUnicode) m_toUnicode = std::make_unique<CToUnicode>(GetEncoding());
   return m_toUnicode->get();
 }
@@ -173,6 +186,13 @@ const uint16_t* CFont::GetGlyphIndexTable() const {
   return table.empty() ? nullptr : table.data();
 }
 
+std::vector<uint16_t> CFont::GetGlyphsOfCodes() const {
+  const uint16_t* table = GetGlyphIndexTable();
+  std::vector<uint16_t> glyphs(GetCodeCount());
+  for (size_t code = 0; code < glyphs.size(); ++code) glyphs[code] = table ? table[code] : uint16_t(code);
+  return glyphs;
+}
+
 uint32_t CFont::GetCodeCount() const { return m_givenCodeCount ? *m_givenCodeCount : CountCodes(); }
 
 void CFont::SetCodeCount(uint32_t oldCount, uint32_t newCount) {
@@ -181,6 +201,11 @@ void CFont::SetCodeCount(uint32_t oldCount, uint32_t newCount) {
     m_glyphTable.reset();
   }
   m_givenCodeCount = newCount;
+}
+
+void CFont::ForgetGlyphTable() {
+  m_glyphTable.reset();
+  m_givenCodeCount.reset();
 }
 
 std::vector<uint8_t>& CFont::GetUsageFlags() {

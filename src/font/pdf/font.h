@@ -20,10 +20,12 @@
 
 namespace PDF {
 
+class CCompoundFont;
 class CEncoding;
 class CFontDescriptor;
 class CFontProgram;
 class CToUnicode;
+class CToUnicodeGuesser;
 class IToUnicode;
 
 // Writing downwards: how far the next glyph is, and where the origin for this lies as seen from the usual one.
@@ -59,6 +61,11 @@ public:
   const IToUnicode* GetToUnicode() const;
   // The Unicode map itself, made when the font has none.
   CToUnicode* CreateToUnicode();
+  // GetToUnicode, completed by all that can be guessed without comparing outlines.
+  const IToUnicode* GetUnicodeMap() const;
+  // Null when nothing can be guessed. (to_unicode_guesser.h)
+  std::unique_ptr<CToUnicodeGuesser> GuessToUnicode(bool useInstalledFont, bool compareOutlines, bool useGlyphNames,
+                                                    bool fillPrivateUse) const;
 
   virtual double GetGlyphScale() const { return 0.001; }
   virtual double GetWidth(uint32_t code) const { return 0; }
@@ -82,11 +89,29 @@ public:
   // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null
   // when there is no program; for composite fonts null also means that CIDs are glyph numbers.
   virtual const uint16_t* GetGlyphIndexTable() const;
+  // The same with the codes themselves where there is no table.
+  std::vector<uint16_t> GetGlyphsOfCodes() const;
   uint32_t GetCodeCount() const;
   // After glyphs were added to the program.
   virtual void SetCodeCount(uint32_t oldCount, uint32_t newCount);
   // A byte for each code, 0 until the code is used.
   std::vector<uint8_t>& GetUsageFlags();
+
+  // Changing the embedded program: font_embedding.cpp.
+  // Writes it as a font file of the kind that the stream's name asks for; see CFontProgram::Export.
+  bool ExportFontProgram(BSE::IStream* stream, bool installable, bool byUnicode);
+  // Gives the font, its descendant, its descriptor and its program the tag of the glyphs that are used.
+  void UpdateSubsetName();
+  // Merges the other font's program into this one's, which both use from then on. See CFontProgram::Merge. The caller
+  // makes the other descriptor's dictionary refer to this one's stream.
+  bool MergeFontPrograms(CFont& other, uint32_t uses);
+  // After glyphs of the program have got other numbers or codes.
+  virtual void ForgetGlyphTable();
+
+  // The set of fonts for different code pages that this one belongs to, and its page; null and 0 for other fonts.
+  CCompoundFont* GetCompoundFont() const { return m_compoundFont; }
+  int GetCodePage() const { return m_codePage; }
+  bool IsChanged() const override;
 
   // Type 3 fonts.
   virtual BSE::CMatrix GetFontMatrix() const { return {}; }
@@ -113,6 +138,8 @@ protected:
   const std::vector<uint16_t>& GetGlyphTable() const;
 
 private:
+  friend class CCompoundFont;
+
   bool ReadSymbolic() const;
   bool IsTrueTypeSymbolic(uint32_t descriptorFlags) const;
   bool IsSymbolicByName() const;
@@ -125,6 +152,10 @@ private:
   mutable std::optional<bool> m_symbolic;
   std::optional<uint32_t> m_givenCodeCount;
   std::vector<uint8_t> m_usageFlags;
+  mutable std::optional<std::unique_ptr<CToUnicodeGuesser>> m_guesser;
+  bool m_isToUnicodeHandedOut = false;
+  BSE::CObjectPtr<CCompoundFont> m_compoundFont;
+  int m_codePage = 0;
 };
 
 // The name of a font without the six letters and "+" that mark a subset.

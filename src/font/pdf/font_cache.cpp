@@ -39,7 +39,7 @@ std::string CFontCache::MakeKey(const PDF::CObject& object) {
   return '<' + key + '>';
 }
 
-BSE::CObject* CFontCache::Find(EKind kind, const std::string& key) {
+CFontBase* CFontCache::Find(EKind kind, const std::string& key) {
   const auto found = m_entries[kind].find(key);
   if (found == m_entries[kind].end()) return nullptr;
   found->second.lastUse = ++m_clock;
@@ -65,7 +65,8 @@ void CFontCache::Trim(EKind kind, size_t count) {
   for (auto entry = entries.begin(); entry != entries.end(); ++entry) byAge.push_back(entry);
   std::ranges::sort(byAge, {}, [](auto entry) { return entry->second.lastUse; });
   for (auto entry : byAge) {
-    if (entries.size() > count && entry->second.object->GetRefCount() == 1) entries.erase(entry);
+    const CFontBase& object = *entry->second.object;
+    if (entries.size() > count && object.GetRefCount() == 1 && !object.IsChanged()) entries.erase(entry);
   }
 }
 

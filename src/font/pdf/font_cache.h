@@ -6,13 +6,11 @@
 #include <unordered_map>
 #include <vector>
 
-#include "bse/object.h"
+#include "font/pdf/font_base.h"
 
 namespace PDF {
 
-class CDocument;
 class CFont;
-class CObject;
 
 class CFontCache : public BSE::CObject {
 public:
@@ -26,25 +24,25 @@ public:
   // The object of a key; `make` is called for it when there is none yet, and may answer null.
   template <class T, class Make>
   T* FindOrMake(EKind kind, const std::string& key, Make make) {
-    if (BSE::CObject* found = Find(kind, key)) return static_cast<T*>(found);
+    if (CFontBase* found = Find(kind, key)) return static_cast<T*>(found);
     T* made = make();
     if (made) m_entries[kind][key] = {made, ++m_clock};
     return made;
   }
 
-  // Drops fonts that nobody else holds until at most `count` are left, those unused for longest first. Call it only
-  // between pages: fonts are handed out without a reference of their own.
+  // Drops unchanged fonts that nobody else holds until at most `count` are left, those unused for longest first. Call
+  // it only between pages: fonts are handed out without a reference of their own.
   void Trim(size_t count);
   std::vector<CFont*> GetFonts() const;
   size_t GetCount(EKind kind) const { return m_entries[kind].size(); }
 
 private:
   struct SEntry {
-    BSE::CObjectPtr<BSE::CObject> object;
+    BSE::CObjectPtr<CFontBase> object;
     uint64_t lastUse;
   };
 
-  BSE::CObject* Find(EKind kind, const std::string& key);
+  CFontBase* Find(EKind kind, const std::string& key);
   void Trim(EKind kind, size_t count);
 
   std::unordered_map<std::string, SEntry> m_entries[KindCount];

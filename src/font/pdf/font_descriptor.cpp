@@ -38,8 +38,16 @@ CFontProgram* CFontFile::GetProgram() {
 
 void CFontFile::SetFontProgram(std::unique_ptr<CFontProgram> program) {
   m_program = std::move(program);
-  m_isLoaded = m_program != nullptr;
+  m_isLoaded = m_isGiven = m_program != nullptr;
 }
+
+std::unique_ptr<CFontProgram> CFontFile::DetachProgram() {
+  GetProgram();
+  m_isLoaded = m_isGiven = false;
+  return std::move(m_program);
+}
+
+bool CFontFile::IsChanged() const { return m_isGiven || (m_program && m_program->IsChanged()); }
 
 CFontDescriptor* CFontDescriptor::Create(CDocument* document, const CFont* font, const PDF::CObjectPtr& descriptor) {
   return CFontCache::Get(document)->FindOrMake<CFontDescriptor>(

@@ -22,13 +22,20 @@ public:
 
   // Loaded by the first call; null when it can't be read.
   CFontProgram* GetProgram();
+  // The same, given up: the next call reads the stream again.
+  std::unique_ptr<CFontProgram> DetachProgram();
   void SetFontProgram(std::unique_ptr<CFontProgram> program);
+  // Cleans the program for its uses (CFontProgram::EUse) and makes it the data of the stream, with the entries that
+  // describe it. False, with the stream as it was, for a program that is missing, salvaged or can't be written.
+  // (font_embedding.cpp)
+  bool Embed(uint32_t uses, const char* filter);
+  bool IsChanged() const override;
 
 private:
   CFontFile(CDocument* document, const PDF::CObjectPtr& stream);
 
   std::unique_ptr<CFontProgram> m_program;
-  bool m_isLoaded = false;
+  bool m_isLoaded = false, m_isGiven = false;
 };
 
 class CFontDescriptor : public CFontBase {
@@ -55,17 +62,24 @@ public:
 
   // Null when no program is embedded.
   CFontFile* GetFontFile(const CFont* font);
-  void SetFontFile(CFontFile* file) { m_fontFile = file; }
+  void SetFontFile(CFontFile* file) {
+    m_fontFile = file;
+    m_isFileGiven = true;
+  }
+  bool IsChanged() const override { return m_isFileGiven || (m_fontFile && m_fontFile->IsChanged()); }
   // 1, 2 or 3 for /FontFile, /FontFile2 and /FontFile3, whichever is found first; 0 for none.
   int GetFontFileKind() const;
   // The stream of that entry; null for none.
   static PDF::CObjectPtr GetFontFileStream(const PDF::CObjectPtr& descriptor);
 
 private:
-  using CFontBase::CFontBase;
+  CFontDescriptor(CDocument* document, const PDF::CObjectPtr& dictionary) : CFontBase(document, dictionary) {
+    Attach();
+  }
   double GetNumber(const char* key) const { return Get(key)->GetRealValue(); }
 
   BSE::CObjectPtr<CFontFile> m_fontFile;
+  bool m_isFileGiven = false;
 };
 
 }  // namespace PDF

@@ -69,6 +69,10 @@ CFont* MakeFont(CDocument* document, const CObjectPtr& dictionary) {
 
 CFont* CFont::Create(CDocument* document, const PDF::CObjectPtr& dictionary) {
   if (!document || !dictionary->IsDictionary()) return nullptr;
+  // A direct dictionary that has been edited would have another key.
+  if (auto* font = dynamic_cast<CFont*>(dictionary->GetSemanticObject());
+      font && !dictionary->IsIndirect() && font->m_document == document)
+    return font;
   return CFontCache::Get(document)->FindOrMake<CFont>(CFontCache::Fonts, CFontCache::MakeKey(*dictionary),
                                                       [&] { return MakeFont(document, dictionary); });
 }

@@ -38,7 +38,7 @@ std::unique_ptr<CEncoding> CSimpleFont::ReadEncoding() const {
 std::vector<uint16_t> CSimpleFont::ReadGlyphTable() const {
   CFontProgram* program = GetFontProgram();
   if (!program) return {};
-  return program->GetCodeToGlyphMap(CodeCount, IsSymbolic(), GetEncoding()->GetGlyphNames());
+  return program->GuessCodeToGlyphMap(CodeCount, IsSymbolic(), GetEncoding()->GetGlyphNames());
 }
 
 const double* CSimpleFont::GetWidths() const {

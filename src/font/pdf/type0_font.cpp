@@ -88,4 +88,9 @@ void CType0Font::SetCodeCount(uint32_t oldCount, uint32_t newCount) {
   CFont::SetCodeCount(oldCount, newCount);
 }
 
+void CType0Font::ForgetGlyphTable() {
+  if (GetDescendant()) GetDescendant()->ForgetGlyphTable();
+  CFont::ForgetGlyphTable();
+}
+
 }  // namespace PDF

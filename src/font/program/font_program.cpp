@@ -4,45 +4,39 @@
 #include <numeric>
 
 #include "font/cmap/range_array.h"
+#include "font/encoding/code_pages.h"
 
 namespace PDF {
-
-namespace {
-
-struct SCodePageRange {
-  uint16_t first, last;
-  uint32_t codePages;  // bits as in the OS/2 table
-};
-
-// Sorted; no two overlap.
-constexpr SCodePageRange CodePageRanges[] = {
-#include "font/program/code_pages_table.inc"
-#include "font/program/outline.h"
-};
-
-}  // namespace
 
 CFontProgram::CFontProgram() = default;
 CFontProgram::~CFontProgram() = default;
 
 void CFontProgram::ClearCaches() {
+  DropGlyphCaches();
+  m_usage.clear();
+  m_isChanged = false;
+}
+
+void CFontProgram::DropGlyphCaches() {
   m_widths.clear();
   m_glyphNames.clear();
   m_encoding.clear();
   m_unicodes.clear();
   m_outlines.clear();
   m_outlineMade.clear();
-  m_usage.clear();
+}
+
+bool CFontProgram::ReplaceEncoding(const char* const* names) {
+  if (!names || !SetEncoding(names)) return false;
+  m_encoding.clear();
+  return true;
 }
 
 bool CFontProgram::GetCodePageRanges(uint32_t (&ranges)[2]) {
   ranges[0] = ranges[1] = 0;
   CRangeArray codes, glyphs;
   GetUnicodeRanges(codes, glyphs);
-  for (const SCodeRange& characters : codes)
-    for (auto* row = std::ranges::lower_bound(CodePageRanges, characters.first, {}, &SCodePageRange::last);
-         row != std::end(CodePageRanges) && row->first <= characters.last; ++row)
-      ranges[0] |= row->codePages;
+  for (const SCodeRange& characters : codes) ranges[0] |= GetCodePageBits(characters.first, characters.last);
   return true;
 }
 

@@ -11,8 +11,6 @@ namespace PDF {
 
 namespace {
 
-constexpr const char* Component = "PDF Font Program";
-
 // Where the font begins: of a collection the face of that name, or else the first one.
 size_t FindStart(const FONT::CFontData& data, const BSE::WChar* faceName) {
   const std::vector<uint32_t> offsets = TTF::GetMemberOffsets(data.GetBytes());
@@ -63,14 +61,14 @@ std::unique_ptr<CFontProgram> CFontProgram::Create(const FONT::CFontData& data, 
   try {
     std::unique_ptr<CFontProgram> program = CreateEmpty(data, faceName);
     if (program && program->Read(data, faceName, tolerant)) return program;
-    BSE::Trace("E", Component,
+    BSE::Trace("E", FontProgramTrace,
                program ? "Font program is invalid and could not be read." : "Font program is of unknown type.");
   } catch (const BSE::IError* error) {
-    BSE::Trace("E", Component, "Exception 0x%08X thrown while reading font program.", error->GetCode());
+    BSE::Trace("E", FontProgramTrace, "Exception 0x%08X thrown while reading font program.", error->GetCode());
     if (!tolerant) throw;
     BSE::DeleteError(error);
   } catch (const std::exception&) {
-    BSE::Trace("E", Component, "Exception thrown while reading font program.");
+    BSE::Trace("E", FontProgramTrace, "Exception thrown while reading font program.");
   }
   return nullptr;
 }

@@ -21,17 +21,41 @@ bool CFontProgramOpenType::Read(const FONT::CFontData& data, const BSE::WChar* f
   return m_cff.Read(outlines->Share(), faceName, checkGlyphs);
 }
 
-bool CFontProgramOpenType::Write(BSE::IStream* stream) {
-  if (HasCFF()) m_tables.GetTables().FindTable(CFFTag)->Refer(m_cff.GetRenderingData());
-  return m_tables.Write(stream);
+bool CFontProgramOpenType::StoreOutlines() {
+  if (!HasCFF()) return true;
+  const FONT::CFontData outlines = m_cff.GetRenderingData();
+  if (outlines && outlines.GetData() != m_tables.GetTables().FindTable(CFFTag)->GetData())
+    m_tables.EditTables().FindTable(CFFTag)->Refer(outlines);
+  return bool(outlines);
 }
+
+bool CFontProgramOpenType::Write(BSE::IStream* stream) { return StoreOutlines() && m_tables.Write(stream); }
 
 // The CFF table is a font by itself, and one that does not depend on the other tables being there and sound. Only when
 // they give the em another size than it does are they needed.
-FONT::CFontData CFontProgramOpenType::GetRenderingData() {
+bool CFontProgramOpenType::OutlinesStandAlone() const {
   const int unitsPerEm = m_tables.GetTables().head.unitsPerEm;
-  const bool standsAlone = HasCFF() && (!unitsPerEm || std::abs(unitsPerEm * m_cff.GetGlyphScale(0) - 1) < 0.01);
-  return standsAlone ? m_cff.GetRenderingData() : m_tables.GetRenderingData();
+  return HasCFF() && (!unitsPerEm || std::abs(unitsPerEm * m_cff.GetGlyphScale(0) - 1) < 0.01);
+}
+
+FONT::CFontData CFontProgramOpenType::GetRenderingData() {
+  if (OutlinesStandAlone()) return m_cff.GetRenderingData();
+  return StoreOutlines() ? m_tables.GetRenderingData() : FONT::CFontData();
+}
+
+std::unique_ptr<CFontProgram> CFontProgramOpenType::ExtractInnerProgram() {
+  const FONT::CFontData file = HasCFF() ? m_cff.GetRenderingData() : m_tables.EditTables().Build();
+  std::unique_ptr<CFontProgram> inner = file ? Create(file, nullptr, false) : nullptr;
+  if (inner && HasGlyphUsage()) {
+    inner->m_usage = m_usage;
+    inner->m_usage.resize(inner->GetGlyphCount());
+  }
+  return inner;
+}
+
+bool CFontProgramOpenType::RepairCharMap() {
+  m_cff.UseGlyphNumbersAsCIDs();
+  return true;
 }
 
 const std::vector<double>& CFontProgramOpenType::GetWidths() {
@@ -45,10 +69,9 @@ const std::vector<double>& CFontProgramOpenType::GetWidths() {
   return m_widths;
 }
 
-std::vector<uint16_t> CFontProgramOpenType::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
-  // Outlines without names are reached through the character map.
-  const bool needsTables = names && IsCIDKeyed() && m_tables.FindCMapSubtable(symbolic);
-  return (needsTables ? &m_tables : m_glyphs)->GetCodeToGlyphMap(count, symbolic, names);
+// Outlines without names are reached through the character map.
+CFontProgram& CFontProgramOpenType::GetMapper(bool symbolic, const char* const* names) {
+  return names && IsCIDKeyed() && m_tables.FindCMapSubtable(symbolic) ? m_tables : *m_glyphs;
 }
 
 }  // namespace PDF

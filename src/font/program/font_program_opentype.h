@@ -4,6 +4,7 @@
 
 #include "font/program/font_program_truetype.h"
 #include "font/program/font_program_type1c.h"
+#include "font/program/outline.h"
 
 namespace PDF {
 
@@ -16,6 +17,9 @@ public:
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
   bool Write(BSE::IStream* stream) override;
+  bool Export(BSE::IStream* stream, CFont* font, const char* fileName, bool installable, bool byUnicode) override;
+  // The CFF program, or the TrueType one, by itself and with the usage flags. Null when it can't be written.
+  std::unique_ptr<CFontProgram> ExtractInnerProgram();
   FONT::CFontData GetRenderingData() override;
 
   int GetGlyphCount() const override { return m_glyphs->GetGlyphCount(); }
@@ -24,7 +28,12 @@ public:
   const std::vector<const char*>& GetGlyphNames() override { return m_glyphs->GetGlyphNames(); }
   const char* const* GetEncoding() override { return m_glyphs->GetEncoding(); }
   const std::vector<uint16_t>& GetUnicodes() override { return m_tables.GetUnicodes(); }
-  std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
+  std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override {
+    return GetMapper(symbolic, names).GetCodeToGlyphMap(count, symbolic, names);
+  }
+  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) override {
+    return GetMapper(symbolic, names).GuessCodeToGlyphMap(count, symbolic, names);
+  }
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override {
     return m_tables.GetGlyphMap(count, unicodes);
   }
@@ -40,6 +49,9 @@ public:
   bool GetFontMatrix(double (&matrix)[6]) const override {
     return m_tables.GetFontMatrix(matrix) || m_cff.GetFontMatrix(matrix);
   }
+  bool GetGlyphMatrix(int glyph, double (&matrix)[6]) const override {
+    return OutlinesStandAlone() ? m_cff.GetGlyphMatrix(glyph, matrix) : GetFontMatrix(matrix);
+  }
   bool GetFontBBox(double (&box)[4]) const override { return m_tables.GetFontBBox(box) || m_cff.GetFontBBox(box); }
   const char* GetStretch() const override { return m_tables.GetStretch(); }
   int GetWeight() const override { return m_tables.GetWeight(); }
@@ -54,13 +66,49 @@ public:
   bool IsSafeToDraw(int glyph) override { return m_glyphs->IsSafeToDraw(glyph); }
   bool HasGlyphOutline(int glyph) override { return m_glyphs->HasGlyphOutline(glyph); }
 
+  bool SetFontName(const BSE::WChar* name) override { return SetInBoth(&CFontProgram::SetFontName, name); }
+  bool SetStretch(const char* stretch) override { return SetInBoth(&CFontProgram::SetStretch, stretch); }
+  bool SetWeight(int weight) override { return SetInBoth(&CFontProgram::SetWeight, weight); }
+  bool SetFlags(uint32_t flags) override { return SetInBoth(&CFontProgram::SetFlags, flags); }
+  bool SetItalicAngle(double degrees) override { return SetInBoth(&CFontProgram::SetItalicAngle, degrees); }
+  bool AddFontBBox(const double (&box)[4]) override { return SetInBoth(&CFontProgram::AddFontBBox, box); }
+  bool SetAscent(double ascent) override { return SetInBoth(&CFontProgram::SetAscent, ascent); }
+  bool SetDescent(double descent) override { return SetInBoth(&CFontProgram::SetDescent, descent); }
+  bool SetLeading(double leading) override { return SetInBoth(&CFontProgram::SetLeading, leading); }
+  bool SetStemV(double width) override { return SetInBoth(&CFontProgram::SetStemV, width); }
+  bool SetStemH(double width) override { return SetInBoth(&CFontProgram::SetStemH, width); }
+  bool SetGlyphNames(const char* const* names) override { return HasCFF() && m_cff.SetGlyphNames(names); }
+  bool Clean(uint32_t uses) override { return m_tables.Clean(uses); }
+  bool RepairCharMap() override;
+
+  bool IsChanged() const override { return CFontProgram::IsChanged() || m_tables.IsChanged() || m_cff.IsChanged(); }
+  // Also false for a font with vertical origins.
+  bool CompleteGlyphUsage() override { return !HasVerticalOrigins() && CFontProgram::CompleteGlyphUsage(); }
+  bool Subset(uint32_t uses) override;
+  int DuplicateGlyph(int glyph, int code, const char* name) override;
+
 protected:
+  bool SetEncoding(const char* const* names) override { return m_glyphs->ReplaceEncoding(names); }
+  int MergeProgram(CFontProgram& other, uint32_t uses) override;
+  void AddFingerprint(CFingerprint& print) override;
+  void AddGlyphFingerprint(CFingerprint& print, int glyph, bool withMetrics) override;
+  void MarkParts(std::vector<uint8_t>& usage) override { m_glyphs->MarkParts(usage); }
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override {
     return HasCFF() ? m_cff.CreateOutline(glyph, withStems) : m_tables.CreateOutline(glyph, withStems);
   }
 
 private:
+  class CUsageLoan;
+
   bool HasCFF() const { return m_glyphs == &m_cff; }
+  bool HasVerticalOrigins() const { return m_tables.GetTables().FindTable(TTF::Tag("VORG")); }
+  bool OutlinesStandAlone() const;
+  bool CanMerge(const CFontProgramOpenType& other, uint32_t uses) const;
+  // Puts the CFF program as it is now into its table. False when it can't be written.
+  bool StoreOutlines();
+  // The part that knows the way from codes to glyphs.
+  CFontProgram& GetMapper(bool symbolic, const char* const* names);
+  bool SetInBoth(auto set, const auto& value) { return (m_cff.*set)(value) && (m_tables.*set)(value); }
 
   CFontProgramTrueType m_tables;
   CFontProgramType1C m_cff;

@@ -4,6 +4,7 @@
 #include "font/cff/data.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/program/glyph_names.h"
+#include "font/type1/pfb.h"
 
 #include <algorithm>
 
@@ -11,7 +12,7 @@ namespace PDF {
 
 bool CFontProgramPostScript::IsEncoded(int code) {
   const char* const* names = GetEncoding();
-  return names && *names[code] && std::string_view(names[code]) != ".notdef";
+  return names && PFB::NamesGlyph(names[code]);
 }
 
 int CFontProgramPostScript::GetFirstChar() {
@@ -63,8 +64,37 @@ std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* 
   std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
   MapNotDef(names, glyphs);
   FindGlyphsByName(GetGlyphNames(), names, glyphs);
-  FindGlyphsByCharacter(GetGlyphNames(), names, glyphs);
   return glyphs;
+}
+
+std::vector<uint16_t> CFontProgramPostScript::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+  std::vector<uint16_t> glyphs = GetCodeToGlyphMap(count, symbolic, names);
+  if (names) FindGlyphsByCharacter(GetGlyphNames(), names, glyphs);
+  return glyphs;
+}
+
+bool CFontProgramPostScript::SetFlags(uint32_t flags) {
+  if (flags & FontFlag::FixedPitch) EditFont().isFixedPitch = true;
+  if (flags & FontFlag::ForceBold) EditFont().ForceBold = true;
+  return true;
+}
+
+bool CFontProgramPostScript::AddFontBBox(const double (&box)[4]) {
+  double(&own)[4] = EditFont().FontBBox;
+  for (int low : {0, 1}) {
+    own[low] = std::min(own[low], box[low]);
+    own[low + 2] = std::max(own[low + 2], box[low + 2]);
+  }
+  return true;
+}
+
+std::string CFontProgramPostScript::EncodeFontName(const BSE::WChar* name) {
+  std::string bytes;
+  for (; *name && bytes.size() < MaxNameLength; ++name) {
+    const uint32_t code = CEncoding::FindCode(GetPDFDocEncoding(), *name);
+    bytes += code == NoCode ? '?' : char(code);
+  }
+  return bytes;
 }
 
 const BSE::WChar* CFontProgramPostScript::ConvertFontName(const char* name) {

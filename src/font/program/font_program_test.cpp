@@ -37,13 +37,13 @@ std::string Describe(const PDF::CFontProgram::COutline* outline) {
   if (!outline) return "none";
   std::ostringstream out;
   if (outline->kind == PDF::CFontProgram::COutline::Compound) {
-    for (const auto& part : static_cast<const PDF::COutlineCompound*>(outline)->components)
+    for (const auto& part : static_cast<const PDF::CFontProgram::CCompound*>(outline)->components)
       out << "glyph " << part.glyph << " at " << part.matrix[4] << "," << part.matrix[5] << " ";
     return out.str();
   }
-  for (const auto& point : static_cast<const PDF::COutlinePath*>(outline)->points)
+  for (const auto& point : static_cast<const PDF::CFontProgram::CPath*>(outline)->points)
     out << "MLQC"[point.kind & 3] << point.x << "," << point.y << (point.vstem < 0 ? "" : "|")
-        << (point.kind & PDF::COutlinePath::Close ? "Z" : " ");
+        << (point.kind & PDF::CFontProgram::CPath::Close ? "Z" : " ");
   return out.str();
 }
 
@@ -73,7 +73,7 @@ TEST(FontProgram, ProgramsWithGlyphNamesAnswerAlike) {
        {MakeType1(Type1Glyphs), WriteFontSet(*MakeFontSet(Type2Glyphs)), MakeOpenType("OTTO")}) {
     const auto program = OpenFontProgram(file);
     const char* const names[] = {".notdef", "", "A", "B", "C", nullptr};
-    EXPECT_THAT(program->GetCodeToGlyphMap(6, false, names), ElementsAre(0, NoGlyph, 1, 2, NoGlyph, NoGlyph));
+    EXPECT_THAT(program->GuessCodeToGlyphMap(6, false, names), ElementsAre(0, NoGlyph, 1, 2, NoGlyph, NoGlyph));
     EXPECT_THAT(program->GetWidths(), ElementsAre(testing::_, DoubleEq(400), DoubleEq(700)));
     EXPECT_EQ(Describe(program->GetOutline(0, true)), "none");
     EXPECT_EQ(Describe(program->GetOutline(1, true)), "M10,20| L110,20| L110,120|Z");
@@ -145,12 +145,13 @@ TEST(FontProgram, CodesOfTrueTypeFonts) {
       {"beyond the font", MakeTrueType({{3, 1, MakeFormat4({{0xE9, 3}})}}), false, NoGlyph},
   };
   for (const auto& [what, file, symbolic, glyph] : cases)
-    EXPECT_EQ(OpenFontProgram(file)->GetCodeToGlyphMap(256, symbolic, PDF::GetWinAnsiEncoding().GetGlyphNames())[0xE9],
-              glyph)
+    EXPECT_EQ(
+        OpenFontProgram(file)->GuessCodeToGlyphMap(256, symbolic, PDF::GetWinAnsiEncoding().GetGlyphNames())[0xE9],
+        glyph)
         << what;
 
   const auto subset = OpenFontProgram(MakeTrueType({{1, 0, MakeFormat4({{1, 2}})}}));
-  EXPECT_EQ(subset->GetCodeToGlyphMap(256, false, PDF::GetWinAnsiEncoding().GetGlyphNames())[1], 2);
+  EXPECT_EQ(subset->GuessCodeToGlyphMap(256, false, PDF::GetWinAnsiEncoding().GetGlyphNames())[1], 2);
 
   const uint32_t characters[] = {0x8C48, 0xF900, 'x'};  // the second is another form of the first
   const auto program = OpenFontProgram(MakeTrueType({{3, 1, MakeFormat4({{0x8C48, 2}})}}));

@@ -6,7 +6,7 @@ namespace PDF {
 
 namespace {
 
-enum EMacStyle { BoldStyle = 0x01, ItalicStyle = 0x02, CondensedStyle = 0x20, ExtendedStyle = 0x40 };
+using enum TTF::EMacStyle;
 
 // The high byte of sFamilyClass; those below sans serif have serifs.
 constexpr int SansSerifClass = 8, ScriptClass = 10;
@@ -24,6 +24,17 @@ bool CFontProgramTrueType::Read(const FONT::CFontData& data, const BSE::WChar* f
 FONT::CFontData CFontProgramTrueType::GetRenderingData() {
   if (!m_file) m_file = m_font.Build();
   return m_file;
+}
+
+TTF::CTTF& CFontProgramTrueType::EditTables() {
+  m_file = {};
+  m_isChanged = true;
+  return m_font;
+}
+
+void CFontProgramTrueType::OnGlyphsChanged() {
+  DropGlyphCaches();
+  if (HasGlyphUsage()) m_usage.resize(GetGlyphCount());
 }
 
 double CFontProgramTrueType::Scale(int value) const {

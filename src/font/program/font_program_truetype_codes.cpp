@@ -4,6 +4,7 @@
 #include <array>
 #include <string_view>
 
+#include "bse/system/trace.h"
 #include "font/cmap/range_array.h"
 #include "font/encoding/canonical_equivalents.h"
 #include "font/encoding/glyph_list.h"
@@ -18,40 +19,7 @@ namespace {
 
 using TTF::CCMapSubTable;
 
-// What the codes of a subtable are.
-enum class ECodes { Unicode, WinAnsi, MacRoman, Symbol };
-
-ECodes GetCodes(const CCMapSubTable& map) {
-  if (map.Is(TTF::Macintosh, TTF::MacintoshRoman)) return ECodes::MacRoman;
-  if (map.Is(TTF::Windows, TTF::WindowsSymbol)) return ECodes::Symbol;
-  return map.platformID == TTF::Windows && map.format == 0 ? ECodes::WinAnsi : ECodes::Unicode;
-}
-
-// The characters of the codes 0x80 to 0xFF in Mac OS Roman, which has more than MacRomanEncoding.
-constexpr std::u16string_view MacintoshCharacters =
-    u"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªº\u2126æø"
-    u"¿¡¬√ƒ≈∆«»…\u00A0ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ‡·‚„‰ÂÊÁËÈÍÎÏÌÓÔ\uF8FFÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
-static_assert(MacintoshCharacters.size() == 0x80);
-
-// The character that a code of a subtable stands for; 0 for none.
-uint16_t GetCharacter(ECodes codes, uint16_t code) {
-  if (codes == ECodes::Unicode || codes == ECodes::Symbol) return code;
-  if (code < ' ' || code > 0xFF) return 0;
-  if (codes == ECodes::WinAnsi) return GetWinAnsiEncoding().GetUnicode(uint8_t(code));
-  return code < 0x80 ? code : MacintoshCharacters[code - 0x80];
-}
-
-// The glyph of a character, 0 for none.
-uint16_t GetGlyphOfCharacter(const CCMapSubTable& map, uint32_t character) {
-  constexpr uint16_t Currency = 0xA4, Euro = 0x20AC;  // one took the other's code on the Macintosh
-  if (!character) return 0;
-  const ECodes codes = GetCodes(map);
-  if (codes == ECodes::Unicode || codes == ECodes::Symbol || character < 0x80) return map.GetGlyph(character);
-  if (character > 0xFFFF) return 0;
-  if (codes == ECodes::WinAnsi) return map.GetGlyph(GetWinAnsiEncoding().GetCode(BSE::WChar(character)));
-  const size_t index = MacintoshCharacters.find(character == Currency ? Euro : char16_t(character));
-  return index == MacintoshCharacters.npos ? 0 : map.GetGlyph(uint32_t(0x80 + index));
-}
+using ECodes = CCMapSubTable::ECodes;
 
 // The glyph of a code of one byte, which fonts keep as it is or in one of three pages of the private area.
 uint16_t GetGlyphOfByte(const CCMapSubTable& map, int code) {
@@ -109,11 +77,13 @@ const std::vector<const char*>& CFontProgramTrueType::GetGlyphNames() {
   const CCMapSubTable* map = FindCMapSubtable(false);
   if (!map || !m_glyphNames.empty()) return m_glyphNames;
   m_glyphNames.assign(GetGlyphCount(), ".notdef");
-  if (const ECodes codes = GetCodes(*map); codes != ECodes::Symbol)
+  if (map->GetCodes() != ECodes::Symbol)
     map->ForEachCode([&](uint16_t code, uint16_t glyph) {
-      const char* name = glyph < GetGlyphCount() ? GetCharacterName(GetCharacter(codes, code)) : nullptr;
+      const char* name = glyph < GetGlyphCount() ? GetCharacterName(map->GetCharacter(code)) : nullptr;
       if (name) m_glyphNames[glyph] = name;
     });
+  if (HasPost() && !m_font.post.HasKnownVersion())
+    BSE::Trace("E", FontProgramTrace, "Unimplemented post table version");
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph)
     if (const char* name = m_font.post.GetGlyphName(glyph)) m_glyphNames[glyph] = name;
   return m_glyphNames;
@@ -128,7 +98,7 @@ const char* const* CFontProgramTrueType::GetEncoding() {
     if (map->format == 0)
       glyph = map->GetGlyph(code);
     else if (map->Is(TTF::Windows, TTF::WindowsUnicode))
-      glyph = Checked(GetGlyphOfCharacter(*map, GetCharacter(ECodes::WinAnsi, uint16_t(code))));
+      glyph = Checked(map->GetGlyphOfCharacter(CCMapSubTable::GetCharacter(ECodes::WinAnsi, uint16_t(code))));
     m_encoding.push_back(glyph < GetGlyphCount() ? names[glyph]
                                                  : GetGlyphListName(GetEncodingTable(EEncodingTable::Standard)[code]));
   }
@@ -139,9 +109,9 @@ const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
   const CCMapSubTable* map = FindUnicodeSubtable();
   if (!map || !m_unicodes.empty()) return m_unicodes;
   m_unicodes.resize(GetGlyphCount());
-  const ECodes codes = GetCodes(*map);
+  const ECodes codes = map->GetCodes();
   map->ForEachCode([&](uint16_t code, uint16_t glyph) {
-    if (code >= ' ' && glyph < GetGlyphCount() && !m_unicodes[glyph]) m_unicodes[glyph] = GetCharacter(codes, code);
+    if (code >= ' ' && glyph < GetGlyphCount() && !m_unicodes[glyph]) m_unicodes[glyph] = map->GetCharacter(code);
   });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
     uint16_t& value = m_unicodes[glyph];
@@ -151,38 +121,69 @@ const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
   return m_unicodes;
 }
 
-std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+const CCMapSubTable* CFontProgramTrueType::FindSubtableOfCodes() const {
+  const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
+  return symbols ? symbols : FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
+}
+
+void CFontProgramTrueType::MapByCode(std::vector<uint16_t>& glyphs, const CCMapSubTable* map) const {
+  if (map) FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfByte(*map, code)); });
+}
+
+void CFontProgramTrueType::MapByName(std::vector<uint16_t>& glyphs, const CCMapSubTable* map,
+                                     const char* const* names) const {
+  if (!map || !names || map->GetCodes() == ECodes::Symbol) return;
+  FillGaps(glyphs, [&](int code) { return Checked(map->GetGlyphOfCharacter(GetListedOrSpelledUnicode(names[code]))); });
+}
+
+std::vector<uint16_t> CFontProgramTrueType::MapThrough(const CCMapSubTable* map, int count, bool symbolic,
+                                                       const char* const* names) {
   std::vector<uint16_t> glyphs(std::max(count, 0), NoGlyph);
-  auto mapByCode = [&](const CCMapSubTable* map) {
-    if (map) FillGaps(glyphs, [&](int code) { return Checked(GetGlyphOfByte(*map, code)); });
-  };
-  auto mapByName = [&](const CCMapSubTable* map) {
-    if (!map || !names || GetCodes(*map) == ECodes::Symbol) return;
-    FillGaps(glyphs,
-             [&](int code) { return Checked(GetGlyphOfCharacter(*map, GetListedOrSpelledUnicode(names[code]))); });
-  };
+  if (symbolic || (map && map->GetCodes() == ECodes::Symbol))
+    MapByCode(glyphs, map);
+  else
+    MapByName(glyphs, map, names);
+  if (names) MapByPostNames(glyphs, names);
+  return glyphs;
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+  const CCMapSubTable *chosen = FindCMapSubtable(symbolic), *byCode = FindSubtableOfCodes();
+  std::vector<uint16_t> glyphs = MapThrough(chosen, count, symbolic, names);
+  if (!names) return glyphs;
+  if (!symbolic && byCode && byCode != chosen)
+    FillGaps(glyphs, [&](int code) {
+      const bool isUnknown = names[code] && *names[code] && !IsMeaningful(names[code]);
+      return isUnknown ? Checked(GetGlyphOfByte(*byCode, code)) : NoGlyph;
+    });
+  MapNotDef(names, glyphs);
+  return glyphs;
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
   const CCMapSubTable* chosen = FindCMapSubtable(symbolic);
   // One for a code page of East Asia, say, is the last resort: the codes of the font are most likely its codes.
   const bool isForeign = !chosen && !m_font.cmap.subTables.empty();
   if (isForeign && m_font.cmap.subTables.front().CanLookUp()) chosen = &m_font.cmap.subTables.front();
-  if (symbolic || (chosen && GetCodes(*chosen) == ECodes::Symbol))
-    mapByCode(chosen);
-  else
-    mapByName(chosen);
-  if (names) MapByPostNames(glyphs, names);
+  std::vector<uint16_t> glyphs = MapThrough(chosen, count, symbolic, names);
 
   // Descriptors are often wrong about a font being symbolic: what is still missing is looked for the other way.
   if (symbolic) {
-    mapByName(FindCMapSubtable(false));
+    MapByName(glyphs, FindCMapSubtable(false), names);
   } else {
     // A code whose name tells no character can only be meant as it is.
-    auto mapNameless = [&](int code) {
-      return names && IsMeaningful(names[code]) ? NoGlyph : Checked(chosen->GetGlyph(code));
+    auto mapNameless = [&](const CCMapSubTable& map) {
+      FillGaps(glyphs,
+               [&](int code) { return names && IsMeaningful(names[code]) ? NoGlyph : Checked(map.GetGlyph(code)); });
     };
-    if (chosen) FillGaps(glyphs, mapNameless);
-    const CCMapSubTable* symbols = FindSubtable(TTF::Windows, TTF::WindowsSymbol);
-    if (!symbols) symbols = FindSubtable(TTF::Macintosh, TTF::MacintoshRoman);
-    if (symbols != chosen) mapByCode(symbols);
+    if (chosen) mapNameless(*chosen);
+    if (const CCMapSubTable* other = FindSubtableOfCodes(); other && other != chosen) {
+      MapByName(glyphs, other, names);
+      if (other->GetCodes() == ECodes::Symbol)
+        MapByCode(glyphs, other);
+      else
+        mapNameless(*other);
+    }
     if (chosen) FillGaps(glyphs, [&](int code) { return Checked(chosen->GetGlyph(Unicode::SymbolArea + code)); });
   }
   if (names) MapNotDef(names, glyphs);
@@ -202,8 +203,8 @@ std::vector<uint16_t> CFontProgramTrueType::GetGlyphMap(int count, const uint32_
   if (count <= 0 || !unicodes || !map) return {};
   std::vector<uint16_t> glyphs(count);
   std::transform(unicodes, unicodes + count, glyphs.begin(), [&](uint32_t character) {
-    const uint16_t glyph = Checked(GetGlyphOfCharacter(*map, character));
-    return glyph != NoGlyph ? glyph : Checked(GetGlyphOfCharacter(*map, GetCanonicalEquivalent(character)));
+    const uint16_t glyph = Checked(map->GetGlyphOfCharacter(character));
+    return glyph != NoGlyph ? glyph : Checked(map->GetGlyphOfCharacter(GetCanonicalEquivalent(character)));
   });
   return glyphs;
 }
@@ -222,11 +223,11 @@ bool CFontProgramTrueType::GetUnicodeRanges(CRangeArray& codes, CRangeArray& gly
   glyphs.Clear();
   const CCMapSubTable* map = FindUnicodeSubtable();
   if (!map) return false;
-  const ECodes kind = GetCodes(*map);
+  const ECodes kind = map->GetCodes();
   const uint16_t page = kind == ECodes::Symbol && map->format == 0 ? Unicode::SymbolArea : 0;
   std::vector<uint16_t> lowest(GetGlyphCount());  // character of each glyph
   map->ForEachCode([&](uint16_t code, uint16_t glyph) {
-    const uint16_t character = uint16_t(page + GetCharacter(kind, code));
+    const uint16_t character = uint16_t(page + map->GetCharacter(code));
     if (!character || glyph >= GetGlyphCount()) return;
     codes.AddRange(character, character, glyph);
     if (!lowest[glyph] || character < lowest[glyph]) lowest[glyph] = character;

@@ -21,7 +21,7 @@ void ForEachContour(const CGlyf& glyph, auto&& visit) {
 }
 
 // Between two control points in a row lies a point of the curve, in whole font units like all others.
-void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
+void AddContour(CFontProgram::CPath& path, const CGlyf& glyph, int first, int last) {
   auto isOnCurve = [&](int i) { return glyph.flags[i] & CGlyf::OnCurve; };
   auto add = [&](int i, uint8_t kind) { path.AddPoint(glyph.x[i], glyph.y[i], kind); };
   auto addMiddle = [&](int i, int j, uint8_t kind) {
@@ -29,29 +29,29 @@ void AddContour(COutlinePath& path, const CGlyf& glyph, int first, int last) {
   };
   auto endCurve = [&](int control, int next) {
     if (isOnCurve(next))
-      add(next, COutlinePath::Quadratic);
+      add(next, CFontProgram::CPath::Quadratic);
     else
-      addMiddle(control, next, COutlinePath::Quadratic);
+      addMiddle(control, next, CFontProgram::CPath::Quadratic);
     path.QuadraticToCubic();
   };
 
   if (isOnCurve(first) || isOnCurve(last))
-    add(isOnCurve(first) ? first : last, COutlinePath::Move);
+    add(isOnCurve(first) ? first : last, CFontProgram::CPath::Move);
   else
-    addMiddle(last, first, COutlinePath::Move);
+    addMiddle(last, first, CFontProgram::CPath::Move);
   for (int i = first; i <= last; ++i) {
     if (!isOnCurve(i)) {
-      add(i, COutlinePath::Quadratic);
+      add(i, CFontProgram::CPath::Quadratic);
       endCurve(i, i < last ? i + 1 : first);
     } else if (i > first && isOnCurve(i - 1)) {
-      add(i, COutlinePath::Line);
+      add(i, CFontProgram::CPath::Line);
     }
   }
   path.ClosePath();
 }
 
 std::unique_ptr<CFontProgram::COutline> CreatePath(const CGlyf& glyph) {
-  auto path = std::make_unique<COutlinePath>();
+  auto path = std::make_unique<CFontProgram::CPath>();
   ForEachContour(glyph, [&](int first, int last) {
     if (last - first >= 2) AddContour(*path, glyph, first, last);
   });
@@ -67,7 +67,7 @@ double GetOffsetScale(double along, double across, double other) {
 
 std::unique_ptr<CFontProgram::COutline> CreateCompound(const CGlyf& glyph) {
   constexpr double One = CGlyf::One;
-  auto compound = std::make_unique<COutlineCompound>();
+  auto compound = std::make_unique<CFontProgram::CCompound>();
   for (const CGlyf::SComponent& part : glyph.components) {
     const double a = part.a / One, b = part.b / One, c = part.c / One, d = part.d / One;
     double x = 0, y = 0;

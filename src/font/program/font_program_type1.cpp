@@ -1,6 +1,5 @@
 #include "font/program/font_program_type1.h"
 
-#include "bse/stream/stream.h"
 #include "font/cff/cff.h"
 #include "font/encoding/glyph_list.h"
 #include "font/program/charstring_outline.h"
@@ -10,14 +9,46 @@ namespace PDF {
 
 bool CFontProgramType1::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
   ClearCaches();
-  m_file = data;
   m_converted = {};
   // Damaged glyphs are found when they are converted, which spares interpreting each one twice.
   return m_font.Read(data, false);
 }
 
 bool CFontProgramType1::Write(BSE::IStream* stream) {
-  return BSE::IsValidStream(stream) && stream->WriteAll(m_file.GetData(), m_file.GetSize());
+  PFB::CPFB written = m_font;  // writing adds glyphs and mends the encoding
+  if (!written.Write(stream, false)) return false;
+  m_font.clearTextLength = written.clearTextLength;
+  m_font.encryptedLength = written.encryptedLength;
+  m_font.trailerLength = written.trailerLength;
+  return true;
+}
+
+PFB::CPFB& CFontProgramType1::EditFont() {
+  m_converted = {};
+  m_isChanged = true;
+  return m_font;
+}
+
+void CFontProgramType1::OnGlyphsChanged() {
+  DropGlyphCaches();
+  if (HasGlyphUsage()) m_usage.resize(GetGlyphCount());
+}
+
+bool CFontProgramType1::SetFontName(const BSE::WChar* name) {
+  if (!name) return false;
+  const std::string bytes = EncodeFontName(name);
+  EditFont().SetFontName(bytes.c_str(), bytes.c_str());
+  return true;
+}
+
+bool CFontProgramType1::SetEncoding(const char* const* names) {
+  EditFont().SetEncoding(names);
+  return true;
+}
+
+bool CFontProgramType1::SetWeight(int weight) {
+  if (weight == BoldWeight) EditFont().Weight = "Bold";
+  return true;
 }
 
 FONT::CFontData CFontProgramType1::GetRenderingData() {

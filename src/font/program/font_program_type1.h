@@ -14,6 +14,8 @@ public:
 
   bool Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) override;
   bool Write(BSE::IStream* stream) override;
+  bool Export(BSE::IStream* stream, CFont* font, const char* fileName, bool installable, bool byUnicode) override;
+  int64_t GetLength1() const override { return m_font.clearTextLength; }
   FONT::CFontData GetRenderingData() override;
   bool IsWhole() const override { return m_font.isWhole; }
 
@@ -29,13 +31,27 @@ public:
   int GetWeight() const override;
   bool HasGlyphOutline(int glyph) override;
 
-protected:
+  bool SetFontName(const BSE::WChar* name) override;
+  bool SetStretch(const char* stretch) override { return false; }
+  bool SetWeight(int weight) override;
+  bool Subset(uint32_t uses) override;
+  int DuplicateGlyph(int glyph, int code, const char* name) override;
+
   const PFB::CPFB& GetFont() const override { return m_font; }
+
+protected:
+  PFB::CPFB& EditFont() override;
+  bool SetEncoding(const char* const* names) override;
+  int MergeProgram(CFontProgram& other, uint32_t uses) override;
+  void AddFingerprint(CFingerprint& print) override;
+  void AddGlyphFingerprint(CFingerprint& print, int glyph, bool withMetrics) override;
+  void MarkParts(std::vector<uint8_t>& usage) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
 
 private:
+  void OnGlyphsChanged();
+
   PFB::CPFB m_font;
-  FONT::CFontData m_file;
   FONT::CFontData m_converted;  // made once, for all fonts that share the program
 };
 

@@ -1,7 +1,11 @@
 #include "font/program/font_program_type1c.h"
 
+#include <numeric>
+
+#include "font/base/text_bytes.h"
 #include "font/encoding/glyph_list.h"
 #include "font/program/charstring_outline.h"
+#include "font/subset/charstring_checkers.h"
 
 namespace PDF {
 
@@ -12,8 +16,7 @@ bool CFontProgramType1C::Read(const FONT::CFontData& data, const BSE::WChar* fac
   const bool isRead = m_set.Read(data, checkGlyphs) && m_set.GetFont(0);
   if (!isRead) m_set.CreateFont(0, "");
   m_file = isRead && !m_set.repaired ? data : FONT::CFontData();
-  m_checker.emplace(&GetFont());
-  m_isSafe.assign(GetGlyphCount(), {});
+  OnGlyphsChanged();
   return isRead;
 }
 
@@ -28,11 +31,75 @@ int CFontProgramType1C::GetCodeCount(bool simple) const {
   return GetFont().charset.empty() ? 1 : std::ranges::max(GetFont().charset) + 1;
 }
 
-double CFontProgramType1C::GetGlyphScale(int glyph) const {
+bool CFontProgramType1C::GetGlyphMatrix(int glyph, double (&matrix)[6]) const {
   const CFF::CDictionary &top = GetFont(), &own = top.GetPrivate(glyph);
-  if (&own == &top || !own.hasFontMatrix) return top.FontMatrix[0];
-  if (!top.hasFontMatrix) return own.FontMatrix[0];
-  return top.FontMatrix[0] * own.FontMatrix[0] + top.FontMatrix[1] * own.FontMatrix[2];
+  const bool hasOwn = &own != &top && own.hasFontMatrix;
+  std::ranges::copy((hasOwn ? own : top).FontMatrix, matrix);
+  if (!hasOwn || !top.hasFontMatrix) return true;
+  const BSE::CMatrix m = ToMatrix(top.FontMatrix).Append(ToMatrix(own.FontMatrix));
+  std::ranges::copy(std::array{m.a, m.b, m.c, m.d, m.e, m.f}, matrix);
+  return true;
+}
+
+double CFontProgramType1C::GetGlyphScale(int glyph) const {
+  double matrix[6];
+  GetGlyphMatrix(glyph, matrix);
+  return matrix[0];
+}
+
+CFF::CDictionary& CFontProgramType1C::EditFont() {
+  m_file = {};
+  m_isChanged = true;
+  return *m_set.GetFont(0);
+}
+
+void CFontProgramType1C::OnGlyphsChanged() {
+  DropGlyphCaches();
+  if (HasGlyphUsage()) m_usage.resize(GetGlyphCount());
+  m_checker.emplace(&GetFont());
+  m_isSafe.assign(GetGlyphCount(), {});
+}
+
+bool CFontProgramType1C::SetFontName(const BSE::WChar* name) {
+  if (!name) return false;
+  const std::string bytes = EncodeFontName(name);
+  CFF::CDictionary& font = EditFont();
+  m_set.names.Set(0, FONT::ToBytes(bytes));
+  font.FullName = font.FamilyName = m_set.GetSID(bytes);
+  for (CFF::CDictionary& dict : font.FDArray) dict.FontName = font.FullName;
+  return true;
+}
+
+bool CFontProgramType1C::SetGlyphNames(const char* const* names) {
+  if (IsCIDKeyed()) return false;
+  if (!names) return true;
+  for (uint16_t& sid : EditFont().charset) sid = m_set.GetSID(FONT::ToText(*names++));
+  DropGlyphCaches();
+  return true;
+}
+
+bool CFontProgramType1C::SetEncoding(const char* const* names) {
+  if (IsCIDKeyed()) return false;
+  for (uint16_t& sid : EditFont().encoding) sid = m_set.GetSID(FONT::ToText(*names++));
+  return true;
+}
+
+bool CFontProgramType1C::SetWeight(int weight) {
+  if (weight == BoldWeight) EditFont().Weight = m_set.GetSID("Bold");
+  return true;
+}
+
+void CFontProgramType1C::ConvertToCIDKeyed() {
+  if (IsCIDKeyed()) return;
+  EditFont();
+  m_set.ConvertToCIDKeyed();
+  OnGlyphsChanged();
+}
+
+void CFontProgramType1C::UseGlyphNumbersAsCIDs() {
+  if (!IsCIDKeyed()) return;
+  std::vector<uint16_t>& cids = EditFont().charset;
+  std::iota(cids.begin(), cids.end(), uint16_t(0));
 }
 
 const std::vector<double>& CFontProgramType1C::GetWidths() {
@@ -95,12 +162,7 @@ bool CFontProgramType1C::IsSafeToDraw(int glyph) {
 }
 
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {
-  if (glyph < 0 || glyph >= GetGlyphCount()) return false;
-  const std::unique_ptr<COutline> outline = CreateOutline(glyph, false);
-  if (!outline || outline->kind == COutline::Compound) return bool(outline);
-  return std::ranges::any_of(static_cast<const COutlinePath&>(*outline).points, [](const auto& point) {
-    return (point.kind & ~COutlinePath::Close) != COutlinePath::Move;
-  });
+  return glyph >= 0 && glyph < GetGlyphCount() && !CType2CharstringChecker(&GetFont()).IsEmpty(glyph);
 }
 
 std::unique_ptr<CFontProgram::COutline> CFontProgramType1C::CreateOutline(int glyph, bool withStems) {

@@ -2,7 +2,7 @@
 
 namespace PDF {
 
-void COutlinePath::AddPoint(double x, double y, uint8_t kind) {
+void CFontProgram::CPath::AddPoint(double x, double y, uint8_t kind) {
   CPoint& point = points.emplace_back(x, y, kind);
   for (size_t i = 0; i < stems.size(); ++i) {
     const SStem& stem = stems[i];
@@ -13,13 +13,13 @@ void COutlinePath::AddPoint(double x, double y, uint8_t kind) {
   }
 }
 
-void COutlinePath::AddStem(double position, double width, uint8_t direction) {
+void CFontProgram::CPath::AddStem(double position, double width, uint8_t direction) {
   // Two negative widths stand for a single edge.
   const uint8_t ghost = width == -20 ? GhostBottom : width == -21 ? GhostTop : 0;
   stems.push_back({position, width < 0 ? 0 : width, uint8_t(direction | ghost)});
 }
 
-void COutlinePath::QuadraticToCubic() {
+void CFontProgram::CPath::QuadraticToCubic() {
   const size_t last = points.size() - 1;
   const CPoint start = points[last - 2], control = points[last - 1], end = points[last];
   auto towardsControl = [&](const CPoint& p) {

@@ -5,9 +5,12 @@
 #include <cstdint>
 #include <vector>
 
+#include "bse/geometry.h"
 #include "font/program/font_program.h"
 
 namespace PDF {
+
+inline BSE::CMatrix ToMatrix(const double (&m)[6]) { return {m[0], m[1], m[2], m[3], m[4], m[5]}; }
 
 struct CFontProgram::COutline {
   enum EKind { Path, Compound };
@@ -19,8 +22,8 @@ struct CFontProgram::COutline {
   double width = 0;
 };
 
-struct COutlinePath : CFontProgram::COutline {
-  COutlinePath() : COutline(Path) {}
+struct CFontProgram::CPath : COutline {
+  CPath() : COutline(Path) {}
 
   // How a point is reached. Close is added to the last point of a contour.
   enum EPoint : uint8_t { Move = 0, Line = 1, Quadratic = 2, Cubic = 3, Close = 0x80 };
@@ -48,8 +51,8 @@ struct COutlinePath : CFontProgram::COutline {
   std::vector<SStem> stems;
 };
 
-struct COutlineCompound : CFontProgram::COutline {
-  COutlineCompound() : COutline(Compound) {}
+struct CFontProgram::CCompound : COutline {
+  CCompound() : COutline(Compound) {}
 
   struct SComponent {
     uint32_t glyph;

@@ -12,7 +12,6 @@ namespace TTF {
 
 namespace {
 
-constexpr uint32_t MagicNumber = 0x5F0F3CF5;
 constexpr uint16_t InvalidFormat = 0xFFFF, LastFormat = 14;
 
 // Has the writer make a table from its fields.
@@ -25,7 +24,7 @@ void Rebuild(CTTF& font, uint32_t tag, CTable& table) {
 // A wrong magic number alone does no harm, but it may tell that all fields are out of place.
 bool CheckHead(const CHead& head) {
   if (head.GetLength() < CHead::Size) return Reject("head table missing.");
-  if (head.magicNumber == MagicNumber) return true;
+  if (head.magicNumber == CHead::MagicNumber) return true;
   Reject("head magicNumber wrong.");
   return head.version >> 16 == 1;
 }

@@ -40,6 +40,50 @@ uint32_t GetSize(const CCMapSubTable& t) {
 
 }  // namespace
 
+bool CCMapSubTable::Fits() const { return GetSize(*this) <= UINT16_MAX; }
+
+CCMapSubTable CCMapSubTable::MakeEmpty(int newFormat) const {
+  CCMapSubTable map;
+  map.platformID = platformID;
+  map.encodingID = encodingID;
+  map.language = language;
+  map.format = uint16_t(newFormat);
+  return map;
+}
+
+CCMapSubTable CCMapSubTable::MakeWindows(int encoding) {
+  CCMapSubTable map;
+  map.platformID = Windows;
+  map.encodingID = uint16_t(encoding);
+  map.format = 4;
+  return map;
+}
+
+CCMapSubTable CCMapSubTable::MakeWindows(int encoding, uint16_t first, std::span<const uint16_t> runGlyphs) {
+  CCMapSubTable map = MakeWindows(encoding);
+  map.AddSegment(first, runGlyphs);
+  map.EndSegments();
+  return map;
+}
+
+void CCMapSubTable::AddSegment(uint16_t first, uint16_t last, uint16_t firstGlyph) {
+  segments.push_back({last, first, int16_t(firstGlyph - first), 0});
+}
+
+// Until the number of segments is known, the range offset is 1 + the place in the array.
+void CCMapSubTable::AddSegment(uint16_t first, std::span<const uint16_t> runGlyphs) {
+  if (runGlyphs.empty()) return;
+  segments.push_back({uint16_t(first + runGlyphs.size() - 1), first, 0, uint16_t(1 + glyphs.size())});
+  glyphs.insert(glyphs.end(), runGlyphs.begin(), runGlyphs.end());
+}
+
+void CCMapSubTable::EndSegments() {
+  AddSegment(0xFFFF, 0xFFFF, 0);
+  for (size_t i = 0; i < segments.size(); ++i)
+    if (uint16_t& place = segments[i].idRangeOffset) place = uint16_t(2 * (segments.size() - i + place - 1));
+  sorted = true;
+}
+
 bool CCMap::Parse(CTTF*) {
   subTables.clear();
   if (!GetLength()) return false;

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "font/truetype/platforms.h"
@@ -21,6 +23,27 @@ public:
   uint16_t GetGlyph(uint32_t code) const;
   // Calls visit(code, glyph) for the characters up to 0xFFFF that have a glyph, in the order of the subtable.
   void ForEachCode(const std::function<void(uint16_t, uint16_t)>& visit) const;
+
+  // What the codes are.
+  enum class ECodes { Unicode, WinAnsi, MacRoman, Symbol };
+  ECodes GetCodes() const;
+  // The character that a code stands for; 0 for none.
+  static uint16_t GetCharacter(ECodes codes, uint16_t code);
+  uint16_t GetCharacter(uint16_t code) const { return GetCharacter(GetCodes(), code); }
+  std::optional<uint32_t> FindCode(uint32_t character) const;
+  uint16_t GetGlyphOfCharacter(uint32_t character) const;  // 0 for none
+
+  // Building. One without codes in the place of this one, and one of format 4 for Windows.
+  CCMapSubTable MakeEmpty(int newFormat) const;
+  static CCMapSubTable MakeWindows(int encoding);
+  // The same, complete with one run of codes.
+  static CCMapSubTable MakeWindows(int encoding, uint16_t first, std::span<const uint16_t> runGlyphs);
+  // Segments of format 4 are added in the order of their codes, with glyphs that count up or are listed; then ended.
+  void AddSegment(uint16_t first, uint16_t last, uint16_t firstGlyph);
+  void AddSegment(uint16_t first, std::span<const uint16_t> runGlyphs);
+  void EndSegments();
+  // Whether the 16 bits of its length and offsets are enough for it.
+  bool Fits() const;
 
   uint16_t platformID = 0, encodingID = 0;
   uint32_t offset = 0;

@@ -1,8 +1,10 @@
 // From characters to glyphs through one subtable of a character map.
 #include <algorithm>
 #include <ranges>
+#include <string_view>
 
 #include "bse/big_endian.h"
+#include "font/encoding/simple_encoding.h"
 #include "font/truetype/cmap.h"
 
 namespace TTF {
@@ -11,7 +13,45 @@ namespace {
 
 constexpr uint32_t CodeCount = 0x10000;
 
+// The characters of the codes 0x80 to 0xFF in Mac OS Roman, which has more than MacRomanEncoding.
+constexpr std::u16string_view MacintoshCharacters =
+    u"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªº\u2126æø"
+    u"¿¡¬√ƒ≈∆«»…\u00A0ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ‡·‚„‰ÂÊÁËÈÍÎÏÌÓÔ\uF8FFÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
+static_assert(MacintoshCharacters.size() == 0x80);
+
 }  // namespace
+
+CCMapSubTable::ECodes CCMapSubTable::GetCodes() const {
+  if (Is(Macintosh, MacintoshRoman)) return ECodes::MacRoman;
+  if (Is(Windows, WindowsSymbol)) return ECodes::Symbol;
+  return platformID == Windows && format == 0 ? ECodes::WinAnsi : ECodes::Unicode;
+}
+
+uint16_t CCMapSubTable::GetCharacter(ECodes codes, uint16_t code) {
+  if (codes == ECodes::Unicode || codes == ECodes::Symbol) return code;
+  if (code < ' ' || code > 0xFF) return 0;
+  if (codes == ECodes::WinAnsi) return PDF::GetWinAnsiEncoding().GetUnicode(uint8_t(code));
+  return code < 0x80 ? code : MacintoshCharacters[code - 0x80];
+}
+
+std::optional<uint32_t> CCMapSubTable::FindCode(uint32_t character) const {
+  constexpr uint16_t Currency = 0xA4, Euro = 0x20AC;  // one took the other's code on the Macintosh
+  if (!character) return std::nullopt;
+  const ECodes codes = GetCodes();
+  if (codes == ECodes::Unicode || codes == ECodes::Symbol || character < 0x80) return character;
+  if (character > 0xFFFF) return std::nullopt;
+  if (codes == ECodes::WinAnsi) {
+    const uint32_t code = PDF::GetWinAnsiEncoding().GetCode(BSE::WChar(character));
+    return code == PDF::NoCode ? std::nullopt : std::optional(code);
+  }
+  const size_t index = MacintoshCharacters.find(character == Currency ? Euro : char16_t(character));
+  return index == MacintoshCharacters.npos ? std::nullopt : std::optional(uint32_t(0x80 + index));
+}
+
+uint16_t CCMapSubTable::GetGlyphOfCharacter(uint32_t character) const {
+  const std::optional<uint32_t> code = FindCode(character);
+  return code ? GetGlyph(*code) : 0;
+}
 
 uint16_t CCMapSubTable::GetGlyph(uint32_t code) const {
   switch (format) {

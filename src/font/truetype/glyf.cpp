@@ -14,6 +14,34 @@ constexpr int KeptFlags = 0xC1;  // those of a point that say nothing about how 
 
 }  // namespace
 
+int GetContourCount(FONT::CBytes glyph) {
+  return glyph.size() < CGlyf::HeaderSize ? 0 : int16_t(BSE::GetUInt16(glyph.data()));
+}
+
+std::optional<SBox> GetGlyphBox(FONT::CBytes glyph) {
+  if (!GetContourCount(glyph)) return std::nullopt;
+  const auto get = [&](int field) { return int16_t(BSE::GetUInt16(&glyph[2 * field])); };
+  return SBox{get(1), get(2), get(3), get(4)};
+}
+
+std::vector<size_t> FindComponents(FONT::CBytes glyph) {
+  std::vector<size_t> places;
+  bool hasMore = GetContourCount(glyph) < 0;
+  for (size_t at = CGlyf::HeaderSize; hasMore && at + 4 <= glyph.size();) {
+    const int flags = BSE::GetUInt16(&glyph[at]);
+    places.push_back(at + 2);
+    at += flags & CGlyf::ArgsAreWords ? 8 : 6;
+    at += flags & CGlyf::HasScale ? 2 : flags & CGlyf::HasXYScale ? 4 : flags & CGlyf::HasTwoByTwo ? 8 : 0;
+    hasMore = flags & CGlyf::MoreComponents;
+  }
+  return places;
+}
+
+FONT::CBytes TrimGlyph(FONT::CBytes glyph) {
+  while (!glyph.empty() && !glyph.back()) glyph = glyph.first(glyph.size() - 1);
+  return glyph;
+}
+
 void CGlyf::ClearGlyph() {
   numberOfContours = xMin = yMin = xMax = yMax = 0;
   endPtsOfContours.clear();

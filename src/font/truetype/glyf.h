@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "font/truetype/table.h"
+#include "font/truetype/tables.h"
 
 namespace TTF {
 
@@ -56,6 +56,19 @@ private:
   void ReadInstructions();
   void SerializeComponents();
   void SerializeSimple();
+};
+
+// What the data of a glyph tell without being decoded. The first two are 0 and nothing for an empty glyph.
+int GetContourCount(FONT::CBytes glyph);
+std::optional<SBox> GetGlyphBox(FONT::CBytes glyph);
+// Where the glyph number of each component of a composite glyph stands; none for other glyphs.
+std::vector<size_t> FindComponents(FONT::CBytes glyph);
+// Without the zeros at their end, which may or may not be padding.
+FONT::CBytes TrimGlyph(FONT::CBytes glyph);
+
+struct SComposite {
+  std::vector<CGlyf::SComponent> components;
+  std::vector<uint8_t> instructions;
 };
 
 }  // namespace TTF

@@ -5,6 +5,7 @@
 #include "bse/text/string.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/truetype/cmap.h"
 #include "font/truetype/font_names.h"
 #include "font/truetype/tables.h"
 
@@ -80,6 +81,7 @@ void CName::WriteText(const CRecord& record) {
 
 // Records that share their text in the file go on sharing it, so that the table does not grow beyond its offsets.
 bool CName::Serialize(CTTF*) {
+  format = 0;                     // the other one has a list of languages
   std::vector<uint16_t> offsets;  // of the text of each record that there is room for
   std::vector<size_t> owners;     // the records that are the first to have their text
   uint32_t size = 0;
@@ -150,6 +152,16 @@ void CName::AddName(int platformID, int nameID, const unsigned short* text) {
   }
   record.length = uint16_t(std::min<size_t>(record.text.size() * (record.IsMacintosh() ? 1 : 2), 0xFFFE));
   records.push_back(std::move(record));
+}
+
+void CName::MoveToWindows(CRecord& record, int encodingID) const {
+  record.text = GetUnits(record, INT16_MAX);
+  for (unsigned short& unit : record.text)
+    if (unit > '~') unit = CCMapSubTable::GetCharacter(CCMapSubTable::ECodes::MacRoman, unit);
+  record.length = uint16_t(2 * record.text.size());
+  record.platformID = Windows;
+  record.encodingID = uint16_t(encodingID);
+  record.languageID = WindowsEnglish;
 }
 
 bool CName::GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWString& primary,

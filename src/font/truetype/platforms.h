@@ -6,6 +6,7 @@ namespace TTF {
 enum EPlatform { UnicodePlatform = 0, Macintosh = 1, Windows = 3 };
 
 inline constexpr int MacintoshRoman = 0, WindowsSymbol = 0, WindowsUnicode = 1, WindowsFullUnicode = 10;
+inline constexpr int UnicodeBasicPlane = 3;
 inline constexpr int MacintoshEnglish = 0, WindowsEnglish = 1033;
 
 }  // namespace TTF

@@ -2,6 +2,7 @@
 #include <array>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "font/truetype/ttf.h"
 
@@ -9,7 +10,6 @@ namespace TTF {
 
 namespace {
 
-constexpr uint32_t Version1 = 0x00010000, Version2 = 0x00020000, Version25 = 0x00025000;
 constexpr int StandardNameCount = 258;
 
 constexpr char StandardNames[] =
@@ -48,7 +48,7 @@ bool CPost::Parse(CTTF*) {
   underlineThickness = ReadInt16();
   for (uint32_t* field : {&isFixedPitch, &minMemType42, &maxMemType42, &minMemType1, &maxMemType1})
     *field = ReadUInt32();
-  if (version != Version2 && version != Version25) return true;
+  if (!ListsGlyphs()) return true;
 
   glyphNameIndex.resize(ReadUInt16());
   if (version == Version25) {
@@ -109,7 +109,7 @@ bool CPost::Serialize(CTTF*) {
 const char* CPost::GetGlyphName(int glyph) const {
   if (glyph < 0) return nullptr;
   if (version == Version1) return glyph < StandardNameCount ? GetStandardName(glyph) : nullptr;
-  if ((version != Version2 && version != Version25) || size_t(glyph) >= glyphNameIndex.size()) return nullptr;
+  if (!ListsGlyphs() || size_t(glyph) >= glyphNameIndex.size()) return nullptr;
   const size_t number = glyphNameIndex[glyph];
   if (number < StandardNameCount) return GetStandardName(int(number));
   const size_t own = number - StandardNameCount;
@@ -126,7 +126,7 @@ void CPost::SetGlyphName(CTTF* font, int glyph, const char* name) {
     for (size_t i = 0; i < glyphNameIndex.size(); ++i) glyphNameIndex[i] = uint16_t(i);
     names.clear();
   }
-  if (version != Version2 && version != Version25) return;
+  if (!ListsGlyphs()) return;
   if (number < 0) {
     const auto found = std::ranges::find(names, name);
     number = StandardNameCount + int(found - names.begin());
@@ -135,6 +135,24 @@ void CPost::SetGlyphName(CTTF* font, int glyph, const char* name) {
   }
   if (size_t(glyph) >= glyphNameIndex.size()) glyphNameIndex.resize(glyph + 1);
   glyphNameIndex[glyph] = uint16_t(number);
+}
+
+void CPost::KeepGlyphNames(const std::vector<uint8_t>& kept) {
+  if (!ListsGlyphs()) return;
+  const std::vector<std::string> oldNames = std::exchange(names, {});
+  std::vector<uint16_t> newIndex(oldNames.size());
+  glyphNameIndex.resize(kept.size());
+  for (size_t glyph = 0; glyph < kept.size(); ++glyph) {
+    uint16_t& index = glyphNameIndex[glyph];
+    if (!kept[glyph] || index >= StandardNameCount + oldNames.size()) index = 0;
+    if (index < StandardNameCount) continue;
+    uint16_t& moved = newIndex[index - StandardNameCount];
+    if (!moved) {
+      moved = uint16_t(StandardNameCount + names.size());
+      names.push_back(oldNames[index - StandardNameCount]);
+    }
+    index = moved;
+  }
 }
 
 }  // namespace TTF

@@ -1,6 +1,7 @@
 #include "font/truetype/tables.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "bse/system/trace.h"
 #include "font/truetype/cmap.h"
@@ -9,9 +10,6 @@
 namespace TTF {
 
 namespace {
-
-constexpr uint32_t ShortVersion = 0x00005000, FullVersion = 0x00010000;  // of maxp
-constexpr uint32_t OS2Sizes[] = {78, 86, 96};                            // by version
 
 // Fields in the order of the table, read or written by one list.
 class CReader {
@@ -115,7 +113,9 @@ bool ParseMetrics(CTable& table, std::vector<SMetric>& metrics, int count, int g
   return true;
 }
 
-void SerializeMetrics(CTable& table, const std::vector<SMetric>& metrics, int count) {
+// Fonts may claim more advances than they have glyphs.
+void SerializeMetrics(CTable& table, const std::vector<SMetric>& metrics, uint16_t& count) {
+  count = uint16_t(std::min<size_t>(count, metrics.size()));
   CWriter write(table, uint32_t(2 * (count + metrics.size())));
   for (int i = 0; i < int(metrics.size()); ++i) {
     if (i < count) write(metrics[i].advance);
@@ -124,6 +124,33 @@ void SerializeMetrics(CTable& table, const std::vector<SMetric>& metrics, int co
 }
 
 }  // namespace
+
+int16_t RoundToUnits(double value) {
+  return std::isnan(value) ? 0 : int16_t(std::clamp<double>(std::floor(value + 0.5), -INT16_MAX, INT16_MAX));
+}
+
+uint16_t RoundToAdvance(double value) { return value > 0 ? uint16_t(std::min<double>(value + 0.5, UINT16_MAX)) : 0; }
+
+SBox SBox::Union(const SBox& other) const {
+  return {std::min(xMin, other.xMin), std::min(yMin, other.yMin), std::max(xMax, other.xMax),
+          std::max(yMax, other.yMax)};
+}
+
+void CHead::SetBox(const SBox& box) {
+  xMin = box.xMin;
+  yMin = box.yMin;
+  xMax = box.xMax;
+  yMax = box.yMax;
+}
+
+void Chhea::Include(const SMetric& metric, const std::optional<SBox>& box) {
+  advanceWidthMax = std::max(advanceWidthMax, metric.advance);
+  if (!box) return;
+  const int extent = metric.sideBearing + box->xMax - box->xMin;
+  minLeftSideBearing = std::min(minLeftSideBearing, metric.sideBearing);
+  minRightSideBearing = std::min(minRightSideBearing, RoundToUnits(metric.advance - extent));
+  xMaxExtent = std::max(xMaxExtent, RoundToUnits(extent));
+}
 
 bool CHead::Parse(CTTF*) {
   if (!GetLength()) {
@@ -197,14 +224,15 @@ bool COS_2::Parse(CTTF*) {
   TypoFields(*this, clear);
   CodePages(*this, clear);
   LastFields(*this, clear);
-  if (GetLength() >= OS2Sizes[0]) TypoFields(*this, read);
-  if (GetLength() >= OS2Sizes[1]) CodePages(*this, read);
-  if (GetLength() >= OS2Sizes[2]) LastFields(*this, read);
+  if (GetLength() >= Sizes[0]) TypoFields(*this, read);
+  if (GetLength() >= Sizes[1]) CodePages(*this, read);
+  if (GetLength() >= Sizes[2]) LastFields(*this, read);
   return true;
 }
 
 bool COS_2::Serialize(CTTF*) {
-  CWriter write(*this, OS2Sizes[std::min<int>(version, 2)]);
+  version = std::min<uint16_t>(version, 4);  // later ones have more fields
+  CWriter write(*this, Sizes[std::min<int>(version, 2)]);
   FirstFields(*this, write);
   TypoFields(*this, write);
   if (version > 0) CodePages(*this, write);
@@ -213,6 +241,11 @@ bool COS_2::Serialize(CTTF*) {
 }
 
 void COS_2::SetCharIndexRange(const CCMapSubTable& map) {
+  if (map.format == 0 || map.format == 6) {
+    usFirstCharIndex = map.firstCode;
+    usLastCharIndex = uint16_t(map.firstCode + map.glyphs.size() - 1);
+    return;
+  }
   const auto& segments = map.segments;
   usFirstCharIndex = segments.size() < 2 ? 0xFFFF : segments.front().startCode;
   usLastCharIndex = segments.size() < 2 ? 0xFFFF : segments[segments.size() - 2].endCode;
@@ -223,14 +256,9 @@ bool Chmtx::Parse(CTTF* font) {
   return ParseMetrics(*this, metrics, std::min<int>(font->hhea.numberOfHMetrics, glyphCount), glyphCount);
 }
 
-// Fonts may claim more metrics than they have glyphs.
 bool Chmtx::Serialize(CTTF* font) {
-  Chhea& hhea = font->hhea;
-  if (hhea.numberOfHMetrics > metrics.size()) {
-    hhea.numberOfHMetrics = uint16_t(metrics.size());
-    if (hhea.GetLength()) hhea.Serialize(font);
-  }
-  SerializeMetrics(*this, metrics, hhea.numberOfHMetrics);
+  SerializeMetrics(*this, metrics, font->hhea.numberOfHMetrics);
+  font->Refresh(font->hhea);
   return true;
 }
 
@@ -242,12 +270,8 @@ bool Cvmtx::Parse(CTTF* font) {
 }
 
 bool Cvmtx::Serialize(CTTF* font) {
-  Cvhea& vhea = font->vhea;
-  if (vhea.numOfLongVerMetrics > metrics.size()) {
-    vhea.numOfLongVerMetrics = uint16_t(metrics.size());
-    if (vhea.GetLength()) vhea.Serialize(font);
-  }
-  SerializeMetrics(*this, metrics, vhea.numOfLongVerMetrics);
+  SerializeMetrics(*this, metrics, font->vhea.numOfLongVerMetrics);
+  font->Refresh(font->vhea);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,12 +19,35 @@ using CWString = CBasicString<unsigned short>;
 
 namespace TTF {
 
+// To the nearest value that the fields can hold.
+int16_t RoundToUnits(double value);
+uint16_t RoundToAdvance(double value);
+
+struct SBox {
+  int16_t xMin, yMin, xMax, yMax;
+
+  SBox Union(const SBox& other) const;
+};
+
+// One advance and side bearing for each glyph of the font.
+struct SMetric {
+  uint16_t advance = 0;
+  int16_t sideBearing = 0;
+  bool operator==(const SMetric&) const = default;
+};
+
+enum EMacStyle { BoldStyle = 0x01, ItalicStyle = 0x02, CondensedStyle = 0x20, ExtendedStyle = 0x40 };
+
+// Is written from its fields in any case, and need not be marked.
 class CHead : public CTable {
 public:
-  static constexpr uint32_t Size = 54;
+  static constexpr uint32_t Size = 54, MagicNumber = 0x5F0F3CF5;
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
+  SBox GetBox() const { return {xMin, yMin, xMax, yMax}; }
+  void SetBox(const SBox& box);
+  void Include(const SBox& box) { SetBox(GetBox().Union(box)); }
 
   uint32_t version = 0, fontRevision = 0, checkSumAdjustment = 0, magicNumber = 0;
   uint16_t flags = 0, unitsPerEm = 0;
@@ -39,6 +63,8 @@ public:
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
+  // Widens the extremes by those of a glyph; an empty one has no box. The caller marks the table.
+  void Include(const SMetric& metric, const std::optional<SBox>& box);
 
   uint32_t version = 0x00010000;
   int16_t ascender = 0, descender = 0, lineGap = 0;
@@ -64,6 +90,7 @@ public:
 class Cmaxp : public CTable {
 public:
   static constexpr uint32_t MinSize = 6, FullSize = 32;
+  static constexpr uint32_t ShortVersion = 0x00005000, FullVersion = 0x00010000;
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
@@ -81,10 +108,11 @@ class CCMapSubTable;
 class COS_2 : public CTable {
 public:
   static constexpr uint32_t MinSize = 68;
+  static constexpr uint32_t Sizes[] = {78, 86, 96};  // by version
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
-  // Takes first and last character from a format 4 map. The caller marks the table.
+  // Takes first and last character from a map of format 0, 4 or 6. The caller marks the table.
   void SetCharIndexRange(const CCMapSubTable& map);
 
   uint16_t version = 0;
@@ -107,6 +135,7 @@ public:
 class CPost : public CTable {
 public:
   static constexpr uint32_t HeaderSize = 32;
+  static constexpr uint32_t Version1 = 0x00010000, Version2 = 0x00020000, Version25 = 0x00025000, Version3 = 0x00030000;
 
   bool Parse(CTTF* font) override;
   bool Serialize(CTTF* font) override;
@@ -115,8 +144,12 @@ public:
   const char* GetGlyphName(int glyph) const;
   // Turns a table with the standard names into one of version 2.0 when needed. The caller marks the table.
   void SetGlyphName(CTTF* font, int glyph, const char* name);
+  // Keeps the names of the flagged glyphs, and as many glyphs as there are flags. The caller marks the table.
+  void KeepGlyphNames(const std::vector<uint8_t>& kept);
+  bool ListsGlyphs() const { return version == Version2 || version == Version25; }
+  bool HasKnownVersion() const { return version == Version1 || ListsGlyphs() || version == Version3; }
 
-  uint32_t version = 0x00030000;
+  uint32_t version = Version3;
   int32_t italicAngle = 0;  // 16.16
   int16_t underlinePosition = 0, underlineThickness = 0;
   uint32_t isFixedPitch = 0, minMemType42 = 0, maxMemType42 = 0, minMemType1 = 0, maxMemType1 = 0;
@@ -150,6 +183,9 @@ public:
   // A Macintosh or Windows record in English. A null text adds nothing. The caller marks the table.
   void AddName(int platformID, int nameID, const unsigned short* text);
 
+  // Makes a Windows record in English of a Macintosh one. The caller marks the table.
+  void MoveToWindows(CRecord& record, int encodingID) const;
+
   // The names a font is known by: family and subfamily in English, the primary name, and every other name, sorted.
   // False without a primary name.
   bool GetNames(BSE::CWString& family, BSE::CWString& subfamily, BSE::CWString& primary,
@@ -164,12 +200,6 @@ private:
 
   FONT::CFontData m_strings;  // the table as it was parsed, kept for the records' texts
   uint16_t m_stringOffset = 0;
-};
-
-// One advance and side bearing for each glyph of the font.
-struct SMetric {
-  uint16_t advance = 0;
-  int16_t sideBearing = 0;
 };
 
 class Chmtx : public CTable {

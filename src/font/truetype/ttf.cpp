@@ -129,6 +129,7 @@ void CTTF::SerializeChangedTables() {
 FONT::CFontData CTTF::Build() {
   head.checkSumAdjustment = 0;
   SerializeChangedTables();
+  Refresh(head);
   int count = 0;
   uint64_t size = HeaderSize;
   for (const SEntry& entry : directory) {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "font/truetype/cmap.h"
@@ -37,6 +38,30 @@ public:
   void SetTable(uint32_t tag, CTable* table);
   // Takes a table out of the directory and frees its bytes.
   void RemoveTable(uint32_t tag);
+
+  // The data of a glyph; empty for one that the font lacks. Valid until the glyphs are changed.
+  FONT::CBytes GetGlyph(int glyph) const;
+  SComposite GetComposite(int glyph);  // empty for other glyphs
+  SMetric GetMetric(int glyph) const { return size_t(glyph) < hmtx.metrics.size() ? hmtx.metrics[glyph] : SMetric(); }
+  bool HasVerticalMetrics() const { return vhea.numOfLongVerMetrics; }
+
+  // Changes that keep the tables in step, and mark them: ttf_edit.cpp.
+  // Lays out glyf and loca anew. The data may be this font's own.
+  void SetGlyphs(std::span<const FONT::CBytes> glyphs);
+  // In maxp, the metrics and post. Tables that list glyphs and are not known here go.
+  void SetGlyphCount(int count);
+  // Replaces the subtables of cmap.
+  void SetCharacterMaps(std::vector<CCMapSubTable> maps);
+  // Replaces all names by the few that a system needs to install the font.
+  void SetNames(const unsigned short* fontName);
+  void RemoveTables(std::initializer_list<uint32_t> tags);
+  // Those for typesetting and for single devices, and the signature.
+  void RemoveLayoutTables();
+  // Writes changed fields into a table's bytes at once, for tables whose length tells whether the font has them.
+  void Refresh(CTable& table);
+  // Makes a font that Windows takes: one character map for it, fitting names and OS/2 values, no glyph names. The flags
+  // are those of the PDF font. False for a font without glyphs. (embedding.cpp)
+  bool PrepareForEmbedding(bool composite, bool symbolic);
 
   // Whether the outlines are no TrueType ones. Files are known to say the wrong version, so the tables decide.
   bool IsOpenTypeCFF() const { return !glyf.GetLength() && (sfntVersion == OpenTypeVersion || FindTable(Tag("CFF "))); }

@@ -13,7 +13,10 @@ public:
   static constexpr uint16_t EexecKey = 55665;
   static constexpr uint16_t ProgramKey = 4330;
 
-  explicit CCipher(uint16_t key) : m_key(key) {}
+  static constexpr int EexecLead = 4;              // bytes without meaning before the private part
+  static constexpr unsigned char LeadByte = 0x80;  // what is written for such bytes
+
+  constexpr explicit CCipher(uint16_t key) : m_key(key) {}
 
   unsigned char Decrypt(unsigned char c) {
     const unsigned char p = c ^ (m_key >> 8);
@@ -49,3 +52,11 @@ private:
 };
 
 }  // namespace PFB
+
+namespace CFF {
+
+// Single steps of the cipher, on one key that both share. Each thread has its own, 0 at first.
+unsigned char Encrypt(unsigned char plain);
+unsigned char Decrypt(unsigned char cipher);
+
+}  // namespace CFF

@@ -148,7 +148,7 @@ FONT::CBytes CPFB::Decrypt(FONT::CBytes stored) {
   CCipher cipher(CCipher::ProgramKey);
   for (int i = 0; i < lenIV; ++i) cipher.Decrypt(stored[i]);
   const size_t size = stored.size() - lenIV;
-  unsigned char* program = m_arena.Allocate(size);
+  unsigned char* program = m_arena->Allocate(size);
   cipher.Decrypt(stored.data() + lenIV, size, program);
   return {program, size};
 }

@@ -16,7 +16,7 @@ const char* CPFB::InternName(const char* name) {
 const char* CPFB::InternString(std::string_view text) {
   if (text.empty()) return nullptr;
   if (text == NotDefName) return NotDefName;
-  char* copy = reinterpret_cast<char*>(m_arena.Allocate(text.size() + 1));
+  char* copy = reinterpret_cast<char*>(m_arena->Allocate(text.size() + 1));
   memcpy(copy, text.data(), text.size());
   copy[text.size()] = 0;
   return copy;
@@ -24,7 +24,7 @@ const char* CPFB::InternString(std::string_view text) {
 
 FONT::CBytes CPFB::InternProgram(FONT::CBytes program) {
   if (program.empty()) return {};
-  unsigned char* copy = m_arena.Allocate(program.size());
+  unsigned char* copy = m_arena->Allocate(program.size());
   memcpy(copy, program.data(), program.size());
   return {copy, program.size()};
 }
@@ -35,6 +35,10 @@ void CPFB::SetFontName(const char* familyName, const char* fontName) {
     if (IsCIDKeyed()) CIDFontName = FontName;
   }
   if (familyName) FamilyName = InternName(familyName);
+}
+
+void CPFB::SetEncoding(const char* const* names) {
+  for (size_t code = 0; code < std::size(Encoding); ++code) Encoding[code] = names[code] ? InternName(names[code]) : "";
 }
 
 int CPFB::FindGlyph(std::string_view name) const {

@@ -1,6 +1,7 @@
 // A Type 1 font program: its dictionaries as fields, its subroutines and glyph programs in clear.
 //
-// All texts and glyph programs lie in blocks that the font owns; they live as long as the font and are never moved.
+// All texts and glyph programs lie in blocks that the font owns; they live as long as the font or a copy of it, and
+// are never moved.
 #pragma once
 
 #include <cstdint>
@@ -23,8 +24,10 @@ inline constexpr const char* NotDefName = ".notdef";
 
 // A PFB file is made of segments, each behind a header: this marker, the kind, and four bytes of length.
 inline constexpr int SegmentMarker = 0x80;
-enum ESegment { NoSegment = 0, TextSegment = 1, BinarySegment = 2 };
+enum ESegment { NoSegment = 0, TextSegment = 1, BinarySegment = 2, EndSegment = 3 };
 inline constexpr size_t SegmentHeaderSize = 6;
+
+inline bool NamesGlyph(const char* name) { return name && *name && name != std::string_view(NotDefName); }
 
 class CPFB : public FONT::SDictionaryValues {
 public:
@@ -36,13 +39,15 @@ public:
   CPFB() {
     for (const char*& name : Encoding) name = "";
   }
-  CPFB(CPFB&&) = default;
-  CPFB& operator=(CPFB&&) = default;
 
   // Reads a PFB or PFA font from the stream's start. False when the program defines no font; with validate set, glyphs
   // with damaged programs are emptied.
   bool Read(BSE::IStream* stream, bool validate);
   bool Read(const FONT::CFontData& program, bool validate);
+  // Writes the font as PDF files embed it, or with the segment headers of a PFB file, and notes the sizes of its parts.
+  // Codes without a glyph become ".notdef", and a glyph with many codes is copied. False, with the font as it was, for
+  // a CID-keyed font and when the stream fails.
+  bool Write(BSE::IStream* stream, bool asPFB);
   // Takes the values of the font dictionary that a font program has defined.
   void Load(const PDF::CObject* font);
   void Reset() { *this = CPFB(); }
@@ -55,6 +60,7 @@ public:
   FONT::CBytes InternProgram(FONT::CBytes program);
   // Renames the font: either may be null.
   void SetFontName(const char* familyName, const char* fontName);
+  void SetEncoding(const char* const* names);  // 256; null stands for no glyph
 
   // The first glyph of a name, or -1.
   int FindGlyph(std::string_view name) const;
@@ -116,7 +122,7 @@ private:
   void EmptyDamagedGlyphs();
   bool Run(FONT::CBytes program);
 
-  FONT::CArena m_arena;
+  std::shared_ptr<FONT::CArena> m_arena = std::make_shared<FONT::CArena>();
   size_t m_programsSize = 0;  // as loaded
 };
 

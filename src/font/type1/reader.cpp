@@ -23,8 +23,6 @@ namespace {
 using FONT::ToText;
 using PDF::CObjectPtr;
 
-constexpr size_t EexecSkip = 4;  // random bytes before the private part
-
 bool IsWhite(int c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
 // What the PostScript interpreter needs to know of Type 1 fonts.
@@ -221,7 +219,7 @@ std::vector<unsigned char> DecryptProgram(const SParts& parts, bool hex) {
   }
   const std::span secret = std::span(program).subspan(parts.clearText.size());
   CCipher(CCipher::EexecKey).Decrypt(secret.data(), secret.size(), secret.data());
-  std::fill_n(secret.begin(), std::min(secret.size(), EexecSkip), '\n');
+  std::fill_n(secret.begin(), std::min<size_t>(secret.size(), CCipher::EexecLead), '\n');
   program.push_back('\n');
   return program;
 }
