@@ -24,3 +24,5 @@ for way in "" update alone; do
   same linearize examples/sample.pdf $way
   grep -q "File is linearized" "$work/check"
 done
+same driver examples/sample.pdf
+same content-copy examples/sample.pdf

@@ -12,6 +12,7 @@ void CDocumentDriver::CopyContent(IContentStream* source, IContentStream* target
   extractor->Reset();
   for (COperator op; (op = extractor->GetNext()).GetType() != COperator::None;)
     if (op = CopyOperator(std::move(op), from, to); op.GetType() != COperator::None) generator->Add(std::move(op));
+  if (extractor->HasStoppedEarly()) m_isComplete = false;
 }
 
 COperator CDocumentDriver::CopyOperator(COperator op, CContainer source, CContainer target) {

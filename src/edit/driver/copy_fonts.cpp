@@ -11,11 +11,23 @@ struct CDocumentDriver::SFontBasics {
   CWidthTable widths;
 };
 
+// A font that the source doesn't describe still has its name and widths: its text is not to be lost.
+static CFontDescription DescribeIfPossible(const IFont& font) {
+  CFontDescription description;
+  try {
+    font.GetDescriptor(description);
+  } catch (const BSE::CContextError* error) {
+    if (error->GetCode() != BSE::UnknownError) throw;
+    BSE::DeleteError(error);
+  }
+  return description;
+}
+
 BSE::CObjectPtr<IFont> CDocumentDriver::CopyFont(IFont* font, CContainer source, CContainer target) {
   return Complete([&]() -> CPtr<IFont> {
     SFontBasics basics;
     font->GetName(basics.name);
-    font->GetDescriptor(basics.description);
+    basics.description = DescribeIfPossible(*font);
     font->GetWidths(basics.widths);
     basics.toUnicode = CopyOptional<IToUnicode>(font->GetToUnicode(), source, target);
     if (auto* type3 = dynamic_cast<IType3Font*>(font)) return CopyType3Font(type3, basics, source, target);

@@ -46,6 +46,7 @@ void CDocumentDriver::CopyPages(IExtractor<CPtr<IPage>>* pages, IDocument* targe
     if (!copy) BSE::Throw(BSE::UnknownError);
     CopyPage(page, copy);
   }
+  if (pages->HasStoppedEarly()) m_isComplete = false;
 }
 
 void CDocumentDriver::CopyPage(IPage* source, IPage* target) {
@@ -73,9 +74,12 @@ void CDocumentDriver::SetContainers(CContainer source, CContainer target) {
 BSE::CObjectPtr<IResource> CDocumentDriver::CopyResource(IResource* resource, CContainer source, CContainer target) {
   if (IResource* known = m_copies.Find(resource)) return known;
   const CResourceMap::CInProgress mark(m_copies, resource);
-  if (!mark) return ReportUnsupported("resource nested in itself or too deeply");
-  CPtr<IResource> copy = CreateResourceCopy(resource, source, target);
-  if (copy) m_copies.Add(resource, copy);
+  CPtr<IResource> copy = mark ? CreateResourceCopy(resource, source, target)
+                              : ReportUnsupported("resource nested in itself or too deeply");
+  if (copy)
+    m_copies.Add(resource, copy);
+  else
+    m_isComplete = false;
   return copy;
 }
 

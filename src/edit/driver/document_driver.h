@@ -32,6 +32,8 @@ public:
   // The context may be null.
   explicit CDocumentDriver(BSE::IErrorContext* context) : m_context(context) {}
   BSE::IErrorContext* GetErrorContext() const { return m_context; }
+  // False once a resource could not be copied, or a source's pages or content have ended early.
+  bool IsComplete() const { return m_isComplete; }
 
   // Each document of the source goes into a new, empty one from the factory.
   void CopyDocuments(IDocumentSource* source, const std::function<CPtr<IDocument>()>& factory);
@@ -162,6 +164,7 @@ private:
   BSE::IErrorContext* m_context;
   CResourceMap m_copies;
   std::u16string m_sourceId, m_targetId;
+  bool m_isComplete = true;
 };
 
 }  // namespace DOC

@@ -1,6 +1,8 @@
 // One page of a document: boxes, rotation, resources and content, with what it inherits from the page tree.
 #pragma once
 
+#include <memory>
+
 #include "bse/geometry.h"
 #include "bse/stream/stream.h"
 #include "bse/text/cstring.h"
@@ -10,6 +12,7 @@ namespace PDF {
 
 class CAnnotation;
 class CDocument;
+class CGraphics;
 class CPage_new;
 
 // The value of the key on a node or its nearest ancestor; null when there is none.
@@ -61,6 +64,8 @@ public:
   CObjectPtr GetContentsObject() const { return Get("Contents"); }
   bool AppendContents(BSE::IStream* data);
   bool PrependContents(BSE::IStream* data);
+  // A builder whose content is appended to the page. Defined in pdf/content/write.
+  std::unique_ptr<CGraphics> CreateGraphics(CDocument* document) const;
 
   CObjectPtr GetPieceInfoPrivate(const char* application) const;
   void SetPieceInfoPrivate(const char* application, const CObjectPtr& data);

@@ -51,6 +51,9 @@ public:
   void Reset() override;
   int ReadOperands() override;
 
+  const CGraphicsState& GetState() const { return m_state; }
+  const CGraphicsState& GetStartState() const { return m_start; }
+
 protected:
   int ProcessOperator(int op) override;
 

@@ -46,6 +46,7 @@ public:
   void SetIgnoreOptionalContent(bool ignore) { m_ignoreOptionalContent = ignore; }
   // Numbers beyond the limits of PDF are cut to them.
   void SetCheckNumbers(bool check) { m_checkNumbers = check; }
+  bool ChecksNumbers() const { return m_checkNumbers; }
   bool HasPainted() const { return m_hasPainted; }
 
 protected:

@@ -40,6 +40,7 @@ bool CContentParserBase::IsInCompatibilitySection() const {
 void CContentParserBase::Reset() {
   m_count = 0;
   m_compatibility = 0;
+  m_hasFault = false;
   m_scanner.Rewind();
 }
 
@@ -63,10 +64,10 @@ int64_t CContentParserBase::GetSpan(uint32_t opening) const {
 }
 
 int CContentParserBase::ReadOperands() {
-  if (!CNestedRun::Spend(OperatorWork)) return TokEnd;
+  if (!CNestedRun::Spend(OperatorWork)) return EndWithFault();
   uint32_t kind;
   do {
-    if (m_count == m_capacity && !Grow()) return TokEnd;
+    if (m_count == m_capacity && !Grow()) return EndWithFault();
     COperand& operand = m_operands[m_count];
     kind = m_scanner.Next(operand);
     if (kind >= FirstOperator) return HandleOperator(static_cast<int>(kind));
@@ -85,6 +86,11 @@ int CContentParserBase::ReadOperands() {
   else if (m_count > 0)
     Report(WrongOperandCount);
   m_count = 0;
+  return kind == TokEnd ? TokEnd : EndWithFault();
+}
+
+int CContentParserBase::EndWithFault() {
+  m_hasFault = true;
   return TokEnd;
 }
 

@@ -41,6 +41,7 @@ public:
   // Reads up to the next operator and handles it. Answers its code, TokEnd at the end of the content (also after a
   // fault that ends it) or TokInvalid when the operator asked to stop.
   virtual int ReadOperands();
+  bool HasEndedWithFault() const { return m_hasFault; }  // whether TokEnd came before the end
 
 protected:
   static constexpr int MaxOperands = 20480;
@@ -83,6 +84,7 @@ protected:
 
 private:
   bool Grow();
+  int EndWithFault();
   int HandleOperator(int op);
   void Tidy();
   // The number of entries from the opening bracket to the closing one on top.
@@ -90,6 +92,7 @@ private:
 
   std::vector<COperand> m_operands;
   int m_count = 0;
+  bool m_hasFault = false;
   int m_capacity;
   BSE::IErrorContext* m_errorContext = nullptr;
 };

@@ -71,7 +71,8 @@ public:
   void WriteFillColorN(const DOC::CColor& color, const char* pattern) { WriteColor(color, pattern, false); }
   static const char* GetColorOperator(int family, bool stroke);  // the plainest one that a family allows
 
-  // Text. CContentGeneratorEx begins text objects.
+  // Text. With CContentGeneratorEx, use its BeginText.
+  void BeginTextObject();
   bool IsInText() const { return m_isInText; }
   bool EndText();
   void WriteCharSpacing(double spacing) { WriteOperator({spacing}, "Tc"); }
@@ -95,6 +96,8 @@ public:
   // False for a null name.
   bool PaintShading(const char* name);
   bool PaintXObject(const char* name);
+  // The entries as they are; `data` are encoded as those say.
+  void WriteInlineImage(const CObjectPtr& entries, BSE::IStream* data);
 
   // Marked content. Properties are operands as the parser collects them, or an object, or nothing.
   void BeginMarkedContent(const char* tag, const COperand* properties, int count);
@@ -114,7 +117,6 @@ public:
 protected:
   void WriteNumber(double value, int digits, int decimals);
   void WritePendingClose();
-  void BeginTextObject();
   void EndPathAndText();
   // Copies a stream from its start. What fails shows at Close.
   void WriteData(BSE::IStream* data);
@@ -134,6 +136,9 @@ private:
   bool m_isPathOpen = false, m_isInText = false;
   bool m_hasLostData = false;
 };
+
+// False for an image XObject with what content can't hold: masks, JBIG2, JPEG 2000.
+bool CanStandInline(const CObjectPtr& image);
 
 // The object that a run of operands spells, such as the inline properties of marked content. A malformed run is
 // reported and gives null; operands that are left over are reported too. The context may be null.

@@ -154,7 +154,6 @@ private:
 
   void PrepareObject();
   bool PaintAsXObject(const CObjectPtr& dictionary, BSE::IStream* data);
-  void WriteImageEntry(const char* key, const CObjectPtr& value);
 
   const BSE::CMatrix& GetTextLine();
   bool ForbidsMissingGlyph() const { return m_version.GetPart() >= 2; }

@@ -10,13 +10,6 @@ namespace PDF {
 
 namespace {
 
-// An image with short keys has come from a content stream and can go into one again.
-bool CanStandInline(const CObjectPtr& image) {
-  const CObjectPtr filter = image["Filter"];
-  const auto has = [&](const char* name) { return EqualsName(filter, name) || ArrayContainsName(filter, name); };
-  return image["W"] || !(image["Mask"] || image["SMask"] || has("JBIG2Decode") || has("JPXDecode"));
-}
-
 // A copy without references, which content streams don't have. Null for what leads to a stream or never ends.
 CObjectPtr ResolveForContent(const CObjectPtr& object, int& budget) {
   if (object->IsStream() || --budget < 0) return nullptr;
@@ -45,6 +38,13 @@ CStreamPtr WithKnownLength(BSE::IStream* data) {
 
 }  // namespace
 
+// An image with short keys has come from a content stream and can go into one again.
+bool CanStandInline(const CObjectPtr& image) {
+  const CObjectPtr filter = image["Filter"];
+  const auto has = [&](const char* name) { return EqualsName(filter, name) || ArrayContainsName(filter, name); };
+  return image["W"] || !(image["Mask"] || image["SMask"] || has("JBIG2Decode") || has("JPXDecode"));
+}
+
 bool CContentGeneratorEx::PaintInlineImage(const CObjectPtr& dictionary, BSE::IStream* source) {
   if (!dictionary->IsDictionary() || !BSE::IsValidStream(source)) return false;
   if (!CanStandInline(dictionary)) return PaintAsXObject(dictionary, source);
@@ -52,31 +52,35 @@ bool CContentGeneratorEx::PaintInlineImage(const CObjectPtr& dictionary, BSE::IS
   const CStreamPtr data = needsLength ? WithKnownLength(source) : CStreamPtr(source);
   if (!data) return false;
 
-  PrepareObject();
-  WriteLine("BI");
+  const CObjectPtr entries = MakeDictionary();
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
     const std::string_view key = dictionary->GetKey(i);
     if (key == "L" || key == "Length") continue;
     CObjectPtr value = dictionary->GetValue(i);
     if ((key == "CS" || key == "ColorSpace") && !IsInlineColorSpace(value))
       value = MakeName(m_resources->AddColorSpace(m_document, value).c_str());
-    WriteImageEntry(key.data(), value);
+    entries->AddEntry(key.data(), value);
   }
-  if (needsLength) WriteImageEntry("L", MakeInteger(data->GetLength()));
-  WriteLine("ID");
-  WriteData(data);
-  WriteLine("\nEI");
+  if (needsLength) entries->AddEntry("L", MakeInteger(data->GetLength()));
+  PrepareObject();
+  WriteInlineImage(entries, data);
   return true;
 }
 
-void CContentGeneratorEx::WriteImageEntry(const char* key, const CObjectPtr& value) {
-  int budget = MaxObjectNesting;
-  const CObjectPtr direct = ResolveForContent(value, budget);
-  if (!direct) return;
-  WriteName(key);
-  WriteText(" ");
-  WriteContentObject(direct);
-  WriteText("\n");
+void CContentGenerator::WriteInlineImage(const CObjectPtr& entries, BSE::IStream* data) {
+  WriteLine("BI");
+  for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i)) {
+    int budget = MaxObjectNesting;
+    const CObjectPtr direct = ResolveForContent(entries->GetValue(i), budget);
+    if (!direct) continue;
+    WriteName(entries->GetKey(i));
+    WriteText(" ");
+    WriteContentObject(direct);
+    WriteText("\n");
+  }
+  WriteLine("ID");
+  WriteData(data);
+  WriteLine("\nEI");
 }
 
 bool CContentGeneratorEx::PaintAsXObject(const CObjectPtr& dictionary, BSE::IStream* data) {

@@ -1,0 +1,69 @@
+#include "pdfdoc/adapter/form.h"
+
+#include "pdf/color/color_space.h"
+#include "pdf/content/write/content_generator_ex.h"
+#include "pdf/object/values.h"
+
+namespace PDFDOC {
+
+bool IsTransparencyGroup(const PDF::CObjectPtr& form) { return PDF::EqualsName(form["Group"]["S"], "Transparency"); }
+
+CForm::CForm(const PDF::CObjectPtr& object, CDocument* document)
+    : CForm(object, document, nullptr, CGraphicsState(document), false) {
+  GetGraphicsState()->Reset(document, CGraphicsState::All);
+  SetContextDependency(0);
+}
+
+CForm::CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
+             const CGraphicsState& state, bool knockout)
+    : CContentStream("form xobject", object, document, state, IsTransparencyGroup(object) ? TransparencyParameters : 0,
+                     knockout, outer),
+      m_isGroup(IsTransparencyGroup(object)),
+      m_hasResources(object["Resources"]) {}
+
+void CForm::GetBBox(BSE::CRect& box) { box = PDF::GetRect(m_object["BBox"]); }
+
+BSE::CMatrix CForm::GetMatrix() { return PDF::GetMatrix(m_object["Matrix"]); }
+
+unsigned CForm::GetGroupFlags() {
+  if (!m_isGroup) return GetStoredKnockout() ? Knockout : 0u;
+  const PDF::CObjectPtr group = m_object["Group"];
+  return (group["I"]->GetBooleanValue() ? Isolated : 0u) | (group["K"]->GetBooleanValue() ? Knockout : 0u);
+}
+
+BSE::CObjectPtr<DOC::IColorSpace> CForm::GetGroupColorSpace() {
+  return m_document->GetColorSpace(PDF::CColorSpace::Create(m_document, m_object["Group"]["CS"]),
+                                   m_document->GetErrorContext());
+}
+
+void CForm::BeginContent(PDF::CContentGeneratorEx& writer) { writer.InvalidateGraphicsState(m_isGroup); }
+
+bool CForm::FitsResources(const PDF::CObjectPtr& outer) const {
+  return m_hasResources || outer.Get() == GetOuterResources().Get();
+}
+
+BSE::CObjectPtr<CForm> CResources::GetForm(const PDF::CObjectPtr& object, CDocument* document,
+                                           const PDF::CObjectPtr& outer, const CGraphicsState& state, bool knockout) {
+  if (!object->IsStream()) return nullptr;
+  const auto findDifference = [&outer](IContextDependentResource& form) {
+    return static_cast<CForm&>(form).FitsResources(outer) ? nullptr : "resources";
+  };
+  return FindOrMakeForContext<CForm>(GetAdapters(Forms, object),
+                                     {"form", object->GetObjNumber(), state, knockout, findDifference},
+                                     [&] { return new CForm(object, document, outer, state, knockout); });
+}
+
+BSE::CObjectPtr<DOC::ITransparencyGroup> CDocument::CreateTransparencyGroup(const BSE::CRect& box,
+                                                                            const BSE::CMatrix& matrix,
+                                                                            DOC::IColorSpace* space, unsigned flags) {
+  const PDF::CObjectPtr group = PDF::MakeDictionary({{"S", PDF::MakeName("Transparency")},
+                                                     {"CS", GetObjectOf(space)},
+                                                     {"I", MakeTrueIf(flags & DOC::ITransparencyGroup::Isolated)},
+                                                     {"K", MakeTrueIf(flags & DOC::ITransparencyGroup::Knockout)}});
+  const auto form = BSE::MakeObject<CForm>(
+      PDF::AddEntries(CreateFormXObject(box), {{"Matrix", MakeMatrixUnlessIdentity(matrix)}, {"Group", group}}), this);
+  form->AwaitContent();
+  return form;
+}
+
+}  // namespace PDFDOC

@@ -1,0 +1,36 @@
+// A form XObject, with or without a transparency group.
+#pragma once
+
+#include "doc/transparency.h"
+#include "pdfdoc/adapter/dependent_content.h"
+
+namespace PDFDOC {
+
+bool IsTransparencyGroup(const PDF::CObjectPtr& form);
+
+class CForm final : public CContentStream<CDependentContent, DOC::ITransparencyGroup> {
+public:
+  // One that inherits nothing.
+  CForm(const PDF::CObjectPtr& object, CDocument* document);
+  // As it is painted in a state, by content with these resources and this knockout.
+  CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer, const CGraphicsState& state,
+        bool knockout);
+
+  void GetBBox(BSE::CRect& box) override;
+  BSE::CMatrix GetMatrix() override;
+  unsigned GetGroupFlags() override;
+  BSE::CObjectPtr<DOC::IColorSpace> GetGroupColorSpace() override;
+
+  bool IsColored() override { return true; }
+  bool IsKnockout() override { return GetGroupFlags() & Knockout; }
+  bool IsPlainContent() override { return !m_isGroup; }
+  void BeginContent(PDF::CContentGeneratorEx& writer) override;
+  // Whether its names mean the same when content with these resources paints it.
+  bool FitsResources(const PDF::CObjectPtr& outer) const;
+
+private:
+  bool m_isGroup;
+  bool m_hasResources;
+};
+
+}  // namespace PDFDOC

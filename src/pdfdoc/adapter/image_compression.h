@@ -1,0 +1,23 @@
+// The last filter of an image with its parameters.
+#pragma once
+
+#include "doc/image_compression.h"
+#include "pdfdoc/adapter/object_adapter.h"
+
+namespace PDFDOC {
+
+// Numbered as the compressions of image files are.
+enum class ECompressionType { Jpeg = 1, Flate, Lzw, Group3, Group3_2D, Group4, Jbig2, Jpeg2000, Unknown = 10 };
+ECompressionType GetCompressionType(const char* filter, const PDF::CObjectPtr& parameters);
+
+// Its object is the dictionary of parameters, or null when all have their defaults.
+class CImageCompression : public CObjectAdapter, public virtual DOC::IImageCompression {
+public:
+  explicit CImageCompression(const PDF::CObjectPtr& parameters) : CObjectAdapter(parameters) {}
+
+  // Inline images use the abbreviations.
+  virtual const char* GetFilterName(bool abbreviated) const = 0;
+  virtual bool IsAllowedInline() const { return true; }
+};
+
+}  // namespace PDFDOC

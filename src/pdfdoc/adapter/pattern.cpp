@@ -1,0 +1,104 @@
+// PDF patterns behind the abstract interfaces.
+#include "doc/pattern.h"
+
+#include "bse/system/trace.h"
+#include "pdf/content/read/parameter_names.h"
+#include "pdfdoc/adapter/dependent_content.h"
+#include "pdfdoc/adapter/shading.h"
+
+namespace PDFDOC {
+namespace {
+
+enum EPatternType { TilingPatternType = 1, ShadingPatternType = 2 };
+enum EPaintType { ColoredCell = 1, UncoloredCell = 2 };
+
+class CShadingPattern : public CObjectAdapter, public DOC::IShadingPattern {
+public:
+  CShadingPattern(const PDF::CObjectPtr& object, DOC::IShading* shading) : CObjectAdapter(object), m_shading(shading) {}
+
+  BSE::CMatrix GetMatrix() override { return PDF::GetMatrix(m_object["Matrix"]); }
+  BSE::CObjectPtr<DOC::IShading> GetShading() override { return m_shading; }
+
+private:
+  BSE::CObjectPtr<DOC::IShading> m_shading;
+};
+
+class CTilingPattern : public CContentStream<CDependentContent, DOC::ITilingPattern> {
+public:
+  CTilingPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state)
+      : CContentStream("tiling pattern", object, document, state,
+                       TransparencyParameters | (PDF::IsUncoloredPattern(object) ? Colors : 0)) {}
+
+  void Finalize() override { BSE::Trace("E", TraceComponent, "TODO: Pattern::Finalize"); }
+  BSE::CMatrix GetMatrix() override { return PDF::GetMatrix(m_object["Matrix"]); }
+  bool IsColored() override { return !PDF::IsUncoloredPattern(m_object); }
+  int GetTilingType() override {
+    const int type = PDF::GetInteger(m_object["TilingType"]);
+    if (type >= 1 && type <= 3) return type;
+    BSE::Trace("E", TraceComponent, "invalid tiling type %d", type);
+    return 1;
+  }
+  void GetBBox(BSE::CRect& box) override { box = PDF::GetRect(m_object["BBox"]); }
+  void GetStep(double& x, double& y) override {
+    x = m_object["XStep"]->GetRealValue();
+    y = m_object["YStep"]->GetRealValue();
+  }
+  bool IsKnockout() override { return false; }
+  bool IsPlainContent() override { return false; }
+
+private:
+  static constexpr uint32_t Colors = CGraphicsState::FillColorSpace | CGraphicsState::FillColor |
+                                     CGraphicsState::StrokeColorSpace | CGraphicsState::StrokeColor;
+};
+
+}  // namespace
+
+BSE::CObjectPtr<DOC::IPattern> CResources::GetPattern(const PDF::CObjectPtr& object, CDocument* document,
+                                                      const CGraphicsState& state, CContext context) {
+  const int type = PDF::GetInteger(object["PatternType"]), paintType = PDF::GetInteger(object["PaintType"]);
+  if (type == ShadingPatternType) {
+    return FindOrMake<DOC::IPattern>(Patterns, object, [&] {
+      const CPtr<CShading> shading = GetShading(object["Shading"], document, context);
+      return shading ? new CShadingPattern(object, shading) : nullptr;
+    });
+  }
+  if (type != TilingPatternType) {
+    BSE::Trace("E", TraceComponent, "Unknown pattern type %d", type);
+    return nullptr;
+  }
+  if (paintType != ColoredCell && paintType != UncoloredCell) {
+    BSE::Trace("E", TraceComponent, "Unknown tiling pattern paint type %d", paintType);
+    return nullptr;
+  }
+  return FindOrMakeForContext<CTilingPattern>(GetAdapters(Patterns, object),
+                                              {"tiling pattern", object->GetObjNumber(), state},
+                                              [&] { return new CTilingPattern(object, document, state); });
+}
+
+BSE::CObjectPtr<DOC::ITilingPattern> CDocument::CreateTilingPattern(bool colored, int tilingType, const BSE::CRect& box,
+                                                                    const BSE::CMatrix& matrix, double xStep,
+                                                                    double yStep) {
+  const PDF::CObjectPtr object =
+      NewContentStream({{"Type", PDF::MakeName("Pattern")},
+                        {"PatternType", PDF::MakeInteger(TilingPatternType)},
+                        {"PaintType", PDF::MakeInteger(colored ? ColoredCell : UncoloredCell)},
+                        {"TilingType", PDF::MakeInteger(tilingType)},
+                        {"BBox", PDF::CreateRectArray(box)},
+                        {"Matrix", MakeMatrixUnlessIdentity(matrix)},
+                        {"XStep", PDF::MakeReal(xStep)},
+                        {"YStep", PDF::MakeReal(yStep)}});
+  const auto pattern = BSE::MakeObject<CTilingPattern>(object, this, CGraphicsState(this));
+  pattern->AwaitContent();
+  return pattern;
+}
+
+BSE::CObjectPtr<DOC::IPattern> CDocument::CreateShadingPattern(DOC::IShading* shading, const BSE::CMatrix& matrix) {
+  if (!GetObjectOf(shading)) return nullptr;
+  return new CShadingPattern(NewObject({{"Type", PDF::MakeName("Pattern")},
+                                        {"PatternType", PDF::MakeInteger(ShadingPatternType)},
+                                        {"Matrix", MakeMatrixUnlessIdentity(matrix)},
+                                        {"Shading", GetObjectOf(shading)}}),
+                             shading);
+}
+
+}  // namespace PDFDOC

@@ -1,0 +1,132 @@
+// The resources of a PDF document as the abstract interfaces show them. Asking twice for an object gives the same
+// adapter; for those whose look depends on where they are painted, one for each context that makes a difference.
+//
+// Every reader answers null for what it can't make sense of, and is defined beside the adapter that it makes.
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "bse/geometry.h"
+#include "doc/resource.h"
+#include "pdf/function/construction.h"
+#include "pdf/object/object.h"
+
+namespace DOC {
+class ICmapEncoding;
+class IFont;
+class IImageCompression;
+class IPattern;
+class ISimpleEncoding;
+class ISoftMask;
+}  // namespace DOC
+
+namespace PDF {
+class CColorSpace;
+class CEncoding;
+class CFont;
+class CImage;
+class CResources;
+class CType3Font;
+}  // namespace PDF
+
+namespace PDFDOC {
+
+class CCharProc;
+class CDocument;
+class CForm;
+class CFunction;
+class CGraphicsState;
+class CImage;
+class CImageMask;
+class CShading;
+
+class CResources {
+public:
+  template <class T>
+  using CPtr = BSE::CObjectPtr<T>;
+  using CContext = BSE::IErrorContext*;
+
+  // The same space, made fit to be shown through the interfaces; for an ICC-based one without a profile its alternate.
+  PDF::CColorSpace* GetColorSpace(PDF::CColorSpace* space, CContext context);
+  CPtr<CFunction> GetFunction(const PDF::CObjectPtr& object, CContext context);
+  CPtr<CShading> GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context);
+
+  // Inline images are not remembered.
+  CPtr<CImage> GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context);
+  CPtr<CImageMask> GetImageMask(const PDF::CObjectPtr& object, bool isInline, CContext context);
+  // For the last filter of an image. Null when that is none to be carried between documents: the image's data then go
+  // through it too.
+  CPtr<DOC::IImageCompression> GetImageCompression(const char* filter, const PDF::CObjectPtr& parameters);
+
+  // `state` is the one that the resource is painted in; for a pattern, the one that its user's content began with.
+  // `outer` is the resource dictionary of that content.
+  CPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
+                                 CContext context);
+  CPtr<CForm> GetForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
+                      const CGraphicsState& state, bool knockout);
+  CPtr<DOC::ISoftMask> GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix, CDocument* document,
+                                   const PDF::CObjectPtr& outer, const CGraphicsState& state, CContext context);
+
+  // Defined in pdfdoc/fonts. State and knockout only matter to Type 3 fonts.
+  CPtr<DOC::IFont> GetFont(PDF::CFont* font, CDocument* document, const CGraphicsState& state, bool knockout);
+  CPtr<DOC::IFont> GetType3Font(PDF::CType3Font* font, CDocument* document, const CGraphicsState& state, bool knockout);
+  CPtr<CCharProc> GetCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CObjectPtr& resources,
+                              CDocument* document, const CGraphicsState& state, bool knockout,
+                              const BSE::CRect& fontBox);
+  // The encoding belongs to the font, which the result keeps.
+  CPtr<DOC::ISimpleEncoding> GetSimpleEncoding(PDF::CFont* font, const PDF::CEncoding* encoding);
+  CPtr<DOC::ICmapEncoding> GetCmapEncoding(PDF::CFont* font, const PDF::CObjectPtr& object,
+                                           const PDF::CEncoding* encoding);
+
+  // Lets the objects that were read since the last call leave memory; their adapters stay, and read them anew if asked.
+  void UnloadObjects();
+
+protected:
+  void ClearAdapters();
+
+  unsigned m_versionCode = 0;  // of the document as it was opened; 0 for a new one
+
+private:
+  enum EKind { Functions, Shadings, Images, ImageMasks, Globals, Patterns, Forms, SoftMasks, Fonts, Glyphs, KindCount };
+  using CAdapters = std::vector<CPtr<DOC::IResource>>;
+
+  // Numbered objects count by what they are, direct ones by what they say: those come and go with their pages.
+  struct SCache {
+    struct SEntry {
+      PDF::CObjectPtr object;
+      CAdapters adapters;
+    };
+    std::unordered_map<const PDF::CObject*, SEntry> numbered;
+    std::unordered_map<std::string, CAdapters> direct;
+  };
+  struct SPreparedSpace {
+    CPtr<DOC::IResource> given, held;
+    PDF::CColorSpace* result;
+  };
+
+  // Those made for the object so far. The list stays where it is.
+  CAdapters& GetAdapters(EKind kind, const PDF::CObjectPtr& object);
+
+  // The object's one adapter, made by `make` if there is none yet.
+  template <class T, class Make>
+  CPtr<T> FindOrMake(EKind kind, const PDF::CObjectPtr& object, Make make) {
+    CAdapters& adapters = GetAdapters(kind, object);
+    if (!adapters.empty()) return dynamic_cast<T*>(adapters.front().Get());
+    CPtr<T> adapter = make();
+    if (adapter) adapters = {adapter};
+    return adapter;
+  }
+
+  PDF::CColorSpace* PrepareColorSpace(PDF::CColorSpace* space, CContext context);
+  CPtr<CFunction> MakeFunction(const PDF::CObjectPtr& object, CContext context);
+  CPtr<CImage> MakeImage(const PDF::CObjectPtr& object, bool isInline, CContext context);
+
+  SCache m_caches[KindCount];
+  std::unordered_map<const PDF::CColorSpace*, SPreparedSpace> m_spaces;
+  std::vector<PDF::CObjectPtr> m_loaded;
+  PDF::CConstruction m_construction;  // of functions and images, whose parts may lead back to them
+};
+
+}  // namespace PDFDOC

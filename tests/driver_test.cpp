@@ -1,0 +1,235 @@
+// Pages that have gone through the document driver, operator by operator, look as they did.
+#include "edit/driver/document_driver.h"
+#include "page_objects.h"
+#include "pdfdoc/adapter/adapter_test_tools.h"
+#include "test_fonts.h"
+
+namespace {
+
+struct SDriverCopy {
+  explicit SDriverCopy(const std::string& original) {
+    PDFDOC::STestSource source(original);
+    PDFDOC::STestTarget target;
+    DOC::CDocumentDriver driver(&source.errors);
+    driver.CopyDocument(source.document, target.document);
+    isComplete = driver.IsComplete();
+    file = target.Close();
+    reports = source.errors.codes;
+  }
+  int Count(const std::string& text) const { return (file.size() - Replaced(file, text, "").size()) / text.size(); }
+
+  std::string file;
+  std::vector<unsigned> reports;
+  bool isComplete;
+};
+
+struct SDriverCase {
+  const char* name;
+  std::string content, resources;
+  std::vector<std::string> objects = {};
+
+  std::string MakeFile() const { return MakePages(1, "0 0 100 100", content, resources, "", objects); }
+};
+
+void ExpectSameAfterDriver(const std::vector<SDriverCase>& cases) {
+  for (const SDriverCase& test : cases) {
+    SCOPED_TRACE(test.name);
+    const SDriverCopy copy(test.MakeFile());
+    const CPicture picture = RenderPDF(test.MakeFile());
+    EXPECT_GT(picture.CountPainted(), 0);
+    EXPECT_EQ(RenderPDF(copy.file), picture);
+    EXPECT_THAT(copy.reports, testing::IsEmpty());
+    EXPECT_TRUE(copy.isComplete);
+  }
+}
+
+const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+const std::string Square = " 10 10 60 60 re f";
+
+SDriverCase MeshCase(const char* name, const std::string& entries, const std::string& vertices) {
+  return {name,
+          "/S sh",
+          "/Shading<</S 6 0 R>>",
+          {MakeStream(vertices + ">",
+                      "/Filter/ASCIIHexDecode/ColorSpace/DeviceRGB/BitsPerCoordinate 8/BitsPerComponent 8" + entries)}};
+}
+
+TEST(DriverCopy, ShadingsAndFunctions) {
+  const std::string byFunction = "/Decode[0 100 0 100 0 1]/Function" + RedToBlue, flagged = "/BitsPerFlag 8";
+  const std::string border = "00 0000 0050 00A0 00FF 50FF A0FF FFFF FFA0 FF50 FF00 A000 5000";
+  ExpectSameAfterDriver({
+      {"type 1, a program",
+       "/S sh",
+       "/Shading<</S<</ShadingType 1/ColorSpace/DeviceRGB/Domain[0 2 -1 1]/Matrix[30 0 0 30 9 40]/Function 6 0 R>>>>",
+       {MakeStream("{abs 0.5}", "/FunctionType 4/Domain[0 2 -1 1]/Range[0 1 0 1 0 1]")}},
+      {"type 2, stitched, as a pattern with a background", "/Pattern cs /P scn" + Square,
+       "/Pattern<</P<</PatternType 2/Matrix[1 0 0 2 5 0]/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[20 0 50 9]"
+       "/Background[0 1 0]/Domain[1 3]/Extend[true false]/Function<</FunctionType 3/Domain[1 3]/Bounds[2]"
+       "/Encode[1 0 0 1]/Functions[" +
+           RedToBlue + RedToBlue + "]>>>>>>>>"},
+      {"type 3, an array of sampled functions",
+       "/S sh",
+       "/Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[40 40 5 50 50 40]/BBox[0 0 70 99]"
+       "/Function[6 0 R 6 0 R<</FunctionType 2/Domain[0 1]/N 3>>]>>>>",
+       {MakeStream("0z!", "/FunctionType 0/Domain[0 1]/Range[0 1]/Size[3]/BitsPerSample 8/Encode[2 0]/Decode[1 0]")}},
+      MeshCase("type 4", "/ShadingType 4/Decode[0 100 0 100 0 1 0 1 1 0]" + flagged,
+               "00 0000 FF0000 00 FF00 00FF00 00 80FF 0000FF"),
+      MeshCase("type 5", "/ShadingType 5/VerticesPerRow 2" + byFunction, "0000 00 FF00 80 00FF FF FFFF 00"),
+      MeshCase("type 6", "/ShadingType 6" + flagged + byFunction, border + "00 80 FF 40"),
+      MeshCase("type 7", "/ShadingType 7" + flagged + byFunction, border + "5050 50A0 A0A0 A050 00 80 FF 40"),
+  });
+}
+
+TEST(DriverCopy, ColorSpaces) {
+  const auto painted = [](const char* name, const std::string& space, const std::string& color) {
+    return SDriverCase{
+        name,
+        "/C cs " + color + " scn" + Square,
+        "/ColorSpace<</C" + space + ">>",
+        {MakeStream("{dup}", "/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]"), MakeStream("no profile", "/N 3")}};
+  };
+  const std::string spot = "[/Separation/Spot/DeviceRGB" + RedToBlue + "]";
+  ExpectSameAfterDriver({
+      painted("CalGray", "[/CalGray<</WhitePoint[.95 1 1.09]/Gamma 1.8>>]", ".4"),
+      painted("CalRGB", "[/CalRGB<</WhitePoint[.95 1 1.09]/Gamma[1 2 3]/Matrix[.4 .2 0 .4 .7 .1 .2 .1 1]>>]",
+              ".4 .5 .6"),
+      painted("Lab below a palette", "[/Indexed[/Lab<</WhitePoint[.95 1 1.09]/Range[-50 9 0 99]>>]1<000000804020>]",
+              "1"),
+      painted("a profile that can't be read", "[/ICCBased 7 0 R]", ".2 .4 .6"),
+      painted("Separation", spot, ".3"),
+      painted("All", "[/Separation/All/DeviceRGB" + RedToBlue + "]", ".6"),
+      painted("DeviceN", "[/DeviceN[/A/B]/DeviceRGB 6 0 R]", ".2 .7"),
+      painted("NChannel",
+              "[/DeviceN[/Cyan/Spot]/DeviceRGB 6 0 R<</Subtype/NChannel/Colorants<</Spot" + spot +
+                  ">>/Process<</ColorSpace/DeviceCMYK/Components[/Cyan/Magenta/Yellow/Black]>>>>]",
+              ".2 .7"),
+  });
+}
+
+TEST(DriverCopy, Images) {
+  const auto shown = [](const char* name, const std::string& entries, const std::string& mask = "null") {
+    return SDriverCase{name,
+                       "0 1 0 rg" + Square + " 80 0 0 80 0 0 cm /I Do",
+                       "/XObject<</I 6 0 R>>",
+                       {MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace/DeviceRGB" + entries, "C08080 102030"), mask}};
+  };
+  ExpectSameAfterDriver({
+      shown("decoded", "/Decode[1 0 0 .5 0 1]/Intent/Saturation"),
+      shown("colour key", "/Mask[0 20 0 40 0 60]"),
+      shown("stencil", "/Mask 7 0 R", MakeImage(2, 2, "/ImageMask true/Decode[1 0]", "8040")),
+      shown("soft mask with a matte", "/SMask 7 0 R",
+            MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace/DeviceGray/Matte[1 1 1]", "80FF")),
+      {"inline, with a palette", "80 0 0 80 0 0 cm BI/W 2/H 1/BPC 8/CS/C/F/AHx ID 0001> EI",
+       "/ColorSpace<</C[/Indexed/DeviceRGB 1<FF000000FF00>]>>"},
+      {"inline mask", "1 0 0 rg 80 0 0 80 0 0 cm BI/W 2/H 2/IM true/D[1 0]/F/AHx ID 8040> EI", ""},
+  });
+}
+
+TEST(DriverCopy, TransparencyFormsAndTilings) {
+  const std::string cell = "/BBox[0 0 8 8]/XStep 10/YStep 12/Matrix[1 0 0 1 3 3]/Resources<<>>";
+  ExpectSameAfterDriver({
+      {"a line that blends", "1 1 0 rg" + Square + " /G gs 0 1 1 RG 9 w 1 J [20 12] 3 d 0 0 m 99 99 l S",
+       "/ExtGState<</G<</BM/Multiply/CA .8>>>>"},
+      {"a form in two contexts",
+       "1 0 0 rg /F Do /G gs 0 0 1 rg 1 0 0 1 20 20 cm /F Do",
+       "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .5>>>>",
+       {MakeForm(Square)}},
+      {"a soft mask stays where it was set",
+       "2 0 0 2 0 0 cm /G gs .5 0 0 .5 9 0 cm 0 0 99 99 re f",
+       "/ExtGState<</G<</SMask<</S/Luminosity/BC[.25]/TR/Identity/G 6 0 R>>>>>>",
+       {MakeStream("1 g 5 5 20 20 re f", "/Subtype/Form/BBox[0 0 30 30]/Group<</S/Transparency/CS/DeviceGray>>")}},
+      {"a knockout group",
+       "/G gs /F Do",
+       "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .5>>>>",
+       {MakeForm("/G gs" + Square + " 1 0 0 rg 40 40 50 50 re f", "/Group<</S/Transparency/I true/K true>>")}},
+      {"tilings",
+       "/Pattern cs /P scn" + Square + " /C cs 0 1 0 /Q scn 70 0 30 99 re f",
+       "/Pattern<</P 6 0 R/Q 7 0 R>>/ColorSpace<</C[/Pattern/DeviceRGB]>>",
+       {MakeTiling("1 0 0 rg 0 0 5 5 re f", cell), MakeTiling("0 0 6 3 re f", cell, 2)}},
+  });
+}
+
+TEST(DriverCopy, Fonts) {
+  const std::string trueType = MakeSfnt(MakeTrueTypeTables({"", SquareGlyph(200), SquareGlyph(500)}));
+  const STestGlyph square = {"B", "0 600 hsbw 0 hmoveto 400 hlineto 400 vlineto -400 hlineto closepath endchar"};
+  ExpectSameAfterDriver({
+      {"Type 1, placed and clipping",
+       "BT /F 30 Tf 5 9 Td 80 Tz 2 Tc 3 Ts [(A)-300(A)200]TJ (A)Tj 7 Tr 0 40 TD (AA)Tj ET 0 0 1 rg 0 0 99 55 re f",
+       "/Font<</F<</Subtype/Type1/BaseFont/S/Encoding<</Differences[65/B]>>/FontDescriptor<</FontFile 6 0 R>>>>>>",
+       {MakeStream(MakeType1({square}, {.form = EType1Form::Binary}))}},
+      {"one without a descriptor", "BT /F 30 Tf 5 9 Td (A) Tj ET", "/Font<</F<</Subtype/TrueType/BaseFont/Unheard>>>>"},
+      {"CIDs through a CMap of its own, written downwards",
+       "BT /F 40 Tf 50 90 Td <414241> Tj ET",
+       "/Font<</F<</Subtype/Type0/Encoding 7 0 R/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/S/W[1[700 900]]"
+       "/W2[2[-400 100 600]]/DW2[700 -600]/CIDToGIDMap 8 0 R/FontDescriptor<</FontFile2 6 0 R>>>>]>>>>",
+       {MakeStream(trueType),
+        MakeStream("/CMapName/M def /WMode 1 def 1 begincodespacerange <00> <FF> endcodespacerange "
+                   "1 begincidrange <41> <42> 1 endcidrange"),
+        MakeStream(Words({0, 2, 1}))}},
+      {"Type 3, half transparent",
+       "/G gs 1 0 0 rg BT /F 30 Tf 9 9 Td (abc) Tj ET",
+       "/ExtGState<</G<</ca .5>>>>/Font<</F<</Subtype/Type3/FontBBox[0 0 10 10]/FontMatrix[.1 0 0 .1 0 0]/FirstChar 97"
+       "/Widths[9 9 9]/Encoding<</Differences[97/a/b/c]>>/CharProcs<</a 6 0 R/b 7 0 R/c 8 0 R>>>>>>",
+       {MakeStream("9 0 0 0 8 8 d1 0 0 8 8 re f"), MakeStream("9 0 d0 0 1 0 rg 0 0 8 8 re f"),
+        MakeStream("9 0 d0 8 0 0 8 0 0 cm BI/W 1/H 1/BPC 8/CS/RGB/F/AHx ID 0000FF> EI")}},
+  });
+}
+
+TEST(DriverCopy, WhatPagesShareIsCopiedOnceAndAsItIsStored) {
+  const std::string jpeg = "not even sound JPEG data";
+  const SDriverCopy copy(
+      MakePages(3, "0 0 100 100", "/F Do /S sh BT /T 9 Tf (a) Tj ET",
+                "/XObject<</F 8 0 R/I 9 0 R>>/Font<</T<</Subtype/Type1/BaseFont/Courier>>>>"
+                "/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 9 9]/Function" +
+                    RedToBlue + ">>>>",
+                "",
+                {MakeForm("/I Do"), MakeStream(jpeg,
+                                               "/Subtype/Image/Width 9/Height 9/ColorSpace/DeviceRGB/Filter/DCTDecode"
+                                               "/DecodeParms<</ColorTransform 0>>")}));
+  EXPECT_EQ(copy.Count("/Contents"), 3);
+  for (const std::string& text :
+       {jpeg, std::string("/FormType"), {"/ShadingType"}, {"/BaseFont"}, {"/ColorTransform 0"}})
+    EXPECT_EQ(copy.Count(text), 1) << text;
+}
+
+TEST(DriverCopy, AResourceThatContainsItselfIsReportedOnce) {
+  const SDriverCase cases[] = {
+      {"form", "/F Do", "/XObject<</F 6 0 R>>", {MakeForm("2 w /F Do")}},
+      {"pattern",
+       "/Pattern cs /P scn 0 0 5 5 re f",
+       "/Pattern<</P 6 0 R>>",
+       {MakeTiling("/Pattern cs /P scn" + Square, "/BBox[0 0 9 9]/XStep 9/YStep 9/Resources 4 0 R")}},
+      {"soft mask",
+       "q /G gs 0 0 5 5 re f Q",
+       "/ExtGState<</G<</SMask<</S/Alpha/G 6 0 R>>>>>>",
+       {MakeForm("/G gs" + Square, "/Group<</S/Transparency>>")}},
+      {"glyph",
+       "BT /T 9 Tf (a) Tj ET",
+       "/Font<</T 6 0 R>>",
+       {"<</Subtype/Type3/CharProcs<</a 7 0 R>>/Resources 4 0 R>>", MakeStream("9 0 d0 BT /T 9 Tf (a) Tj ET")}},
+  };
+  for (SDriverCase test : cases) {
+    test.content += " 0 0 1 rg 80 80 9 9 re f";
+    const SDriverCopy copy(test.MakeFile());
+    EXPECT_EQ(copy.reports.size(), 1u) << test.name;
+    EXPECT_FALSE(copy.isComplete) << test.name;
+    EXPECT_THAT(RenderPDF(copy.file).At(85, 85), IsColor(Blue)) << test.name;
+  }
+}
+
+TEST(DriverCopy, EachDocumentGetsCopiesOfItsOwn) {
+  struct STwice : BSE::CObject, DOC::IDocumentSource, DOC::IExtractor<BSE::CObjectPtr<DOC::IDocument>> {
+    BSE::CObjectPtr<IExtractor> CreateDocumentExtractor(BSE::IErrorContext*) override { return this; }
+    void Reset() override { count = 0; }
+    BSE::CObjectPtr<DOC::IDocument> GetNext() override { return count++ < 2 ? source.document.Get() : nullptr; }
+
+    PDFDOC::STestSource source{"/F Do", "/XObject<</F 6 0 R>>", {MakeForm(Square)}};
+    int count = 0;
+  };
+  PDFDOC::STestTarget targets[2];
+  int made = 0;
+  DOC::CDocumentDriver(nullptr).CopyDocuments(BSE::MakeObject<STwice>(), [&] { return targets[made++].document; });
+  for (auto& target : targets) EXPECT_EQ(RenderPDF(target.Close()).CountPainted(), 60 * 60);
+}
+
+}  // namespace
