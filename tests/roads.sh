@@ -26,3 +26,5 @@ for way in "" update alone; do
 done
 same driver examples/sample.pdf
 same content-copy examples/sample.pdf
+same copy examples/sample.pdf
+same schema-copy examples/sample.pdf

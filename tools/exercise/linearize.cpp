@@ -1,16 +1,15 @@
 // Saves a copy of the file linearized. With "update" the file itself is changed and saved so; with "alone" it goes
 // through the linearizer and nothing else.
+#include "edit/copy/document_copier.h"
 #include "linearizer/linearizer.h"
 #include "pdf/file/file.h"
-#include "pdf/object/copier.h"
 #include "tools/exercise/road.h"
 
 namespace EXERCISE {
 
-static bool LinearizeCopy(const SJob& job) {
-  PDF::CDocument source(job.errors);
-  source.SetUnwrap(false);
-  const auto output = job.OpenInput(source) ? job.CreateOutput() : nullptr;
+// For PDF 2.0, which the document copier does not linearize.
+static bool LinearizeObjects(const SJob& job, PDF::CDocument& source) {
+  const auto output = job.CreateOutput();
   PDF::CFile &from = *source.GetFile(), to(job.errors);
   if (!output || !to.Create(output.Get())) return false;
   to.UpgradeVersion(from.GetMajorVersion(), from.GetMinorVersion());
@@ -19,6 +18,14 @@ static bool LinearizeCopy(const SJob& job) {
   if (from.GetInfo()->IsDictionary()) to.SetInfo(copier.Traverse(from.GetInfo()));
   to.SetLinearizationOptions(true);
   return to.Close() && output->Close();
+}
+
+static bool LinearizeCopy(const SJob& job) {
+  PDF::CDocumentCopier copier(job.errors);
+  if (!job.OpenSource(copier)) return false;
+  copier.SetLinearize(true);
+  return copier.GetSourceFile()->GetMajorVersion() > 1 ? LinearizeObjects(job, *copier.GetSourceDocument())
+                                                       : job.CopyDocument(copier);
 }
 
 static bool LinearizeUpdate(const SJob& job) {

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "bse/error_handler.h"
+#include "edit/copy/document_copier.h"
 #include "tools/exercise/road.h"
 
 namespace EXERCISE {
@@ -19,6 +20,18 @@ bool SJob::OpenInput(PDF::CDocument& document) const {
 BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
   const auto file = BSE::MakeObject<BSE::CFileStream>(output, BSE::CFileStream::ForWriting, errors);
   return file->IsValid() ? file : nullptr;
+}
+
+bool SJob::OpenSource(PDF::CDocumentCopier& copier) const {
+  copier.GetSourceDocument()->SetUnwrap(false);
+  return OpenInput(*copier.GetSourceDocument());
+}
+
+bool SJob::CopyDocument(PDF::CDocumentCopier& copier) const {
+  const auto file = CreateOutput();
+  const PDF::SCreateOptions options{.userPassword = PDF::CTextString(password),
+                                    .permissions = PDF::CDocumentCopier::SourcePermissions};
+  return file && copier.CopyDocument(file, options) && file->Close();
 }
 
 }  // namespace EXERCISE

@@ -9,6 +9,10 @@
 #include "bse/file/file_stream.h"
 #include "pdf/document/document.h"
 
+namespace PDF {
+class CDocumentCopier;
+}
+
 namespace EXERCISE {
 
 struct SJob {
@@ -21,6 +25,9 @@ struct SJob {
   bool OpenInput(PDF::CDocument& document) const;
   // Null, after a report, when the file can't be made.
   BSE::CObjectPtr<BSE::CFileStream> CreateOutput() const;
+  // The input as the copier's source, and that into the output, encrypted as it is.
+  bool OpenSource(PDF::CDocumentCopier& copier) const;
+  bool CopyDocument(PDF::CDocumentCopier& copier) const;
 };
 
 class CRoad {

@@ -30,9 +30,11 @@ class CBTree;
 class CColorSpace;
 class CDestination;
 class CDocument;
+class CDPartRoot;
 class CEmbeddedFile;
 class CFile;
 class CFont;
+class CFormFieldRoot;
 class CMetadata;
 class COutline;
 class COutputNameTree;
@@ -66,7 +68,10 @@ public:
 
   // Closes what was open. The password may be the user's or the owner's. keepSource: so that changes can be appended.
   // The initial document of a collection is opened in its place, unless SetUnwrap(false) was called.
+  // An FDF file opens the PDF that it names, wherever that is, with its annotations merged in; that is only read.
   bool Open(BSE::IStream* input, const CTextString& password, bool keepSource = false);
+  // The same with the annotations of an FDF file (or null) merged into the input.
+  bool Open(BSE::IStream* input, BSE::IStream* fdf, const CTextString& password, bool keepSource = false);
   // Closes what was open and begins an empty document, of the version that was set before (else 1.4). PDF/A cannot be
   // encrypted.
   bool Create(BSE::IStream* output, const SCreateOptions& options = {});
@@ -80,6 +85,7 @@ public:
   bool IsEncrypted() const;
   bool IsCollection() const { return m_isCollection; }
   void SetUnwrap(bool unwrap) { m_unwraps = unwrap; }
+  void SetAcceptFDF(bool accept) { m_acceptsFDF = accept; }  // as input; at first it is
 
   CFile* GetFile() const { return m_file; }
   const CObjectPtr& GetCatalog() const { return m_catalog; }
@@ -176,6 +182,9 @@ public:
     return *FindPart<T>(kind);
   }
   void SetPart(EDocumentPart kind, IDocumentPart* part);  // null drops it
+  CDPartRoot* GetDocumentParts();                         // null when there are none
+  CFormFieldRoot* GetFormFieldRoot(bool create);          // null without a form, unless one is to be made
+  bool HasFormFields();
 
   // Metadata.
   CXMPEnvironment* GetXMPMetadata();
@@ -234,6 +243,7 @@ public:
 
 private:
   bool Authenticate(const CTextString& password);
+  bool OpenMerged(BSE::IStream* fdf, BSE::IStream* pdf, const CTextString& password);  // null: the PDF that it names
   bool OpenWrapped(const CTextString& password, bool keepSource);
   bool OpenPayload(const CObjectPtr& embeddedFile, const CTextString& password, bool keepSource, bool required);
   void Complete(bool keepSource);
@@ -273,6 +283,7 @@ private:
   bool m_updatesMetadata = true;
   bool m_isCollection = false;
   bool m_unwraps = true;
+  bool m_acceptsFDF = true;
 };
 
 }  // namespace PDF

@@ -1,7 +1,7 @@
 #include "pdf/object/copier.h"
 
-#include <algorithm>
 #include "bse/limits.h"
+#include "bse/scoped_value.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 
@@ -29,45 +29,63 @@ CObjectPtr CObjectCopier::OnArray(const CObjectPtr& object) {
 }
 
 CObjectPtr CObjectCopier::OnIndirect(const CObjectPtr& object) {
+  CObjectPtr copy = PushIndirect(object);
+  if (m_filling == 0) ProcessPending();
+  return copy;
+}
+
+CObjectPtr CObjectCopier::PushIndirect(const CObjectPtr& source) {
   if (!m_target) return nullptr;
-  unsigned group = GetGroup() == NoObjectStream ? object->GetObjectStreamGroup() : GetGroup();
   bool created;
-  CObjectPtr copy = m_target->GetOrCreateCopiedObject(object->GetFile(), object->GetObjNumber(), created, group);
+  CObjectPtr copy = m_target->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created, GetGroup());
   if (!copy || !created) return copy;
   copy->Lock();  // not to be written along with one that refers to it
-  m_pending.push_back({object, copy, m_settings});
-  while (m_filling == 0 && !m_pending.empty()) {
-    const SPending next = std::move(m_pending.front());
-    m_pending.pop_front();
-    Fill(next);
-  }
+  m_pending.emplace(copy.Get(), SPending{source, copy, m_settings});
+  m_order.push_back(copy);
   return copy;
+}
+
+void CObjectCopier::ProcessPending() {
+  while (FillOldest()) continue;
+}
+
+bool CObjectCopier::FillOldest() {
+  if (m_order.empty()) return false;
+  const CObjectPtr copy = std::move(m_order.front());
+  m_order.pop_front();
+  Fill(copy.Get());
+  return true;
 }
 
 CObjectPtr CObjectCopier::FillNow(const CObjectPtr& copy) {
-  if (!copy->IsLocked() || m_filling >= MaxObjectNesting) return copy;
-  const auto found =
-      std::find_if(m_pending.rbegin(), m_pending.rend(), [&](auto& other) { return other.copy == copy; });
-  if (found == m_pending.rend()) return copy;
-  const SPending pending = std::move(*found);
-  m_pending.erase(std::next(found).base());
-  Fill(pending);
+  if (m_filling < MaxObjectNesting) Fill(copy.Get());
   return copy;
 }
 
-void CObjectCopier::Fill(const SPending& pending) {
-  const BSE::CNesting filling(m_filling);
-  const SSettings outer = std::exchange(m_settings, pending.settings);
-  OnFill(pending.source, pending.copy);
-  m_settings = outer;
-  pending.copy->Unlock();
-  if (pending.settings.flushes) pending.copy->Flush(true);
-  pending.source->Unload();
+void CObjectCopier::Fill(const CObject* waiting) {
+  const auto node = m_pending.extract(waiting);
+  if (!node) return;
+  const auto& [source, copy, settings] = node.mapped();
+  if (copy->GetFile() != m_target) return;  // left by an exception, for a file that has been closed since
+  {
+    const BSE::CNesting filling(m_filling);
+    const BSE::CScopedValue own(m_settings, settings);
+    const CObjectLock lock(copy);  // takes over, so that an exception unlocks it too
+    copy->Unlock();
+    OnFill(source, copy);
+  }
+  // The group of an object is known once it has been read.
+  if (settings.group == NoObjectStream) copy->SetObjectStreamGroup(source->GetObjectStreamGroup());
+  if (settings.flushes) copy->Flush(true);
+  source->Unload();
 }
 
 void CObjectCopier::OnFill(const CObjectPtr& source, const CObjectPtr& copy) {
-  copy->SetValueObject(Traverse(source->GetValueObject()));
-  copy->SetStreamObject(Traverse(source->GetStreamObject()));
+  const CObjectPtr value = source->GetValueObject(), data = source->GetStreamObject();
+  // The writer states the length itself, so an object for it would be left over.
+  if (data && value["Length"]->IsIndirect()) value->AddEntry("Length", GetDirect(value["Length"]));
+  copy->SetValueObject(Traverse(value));
+  copy->SetStreamObject(Traverse(data));
 }
 
 }  // namespace PDF

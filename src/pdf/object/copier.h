@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <unordered_map>
 
 #include "pdf/object/traverser.h"
 
@@ -33,6 +34,12 @@ protected:
   // Sets the value and the data of a copy.
   virtual void OnFill(const CObjectPtr& source, const CObjectPtr& copy);
 
+  // The two halves of OnIndirect: finds the copy, or makes one that waits; fills all that wait, the oldest first.
+  virtual CObjectPtr PushIndirect(const CObjectPtr& source);
+  virtual void ProcessPending();
+  bool FillOldest();  // false when none waits
+  bool IsWaiting(const CObjectPtr& copy) const { return m_pending.contains(copy.Get()); }
+
   CFile* m_source = nullptr;
   CFile* m_target = nullptr;
 
@@ -46,11 +53,15 @@ private:
     CObjectPtr source, copy;
     SSettings settings;
   };
-  void Fill(const SPending& pending);
+  void Fill(const CObject* copy);
 
   SSettings m_settings;
-  std::deque<SPending> m_pending;
+  std::unordered_map<const CObject*, SPending> m_pending;  // by the copy
+  std::deque<CObjectPtr> m_order;                          // also holds some that were filled out of turn
   int m_filling = 0;
 };
+
+// No copier needs stack for a chain of references.
+using CObjectCopierNonRec = CObjectCopier;
 
 }  // namespace PDF
