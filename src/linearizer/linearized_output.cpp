@@ -13,6 +13,7 @@ bool PDLOutput::Linearize(PDLInput& input, bool keepsEncryption) {
   if (!IsEncrypting()) TakeIdentifier(input);
   if (!IsEncrypting() && input.IsEncrypting() && keepsEncryption) m_security = input.GetSecurity();
   if (!input.Analyze() || input.GetPageCount() == 0) return Fail(InputUnreadable);
+  if (!input.IsSuitable()) return Fail(BadArgument);
   AssignObjectNumbers();
   return Measure() && WriteFile() && GetError() == 0;
 }
@@ -45,8 +46,7 @@ void PDLOutput::AssignObjectNumbers() {
   auto map = [&](const Numbers& numbers) {
     for (int32_t number : numbers) MapObjectNumber(number);
   };
-  const int64_t info = m_input->GetInfoNumber();
-  m_info = m_input->IsMissing(info) || info == m_input->GetRootNumber() ? 0 : info;
+  m_info = m_input->GetInfoNumber();
   for (int64_t page = 2; page <= m_input->GetPageCount(); ++page) map(GetOwnObjects(page));
   map(GetDocumentObjects());
   m_dictionaryNumber = NewObjectNumber();
@@ -167,10 +167,9 @@ bool PDLOutput::WriteMainXref() {
 // Objects.
 
 bool PDLOutput::CopyObject(int64_t number) {
-  const PDObjPtr object = m_input->ReadObjectValue(number);
+  const PDObjPtr object = m_input->ReadObject(number);
   if (!object) return Fail(InputUnreadable);
   const PDLInput::Kind kind = m_input->GetKind(number);
-  if (kind == PDLInput::PageObject) m_input->InheritPageAttributes(*object);
   return WriteMeasured(number, [&] { return WriteObjectValue(*object, kind, m_input->GetPageNumber(number)); });
 }
 

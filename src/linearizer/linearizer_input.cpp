@@ -16,7 +16,7 @@ PDLInput::Group GetGroupOf(std::string_view catalogKey) {
 
 }  // namespace
 
-void PDLInput::OnTrailer(const PDValue& trailer) { m_isSuitable = !trailer["/Info"].IsDictionary(); }
+void PDLInput::OnTrailer(const PDValue& trailer) { m_infoValue = trailer["/Info"].Copy(); }
 
 bool PDLInput::IsSuitable() const { return m_isSuitable && GetSecurity().isUniform; }
 
@@ -37,14 +37,24 @@ bool PDLInput::Analyze() {
 
 // Reading objects.
 
+PDObjPtr PDLInput::ReadObject(int64_t number) {
+  if (number == m_info && IsMissing(number)) {
+    PDObjPtr info = NewObject(PDObjKind::Other, nullptr, number, 0);
+    info->SetValue(m_infoValue->Copy());
+    return info;
+  }
+  PDObjPtr object = ReadObjectValue(number);
+  if (object && GetKind(number) == PageObject) InheritPageAttributes(*object);
+  return object;
+}
+
 PDLInput::Record* PDLInput::Load(int64_t number) {
   if (IsMissing(number) || m_isDamaged) return nullptr;
   Record& record = m_records[number];
   if (record.isRead) return &record;
-  const PDObjPtr object = ReadObjectValue(number);
+  const PDObjPtr object = ReadObject(number);
   m_isDamaged = !object;
   if (m_isDamaged) return nullptr;
-  if (record.kind == PageObject) InheritPageAttributes(*object);
   Describe(record, object->Value());
   object->GetValue()->ForEachNode([&](PDValue& node) { m_isSuitable &= !IsSignatureOfFile(node); });
   return &record;
@@ -148,10 +158,10 @@ void PDLInput::InheritPageAttributes(PDObj& page) {
 // The walk.
 
 void PDLInput::CollectCatalog() {
-  for (int64_t number : {m_root, m_info})
-    if (Record* record = Load(number)) record->isVisited = true;
+  if (Record* catalog = Load(m_root)) catalog->isVisited = true;
   Numbers pages;
   CollectPageTree(pages);
+  CollectInfo();
   for (int32_t page : pages) CollectPage(page);
 
   const PDAttrDict& catalog = *m_catalog->GetDict();
@@ -163,6 +173,21 @@ void PDLInput::CollectCatalog() {
     else if (slot != PDSlot::Pages)
       CollectValue(*value, m_group == Outlines);
   }
+}
+
+// One that stands in the trailer, or serves as something else too, becomes an object of its own.
+void PDLInput::CollectInfo() {
+  const bool isOwnObject = !IsMissing(m_info) && m_info != m_root && GetKind(m_info) == OtherObject;
+  if (isOwnObject) {
+    Load(m_info);
+  } else {
+    m_infoValue = Resolve(*m_infoValue)->Copy();
+    m_info = m_infoValue->IsDictionary() ? m_objectCount++ : 0;
+    if (!m_info) return;
+    m_infoValue->GetDict()->RemoveIf([](int slot, PDValue&) { return StaysInNode(slot); });
+    Describe(m_records[m_info], *m_infoValue);
+  }
+  m_records[m_info].isVisited = true;
 }
 
 void PDLInput::CollectPage(int32_t number) {

@@ -30,10 +30,11 @@ public:
   int64_t GetPageCount() override;  // what the page tree says; after Analyze, the pages that were met
   bool Analyze();                   // false when an object that is needed is damaged
   // Not a file with a signature, which holds for its present bytes only; not one that is encrypted with several
-  // methods; not one that has a page twice, or a page or its Info as no object of their own.
+  // methods; not one that has a page twice, or as no object of its own.
   bool IsSuitable() const;
 
   // After Analyze.
+  PDObjPtr ReadObject(int64_t number);  // as it is to be written: a page with what it inherits
   bool IsMissing(int64_t number) const { return !HasObject(number); }
   Kind GetKind(int64_t number) const { return m_records.Get(number).kind; }
   bool IsContentStream(int64_t number) const { return GetKind(number) == ContentStream; }
@@ -79,6 +80,7 @@ private:
   void Describe(Record& record, const PDValue& value);
   bool IsSignatureOfFile(const PDValue& value);
   void CollectCatalog();
+  void CollectInfo();
   void CollectPageTree(Numbers& pages);
   std::vector<int64_t> CollectNode(PDObj& node);
   void CollectPage(int32_t number);
@@ -96,6 +98,7 @@ private:
   Numbers m_shared, m_sharedOrder, m_groups[GroupCount];
   bool m_isAnalyzed = false, m_isDamaged = false, m_isSuitable = true, m_showsOutlines = false;
 
+  PDValuePtr m_infoValue;
   std::map<int64_t, PDValuePtr> m_nodeEntries;  // what each node hands down
   std::map<int64_t, PDValuePtr> m_inherited;    // the same with those of the nodes above, for parents of pages
 

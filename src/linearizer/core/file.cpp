@@ -5,6 +5,7 @@
 #include <atomic>
 #include <utility>
 
+#include "bse/recent_cache.h"
 #include "bse/system/random.h"
 #include "linearizer/core/text_forms.h"
 
@@ -125,6 +126,7 @@ bool PDFile::Close() {
   m_mode = Closed;
   m_acroForm = nullptr;
   m_catalog = nullptr;
+  m_blocks.clear();
   m_xref = {};
   m_numbering = {};
   m_offsets.Clear();
@@ -160,6 +162,19 @@ PDString PDFile::ReadAt(int64_t position, int64_t count) {
   if (Seek(position) && bytes.GetBuffer(std::min(count, m_length - position)))
     bytes.resize(Read(bytes.data(), bytes.GetLength()));
   return bytes;
+}
+
+// Objects are small and mostly read near each other, so a few blocks spare most calls to the system.
+std::string_view PDFile::PeekAt(int64_t position) {
+  constexpr int64_t BlockSize = 8192;
+  constexpr size_t MostBlocks = 8;
+  if (position < 0 || position >= m_length) return {};
+  const int64_t start = position - position % BlockSize;
+  const std::string_view block = PDF::FindOrAddRecent(
+                                     m_blocks, MostBlocks, [&](const auto& kept) { return kept.first == start; },
+                                     [&] { return std::pair(start, ReadAt(start, BlockSize)); })
+                                     .second;
+  return block.substr(std::min<size_t>(position - start, block.size()));
 }
 
 int64_t PDFile::Tell() const { return m_mode == Reading && m_io ? m_io->Tell() - m_headerOffset : m_position; }

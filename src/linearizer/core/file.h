@@ -80,6 +80,7 @@ public:
   virtual bool Write(const char* bytes, int64_t count);
   int64_t Read(char* buffer, int64_t count);
   PDString ReadAt(int64_t position, int64_t count);  // fewer where the file ends
+  std::string_view PeekAt(int64_t position);  // some bytes from there on, none at the end; valid until the next call
   int64_t Tell() const;
   bool Seek(int64_t position);
   bool AtEnd() const { return !m_io || m_io->AtEnd(); }
@@ -257,6 +258,7 @@ private:
 
   // Reading.
   int64_t m_headerOffset = 0, m_length = 0;
+  std::vector<std::pair<int64_t, PDString>> m_blocks;  // for PeekAt, by their positions; the latest first
   PDXrefTable m_xref;
   std::vector<std::shared_ptr<const PDOSObj>> m_objectStreams;  // the latest first
   PDValuePtr m_encryptEntry;                                    // of the trailer

@@ -54,7 +54,7 @@ private:
 
   bool ReadSubsection(PDInput& input, const PDString& firstWord) {
     const PDString secondWord = PDFile::ReadWord(input);
-    const int64_t first = PDValue::ParseInteger(firstWord);
+    int64_t first = PDValue::ParseInteger(firstWord);
     const bool isStrayEntry = firstWord.size() == 10 && secondWord.size() == 5;
     if (isStrayEntry || first > PDHighestObjectNumber) {
       PDFile::ReadLine(input);
@@ -62,8 +62,11 @@ private:
     }
     for (int64_t i = 0, count = PDValue::ParseInteger(secondWord); i < count; ++i) {
       const int64_t offset = PDValue::ParseInteger(PDFile::ReadWord(input));
-      while (BSE::IsDigit(input.Peek()) || input.Peek() == ' ' || input.Peek() == '\t') input.Get();
+      PDString generation;
+      while (BSE::IsDigit(input.Peek()) || input.Peek() == ' ' || input.Peek() == '\t') generation += input.Get();
       const int type = input.Get();
+      // Some writers give the head of the free list, and so all that follow, a number too high.
+      if (first == 1 && i == 0 && offset == 0 && PDValue::ParseInteger(generation) == 65535 && count > 1) first = 0;
       if (type != 'n' && type != 'f') return false;
       if (type == 'f')
         m_free.push_back(first + i);

@@ -34,7 +34,7 @@ PDFileInput::PDFileInput(PDFile& file) : PDFileInput(file, file.Tell()) {}
 bool PDFileInput::FillBuffer() {
   if (const std::string_view memory = m_file.GetMemory(); !memory.empty()) return ShowAll(memory);
   const int64_t position = Tell();
-  const size_t count = m_file.Seek(position) ? m_file.Read(m_buffer, sizeof m_buffer) : 0;
+  const size_t count = m_file.PeekAt(position).copy(m_buffer, sizeof m_buffer);
   SetWindow({m_buffer, count}, position, position);
   return count > 0;
 }

@@ -9,7 +9,6 @@
 #include "bse/filters/lzw_filter.h"
 #include "bse/filters/prediction_filter.h"
 #include "bse/stream/memory_stream.h"
-#include "bse/work_limit.h"
 #include "linearizer/core/file.h"
 
 namespace {
@@ -54,14 +53,15 @@ bool PDStream::Decode(const PDValue* stream, PDFile* file) {
   const PDResolved filters = resolve((*stream)[PDSlot::Filter]), parameters = resolve((*stream)["/DecodeParms"]);
   m_text = stream->GetData();
   if (filters->IsNone() || filters->Is("null")) return true;
-  const BSE::CWorkLimit limit(m_text.GetLength());  // filters upon filters can make any amount of little
+  constexpr int64_t AlwaysAllowed = 64 << 20, GreatestRatio = 4096;  // beyond what any one filter reaches
+  const int64_t mostBytes = AlwaysAllowed + GreatestRatio * m_text.GetLength();
   const PDValue* own = first(*parameters);
   for (const PDValue* filter = first(*filters); filter; filter = filter->Next(), own = own ? own->Next() : nullptr)
-    if (!ApplyFilter(resolve(*filter)->GetText(), *resolve(PDValue::OrNone(own)))) return false;
-  return !limit.WasReached();
+    if (!ApplyFilter(resolve(*filter)->GetText(), *resolve(PDValue::OrNone(own)), mostBytes)) return false;
+  return true;
 }
 
-bool PDStream::ApplyFilter(const PDString& name, const PDValue& parameters) {
+bool PDStream::ApplyFilter(const PDString& name, const PDValue& parameters, int64_t mostBytes) {
   if (name == "/Crypt") return true;  // done when the object was read
   const PDByteSource encoded(new BSE::CBufferStream(m_text.data(), m_text.size()));
   const PDByteSource decoder(MakeDecoder(name, parameters, encoded.Get()));
@@ -72,7 +72,10 @@ bool PDStream::ApplyFilter(const PDString& name, const PDValue& parameters) {
   const PDByteSource decoded = AddPredictor(decoder, parameters);
   m_text.clear();
   unsigned char block[BSE::AnyBufferSize];
-  while (const size_t count = decoded->Read(block, sizeof block)) AppendBytes(block, count);
+  while (const size_t count = decoded->Read(block, sizeof block)) {
+    AppendBytes(block, count);
+    if (m_text.GetLength() > mostBytes) return false;
+  }
   if (!decoder->IsValid()) m_text.clear();
   return true;
 }

@@ -16,7 +16,8 @@ public:
   void AppendOp(std::string_view text);  // after a blank, unless white space is there
   void AppendBytes(const void* bytes, int64_t count) { m_text.append(static_cast<const char*>(bytes), count); }
 
-  // Knows the two ASCII filters, LZW and Flate, with their predictors; false for another, and for what is no stream.
+  // Knows the two ASCII filters, LZW and Flate, with their predictors; false for another, for what is no stream, and
+  // for filters upon filters that make gigabytes of little.
   // Damaged Flate data gives no text, other damaged data what lies before the damage. The file resolves references.
   bool Decode(const PDValue* stream, PDFile* file);
   bool Decode(PDObj& stream);
@@ -41,7 +42,7 @@ protected:
   bool m_compresses = false;
 
 private:
-  bool ApplyFilter(const PDString& name, const PDValue& parameters);
+  bool ApplyFilter(const PDString& name, const PDValue& parameters, int64_t mostBytes);
 };
 
 // Content that shows text.
