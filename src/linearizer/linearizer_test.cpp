@@ -171,6 +171,16 @@ TEST(LinearizedSave, SlowKeepsEveryEncryption) {
       }
 }
 
+TEST(LinearizedSave, DeliversTheOrdinaryFileWhenThereAreNoPages) {
+  const PDF::CStreamPtr output(new BSE::CMemoryStream);
+  PDF::CFile file;
+  ASSERT_TRUE(file.Create(output.Get()));
+  file.SetRoot(PDF::AddEntries(file.CreateObject(), {{"Type", PDF::MakeName("Catalog")}}));
+  file.SetLinearizationOptions(true);
+  ASSERT_TRUE(file.Close() && output->Rewind());
+  EXPECT_EQ(SLinearized(PDF::ReadAll(output)).result, PDLResult::NoPages);
+}
+
 TEST(LinearizedSave, ReplacesTheFileOrLeavesIt) {
   for (bool isDamaged : {false, true}) {
     const CTestFolder folder;
