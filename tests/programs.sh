@@ -35,10 +35,7 @@ java)
   said=$(run InterfaceTest examples/sample.pdf) || true
   echo "$said"
   test "$said" = ok  # and no warning of the JNI checks
-  jni=$(dirname "$(readlink -f "$(command -v javac)")")/../include
-  c++ -std=c++20 -shared -fPIC -Isrc -Iinclude -I"$jni" -I"$jni/linux" -o "$work/values.so" tests/java/values.cc \
-    src/api/java_values.cpp src/bse/geometry.cpp
-  said=$(run ValuesTest "$work/values.so") || true
+  said=$(run ValuesTest "$build/libjava_values.so") || true
   echo "$said"
   test -z "$said"
   ;;

@@ -72,7 +72,8 @@ TEST(CodecJPEG2000, HoldsOnePageOfAnyKind) {
 TEST(CodecJPEG2000, HandsOnlySoundFilesThrough) {
   const Bytes file = WritePages("a.jp2", {{CCodec::RGB, 3, 8, BSE::MakeSample(24)}});
   const Bytes ycc = Bytes(file).replace(file.find("colr") + 10, 1, "\x12");
-  for (const Bytes& data : {file, ycc, file.substr(0, file.size() - 4)}) {
+  const Bytes unknown = Bytes(file).replace(file.find("colr") + 10, 1, "\x63");
+  for (const Bytes& data : {file, ycc, unknown, file.substr(0, file.size() - 4)}) {
     const auto codec = OpenFile(data);
     codec->SetDecode(false);
     ASSERT_TRUE(codec->ReadPage(1));

@@ -26,7 +26,7 @@ private:
   void OnBeginText() override { CContentParser::OnBeginText(), m_calls << "BT "; }
   void OnEndText() override { CContentParser::OnEndText(), m_calls << "ET "; }
   void OnShowString(const COperand& string) override {
-    if (string.IsString()) m_calls << string.GetText() << '@' << m_state.textMatrix.e << ' ';
+    m_calls << string.GetText() << '@' << m_state.textMatrix.e << ' ';
     CContentParser::OnShowString(string);
   }
   void OnInlineImage(const CObjectPtr& image) override {
@@ -38,9 +38,10 @@ private:
 
 TEST(ContentParser, RepairsReportsAndGoesOn) {
   STestPage page(
-      "/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>/Properties<</Off 6 0 R>>/XObject<</Self 7 0 R>>"
+      "/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>/Properties<</Off 6 0 R>>/XObject<</Self 7 0 R/Empty 8 0 R>>"
       "/ExtGState<</G<</LW 3>>>>/ColorSpace<</C/DeviceGray>>",
-      {Layer, MakeStream("/Self Do 0 0 m S", "/Subtype/Form/Matrix[2 0 0 2 0 0]")}, LayerOff);
+      {Layer, MakeStream("/Self Do 0 0 m S", "/Subtype/Form/Matrix[2 0 0 2 0 0]"), MakeStream("", "/Subtype/Form")},
+      LayerOff);
   page.errors.SetThreshold(0);
   const struct {
     std::string content, calls;
@@ -60,6 +61,7 @@ TEST(ContentParser, RepairsReportsAndGoesOn) {
        "",
        {UnknownExtGState, UnknownColorSpace, UnknownFont, UnknownXObject, StateStackUnderflow}},
       {"/G gs /Self Do 0 0 m S", "m0,0 S6 m0,0 S3 ", {FormContainsItself}},
+      {"/Empty Do", "", {UnreadableXObject}},
       {"/OC /Off BDC " + Repeated("/A BMC ", 60) + Repeated("EMC ", 60) + "0 0 m S EMC 1 1 m S", "m0,0 n m1,1 S1 ", {}},
       {"BI /W 1/H 1/BPC 8/ColorSpace/C/F/AHx ID 41> EI 1 1 m S", "C:41> m1,1 S1 ", {}},
       {"3000000000 0 m S", "m2.14748e+09,0 S1 ", {NumberAbove31Bits}},
