@@ -1,12 +1,13 @@
 #include "edit/creator/creator.h"
 
 #include "bse/shield.h"
+#include "edit/creator/created_fonts.h"
 #include "pdf/color/color_space.h"
 #include "pdf/file/file.h"
 
 namespace PDF {
 
-CCreator::CCreator(BSE::IErrorContext* context) : CDocument(context) {}
+CCreator::CCreator(BSE::IErrorContext* context) : CDocument(context), m_fonts(std::make_unique<CCreatedFonts>(*this)) {}
 
 // The base class would save the document too, but with its fonts unfinished.
 CCreator::~CCreator() {
@@ -16,7 +17,8 @@ CCreator::~CCreator() {
 CObjectPtr CCreator::CreateObject() { return GetFile()->CreateObject(); }
 
 bool CCreator::CompletePendingObjects() {
-  const bool isComplete = CompleteCollection();
+  const bool isComplete = CompleteCollection() && m_fonts->CompletePending();
+  m_fonts->Forget();
   return isComplete;
 }
 

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "doc/color.h"
+#include "font/pdf/compound_font.h"
 #include "image/pdf/image.h"
 #include "pdf/document/document.h"
 #include "pdf/object/make.h"
@@ -27,7 +28,7 @@ class COutline;
 class COutlineItem;
 class CSeparationColorSpace;
 
-class CCreator : public CDocument {
+class CCreator : public CDocument, public IFontCreator {
 public:
   explicit CCreator(BSE::IErrorContext* context = nullptr);
   ~CCreator() override;
@@ -85,12 +86,13 @@ public:
   // Fonts. The face name picks a member of a collection and may be null. The encoding is "WinAnsiEncoding", the name of
   // a CMap, or that of a code-page file without its ".txt" (lines "0x80 0x20AC"; looked for in the working folder).
   // Identity fonts and symbolic TrueType fonts are embedded in any case; embedded CMap fonts are Identity fonts.
-  CFont* CreateFont(BSE::IStream* data, const BSE::WChar* faceName, const char* encoding, bool subset, bool embed);
+  CFont* CreateFont(BSE::IStream* data, const BSE::WChar* faceName, const char* encoding, bool subset,
+                    bool embed) override;
   CFont* CreateInstalledFont(const CInstalledFont* font, const char* encoding, bool subset, bool embed);
   using CDocument::CreateInstalledFont;
   // Cut a font down to what was shown with it. False when nothing was, or when it could not be written.
   bool CompleteCIDFont(CFont* font);
-  bool CompleteSimpleFont(CFont* font);
+  bool CompleteSimpleFont(CFont* font) override;
   // A ToUnicode stream for `count` glyph numbers; `usage` may be null. Null when there is nothing to map.
   CObjectPtr CreateToUnicodeCMap(const uint8_t* usage, int count, const uint16_t* unicodes, bool twoBytes,
                                  bool usedOnly, const BSE::WChar* name);
@@ -127,6 +129,7 @@ private:
   bool CompleteCollection();
 
   std::array<BSE::CObjectPtr<CColorSpace>, 3> m_deviceColorSpaces;
+  std::unique_ptr<CCreatedFonts> m_fonts;
   CObjectPtr m_collection;  // the one that was made here, locked until it is completed
   unsigned m_schemaFieldCount = 0;
 };

@@ -2,6 +2,7 @@
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "edit/creator/creator.h"
+#include "pdf/catalog/embedded_file.h"
 #include "pdf/library.h"
 #include "pdf/object/make.h"
 
@@ -72,6 +73,17 @@ CObjectPtr CCreator::GetCollectionToChange(const char* operation) {
   if (!collection->IsIndirect()) GetCatalog()->SetDirty(true);
   SetModified();
   return collection;
+}
+
+bool CCreator::SetInitialDocument(CEmbeddedFile* file) {
+  const CObjectPtr collection = file ? GetCollectionToChange("SetInitialDocument") : nullptr;
+  if (!collection || collection["D"]) return false;
+  if (file->GetNames().empty()) {
+    BSE::Trace("D", "PDF Creator", "Add embedded file before setting as initial document.");
+    if (!AddEmbeddedFile(file) || file->GetNames().empty()) return false;
+  }
+  collection->AddEntry("D", MakeString(file->GetNames().front()));
+  return true;
 }
 
 bool CCreator::AddSchemaField(const BSE::WChar* name, unsigned kind, int sortOrder, bool visible) {

@@ -110,8 +110,9 @@ void CToUnicode::Replace(uint16_t code, std::span<const BSE::WChar> text) {
   AddRange(code, code, text);
 }
 
-void CToUnicode::SetFromTable(std::span<const BSE::WChar> unicodes) {
+void CToUnicode::SetFromTable(std::span<const BSE::WChar> unicodes, CRangeArray codes) {
   Clear();
+  m_codes = std::move(codes);
   for (size_t code = 0; code < unicodes.size() && code <= 0xFFFF; ++code) {
     if (unicodes[code]) m_characters.AddRange(code, code, unicodes[code]);
   }

@@ -39,7 +39,8 @@ public:
   // Gives a code a text of any length in place of what it had.
   void Replace(uint16_t code, std::span<const BSE::WChar> text);
   // These two replace the whole map. A value of 0 in the table stands for none.
-  void SetFromTable(std::span<const BSE::WChar> unicodes);
+  // `codes` lead from characters to codes, where that is more than the reverse of the table.
+  void SetFromTable(std::span<const BSE::WChar> unicodes, CRangeArray codes = {});
   void SetFromFontProgram(CFontProgram& program);
   // Where CIDs that have no text of their own are looked up first; null for nowhere.
   void SetCollection(const SCharacterCollection* collection) { m_collection = collection; }

@@ -85,7 +85,9 @@ private:
 
   void PutCodeSpace(const CWrittenRanges& ranges, int length) {
     m_out->WriteLine("1 begincodespacerange");
-    PutCodes(0, ranges.empty() ? UINT8_MAX : ranges.back().last, length);
+    // The bounds hold for each byte by itself: beyond the first row the low byte must have all of its range.
+    const int last = ranges.empty() ? UINT8_MAX : ranges.back().last;
+    PutCodes(0, last > UINT8_MAX ? last | UINT8_MAX : last, length);
     m_out->WriteLine("\nendcodespacerange");
   }
 

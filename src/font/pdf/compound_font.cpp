@@ -6,6 +6,7 @@
 #include "font/encoding/code_pages.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/pdf/font.h"
+#include "font/pdf/font_dictionaries.h"
 #include "font/program/font_program.h"
 #include "font/type1/pfb.h"
 #include "pdf/document/document.h"
@@ -40,24 +41,18 @@ constexpr SCodePageBit CodePageBits[] = {{1252, 0, ""},
                                          {950, 20, "UniCNS-UCS2-H"}};
 
 CObjectPtr MakeMemberEncoding(const char* const* names) {
-  const CObjectPtr differences = MakeArray();
-  for (int code = FirstMemberCode, next = 0; code <= LastMemberCode; ++code) {
-    if (!PFB::NamesGlyph(names[code]) || std::string_view(names[code]) == GetWinAnsiEncoding().GetGlyphName(code))
-      continue;
-    if (code != next) differences->Add(MakeInteger(code));
-    differences->Add(MakeName(names[code]));
-    next = code + 1;
-  }
+  const CObjectPtr differences = MakeDifferences([&](int code) {
+    const bool isNamed = code >= FirstMemberCode && PFB::NamesGlyph(names[code]);
+    return isNamed && std::string_view(names[code]) != GetWinAnsiEncoding().GetGlyphName(code) ? names[code] : nullptr;
+  });
   return MakeDictionary(
       {{"Type", MakeName("Encoding")}, {"BaseEncoding", MakeName("WinAnsiEncoding")}, {"Differences", differences}});
 }
 
 bool AddToUnicode(CFont& font) {
-  const CObjectPtr stream = font.GetDocument()->GetFile()->CreateObject();
-  const CStreamPtr encoder = stream->OnGetEncodeFilter("FlateDecode", nullptr);
-  if (!encoder || !font.CreateToUnicode()->Write(encoder, font.GetUnicodeName()) || !encoder->Finish()) return false;
-  font->AddEntry("ToUnicode", stream);
-  return true;
+  const CObjectPtr map =
+      CFontDictionaryWriter(*font.GetDocument()).WriteToUnicode(*font.CreateToUnicode(), font.GetUnicodeName());
+  return AddEntries(font, {{"ToUnicode", map}})["ToUnicode"];
 }
 
 }  // namespace

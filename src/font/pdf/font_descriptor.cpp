@@ -71,6 +71,8 @@ int CFontDescriptor::GetFontFileKind() const {
   return 0;
 }
 
+const char* CFontDescriptor::GetFontFileKey(int kind) { return FontFileKeys[kind - 1]; }
+
 PDF::CObjectPtr CFontDescriptor::GetFontFileStream(const PDF::CObjectPtr& descriptor) {
   for (const char* key : FontFileKeys) {
     if (PDF::CObjectPtr stream = descriptor[key]; stream->IsStream()) return stream;

@@ -69,6 +69,7 @@ public:
   bool IsChanged() const override { return m_isFileGiven || (m_fontFile && m_fontFile->IsChanged()); }
   // 1, 2 or 3 for /FontFile, /FontFile2 and /FontFile3, whichever is found first; 0 for none.
   int GetFontFileKind() const;
+  static const char* GetFontFileKey(int kind);
   // The stream of that entry; null for none.
   static PDF::CObjectPtr GetFontFileStream(const PDF::CObjectPtr& descriptor);
 

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
-#include "font/cmap/cjk_tables.h"
+#include "font/cmap/to_unicode.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_descriptor.h"
@@ -23,45 +22,6 @@ constexpr int CodeCount = CSimpleEncoding::CodeCount;
 
 CObjectPtr Rounded(double value) { return MakeInteger(std::llround(value)); }
 CObjectPtr Box(const double (&box)[4]) { return CreateRectArray({box[0], box[1], box[2], box[3]}); }
-
-std::string FormatCode(unsigned code) {
-  char text[16];
-  return {text, size_t(snprintf(text, sizeof(text), "<%04X>", code))};
-}
-
-// Neither a range nor a block of them may reach over a change of the high byte.
-std::string FormatUnicodeRanges(const std::vector<uint16_t>& unicodes) {
-  constexpr size_t MaxBlockSize = 100;
-  std::string text;
-  for (size_t page = 0; page < unicodes.size(); page += 256) {
-    CRangeArray ranges;
-    for (size_t glyph = page; glyph < std::min(page + 256, unicodes.size()); ++glyph) {
-      if (unicodes[glyph]) ranges.AddRange(glyph, glyph, unicodes[glyph]);
-    }
-    for (size_t start = 0; start < ranges.GetCount(); start += MaxBlockSize) {
-      const CCodeRanges block(&ranges[start], std::min(MaxBlockSize, ranges.GetCount() - start));
-      text += std::to_string(block.size()) + " beginbfrange\n";
-      for (const SCodeRange& range : block)
-        text += FormatCode(range.first) + ' ' + FormatCode(range.last) + ' ' + FormatCode(range.value) + '\n';
-      text += "endbfrange\n";
-    }
-  }
-  return text;
-}
-
-std::string FormatToUnicode(CFontProgram& program) {
-  constexpr size_t MaxNameLength = 255;
-  const CString encoded = CTextString(GetNameOfProgram(program)).ToPdfDocEncoding();
-  const std::string name(encoded.GetView().substr(0, MaxNameLength));
-  char escaped[3 * MaxNameLength + 2];
-  CName::Escape(escaped, sizeof(escaped), name.c_str());
-  std::string text = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo << /Registry (";
-  for (char c : name) text += c == '(' || c == ')' || c == '\\' ? std::string{'\\', c} : std::string{c};
-  text += ") /Ordering (UCS) /Supplement 0 >> def\n/CMapName " + std::string(escaped) + " def\n/CMapType 2 def\n";
-  text += "1 begincodespacerange\n" + FormatCode(0) + ' ' + FormatCode(std::max(program.GetGlyphCount() - 1, 0));
-  text += "\nendcodespacerange\n" + FormatUnicodeRanges(program.GetUnicodes());
-  return text + "endcmap CMapName\ncurrentdict /CMap defineresource pop\nend\nend\n";
-}
 
 }  // namespace
 
@@ -223,12 +183,22 @@ CObjectPtr CFontDictionaryWriter::WriteSimpleFont(CFontProgram& program, const c
   return font;
 }
 
-CObjectPtr CFontDictionaryWriter::WriteToUnicode(CFontProgram& program) {
-  const std::string text = FormatToUnicode(program);
+CObjectPtr CFontDictionaryWriter::WriteToUnicode(const CToUnicode& map, const BSE::WChar* name,
+                                                 std::span<const uint8_t> usedCodes, bool skipPlaceholders) {
   CObjectPtr stream = WriteDictionary(nullptr);
   const CStreamPtr encoder = stream->OnGetEncodeFilter("FlateDecode", nullptr);
-  const auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
-  return encoder && encoder->WriteAll(bytes, text.size()) && encoder->Finish() ? stream : nullptr;
+  return encoder && map.Write(encoder, name, usedCodes, 0, skipPlaceholders) && encoder->Finish() ? stream : nullptr;
+}
+
+CObjectPtr CFontDictionaryWriter::WriteToUnicode(std::span<const BSE::WChar> unicodes, bool twoBytes,
+                                                 const BSE::WChar* name) {
+  std::vector<uint8_t> isMapped(unicodes.size());
+  std::ranges::transform(unicodes, isMapped.begin(), [](BSE::WChar unicode) { return unicode != 0; });
+  if (std::ranges::none_of(isMapped, std::identity())) return nullptr;
+  const std::unique_ptr<CEncoding> codes = CEncoding::Create(twoBytes ? "Identity-H" : "StandardEncoding", twoBytes);
+  CToUnicode map(codes.get());
+  map.SetFromTable(unicodes);
+  return WriteToUnicode(map, name, isMapped);
 }
 
 CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program) {
@@ -238,7 +208,7 @@ CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program) {
       MakeWidthRuns(program.GetGlyphCount(), defaultWidth, [&](int glyph) { return GetRoundedWidth(program, glyph); });
   const CObjectPtr font = WriteCompositeFont(program, GetNameOfProgram(program), *CCJKTables::FindCMap("Identity-H"),
                                              descriptor, defaultWidth, widths);
-  return AddEntries(font, {{"ToUnicode", WriteToUnicode(program)}});
+  return AddEntries(font, {{"ToUnicode", WriteToUnicode(program.GetUnicodes(), true, GetNameOfProgram(program))}});
 }
 
 CObjectPtr CFontDictionaryWriter::WriteCompositeFont(CFontProgram& program, const BSE::WChar* name,

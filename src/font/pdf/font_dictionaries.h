@@ -12,6 +12,7 @@ namespace PDF {
 class CDocument;
 class CFont;
 class CFontProgram;
+class CToUnicode;
 struct SPredefinedCMap;
 struct SStandardFont;
 
@@ -43,12 +44,15 @@ public:
   CObjectPtr WriteDescriptor(CFontProgram& program, const BSE::WChar* name);
   CObjectPtr WriteCompositeFont(CFontProgram& program, const BSE::WChar* name, const SPredefinedCMap& cmap,
                                 const CObjectPtr& descriptor, int64_t defaultWidth, const CObjectPtr& widths);
+  // Null when the stream can't be written, and for a table (by code, 0 for none) without any character.
+  CObjectPtr WriteToUnicode(const CToUnicode& map, const BSE::WChar* name, std::span<const uint8_t> usedCodes = {},
+                            bool skipPlaceholders = false);
+  CObjectPtr WriteToUnicode(std::span<const BSE::WChar> unicodes, bool twoBytes, const BSE::WChar* name);
 
 private:
   CObjectPtr WriteDictionary(const char* type);
   CObjectPtr GetEncodingEntry(const char* name);
   CObjectPtr WriteDescriptorWithWidths(CFontProgram& program);
-  CObjectPtr WriteToUnicode(CFontProgram& program);
 
   CDocument& m_document;
 };

@@ -38,7 +38,9 @@ std::unique_ptr<CEncoding> CSimpleFont::ReadEncoding() const {
 std::vector<uint16_t> CSimpleFont::ReadGlyphTable() const {
   CFontProgram* program = GetFontProgram();
   if (!program) return {};
-  return program->GuessCodeToGlyphMap(CodeCount, IsSymbolic(), GetEncoding()->GetGlyphNames());
+  const char* const* names = GetEncoding()->GetGlyphNames();
+  return m_guessesGlyphs ? program->GuessCodeToGlyphMap(CodeCount, IsSymbolic(), names)
+                         : program->GetCodeToGlyphMap(CodeCount, IsSymbolic(), names);
 }
 
 const double* CSimpleFont::GetWidths() const {

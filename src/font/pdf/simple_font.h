@@ -22,6 +22,8 @@ public:
   const double* GetWidths() const override;
   // The standard font whose metrics come closest, by name and flags.
   const SStandardFont& GetStandardMetrics() const;
+  // For a font that new text is set in: codes have only the glyphs that every reader finds. To be called at once.
+  void ForbidGuessing() { m_guessesGlyphs = false; }
 
 protected:
   std::unique_ptr<CEncoding> ReadEncoding() const override;
@@ -39,6 +41,7 @@ private:
   double GetLastResortWidth() const;
 
   mutable std::optional<CWidths> m_widths;
+  bool m_guessesGlyphs = true;
 };
 
 class CType1Font : public CSimpleFont {

@@ -125,7 +125,7 @@ bool CCodecPDF::AddPage(const CObjectPtr& image) {
   CContentGeneratorEx generator(m_document.get(), resources, content);
   if (!generator.DrawXObject(image, 0, 0, width, height) || !generator.Close()) return false;
 
-  CPage page = m_document->CreatePage();
+  CScopedPage page = m_document->CreatePage();
   page.SetMediaBox({0, 0, width, height});
   return page.AppendContents(content) && page.SetResources(resources) && m_document->AddPage(page);
 }

@@ -52,6 +52,7 @@ bool CDocument::AddPage(const CObjectPtr& page) {
   m_isModified = true;
   if (!m_pageTree || !page->IsIndirect() || page->GetFile() != m_file) return false;
   if (CPage_new* semantic = CPage(page).GetSemanticPage()) semantic->SetPageNumber(GetPageCount() + 1);
+  m_file->GetXRefTable().Trim();  // of the objects that earlier pages have left
   return m_pageTree->AddPage(page) > 0;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "font/pdf/compound_font.h"
 #include "pdf/content/read/text_layout.h"
 #include "pdf/content/write/content_generator_ex.h"
 #include "pdf/content/write/text_encoder.h"
@@ -16,6 +17,12 @@ constexpr double GlyphUnitsPerEm = 1000;
 
 std::span<const BSE::WChar> GetUnits(const BSE::WChar* text, int length) {
   return {text, !text ? 0 : length < 0 ? BSE::StrLen(text) : size_t(length)};
+}
+
+// Blanks, and ASCII outside of the symbol font, stay with their neighbours.
+int ChooseCodePage(const CCompoundFont& fonts, BSE::WChar unit, int current) {
+  if (current != 0 && (unit == ' ' || (unit < 0x80 && current > 0))) return current;
+  return fonts.FindCodePage(unit);
 }
 
 }  // namespace
@@ -104,7 +111,19 @@ bool CContentGeneratorEx::ShowStrings(const COperand* elements, int count) {
 template <class Run>
 bool CContentGeneratorEx::ForEachRun(CUnits text, bool isUnicode, Run run) {
   if (text.empty() || !m_requested.font) return text.empty();
-  return run(text, 0);
+  CCompoundFont* fonts = isUnicode ? m_requested.font->GetCompoundFont() : nullptr;
+  int codePage = m_requested.font->GetCodePage();
+  bool isComplete = true;
+  size_t start = 0;
+  for (size_t i = 0; fonts && i < text.size(); ++i) {
+    if (const int needed = ChooseCodePage(*fonts, text[i], codePage); needed != codePage) {
+      if (i > start) isComplete &= run(text.subspan(start, i - start), start);
+      if (CFont* member = fonts->GetFont(needed)) SetFont(member);
+      codePage = needed;
+      start = i;
+    }
+  }
+  return run(text.subspan(start), start) && isComplete;
 }
 
 bool CContentGeneratorEx::ShowText(const BSE::WChar* text, const double* widths, int length, bool isUnicode) {

@@ -69,7 +69,11 @@ uint32_t CTextEncoder::ChooseCode(BSE::WChar unit, bool isUnicode) {
     m_hasReplaced = true;
     return GetReplacement();
   }
-  if (HasGlyph(code)) return code;
+  if (HasGlyph(code)) {
+    // The sign for missing characters is shown as it is, but it is not the character.
+    m_hasReplaced |= isUnicode && unit > ' ' && m_font.GetFontProgram() && GetGlyphOfCode(m_font, code) == 0;
+    return code;
+  }
   if (code == 0) return m_isStrict ? GetReplacement() : 0;
   BSE::Trace("D", GeneratorTrace, "Font program does not contain glyph for %s U+%04X", isUnicode ? "Unicode" : "code",
              unit);
