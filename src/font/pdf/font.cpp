@@ -80,6 +80,25 @@ BSE::CWString CFont::ReadUnicodeName() const {
 
 BSE::CString CFont::GetBaseName() const { return BSE::WideToUtf8(RemoveSubsetTag(GetUnicodeName()).GetView()); }
 
+EStandardFont CFont::FindStandardFont() const {
+  const BSE::CString name = GetBaseName();
+  const auto has = [&](std::initializer_list<const char*> parts) {
+    return std::ranges::any_of(parts, [&](const char* part) { return name.Contains(part); });
+  };
+  const auto findFamily = [&] {
+    if (has({"Arial"})) return Helvetica;
+    if (has({"Courier", "Elite", "Pica"})) return Courier;
+    if (has({"Times", "Roman", "Century"})) return TimesRoman;
+    if (has({"Symbol"})) return Symbol;
+    if (has({"Dingbats"})) return ZapfDingbats;
+    if (GetDescriptorFlags() & FontFlag::FixedPitch) return Courier;
+    return GetDescriptorFlags() & FontFlag::Serif ? TimesRoman : Helvetica;
+  };
+  return CStandardFontTable::GetStyle(findFamily(),
+                                      has({"Semibold", "Demibold", "Bold", "Extrabold", "Ultrabold", "Heavy", "Black"}),
+                                      has({"Italic", "Oblique"}) || GetDescriptorFlags() & FontFlag::Italic);
+}
+
 std::string CFont::GetPdfName() const {
   const BSE::CString whole = BSE::WideToUtf8(GetUnicodeName().GetView());
   std::string name;

@@ -17,6 +17,7 @@
 #include "bse/geometry.h"
 #include "bse/text/string.h"
 #include "font/pdf/font_base.h"
+#include "font/pdf/standard_fonts.h"
 
 namespace PDF {
 
@@ -85,6 +86,8 @@ public:
   CFontProgram* GetFontProgram() const;
   // Whether codes go straight to the glyphs of the program, past all names.
   bool IsSymbolic() const;
+  // The one of the 14 that is most like it, by its name or else by its descriptor.
+  EStandardFont FindStandardFont() const;
 
   // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null
   // when there is no program; for composite fonts null also means that CIDs are glyph numbers.

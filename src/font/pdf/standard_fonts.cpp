@@ -147,6 +147,13 @@ int CStandardFontTable::Find(const BSE::WChar* name) {
   return found != std::end(Aliases) && found->GetName() == text ? found->font : -1;
 }
 
+std::vector<const BSE::WChar*> CStandardFontTable::GetAliases(EStandardFont font) {
+  std::vector<const BSE::WChar*> names;
+  for (const SAlias& alias : Aliases)
+    if (alias.font == font) names.push_back(BSE::W(alias.name));
+  return names;
+}
+
 EStandardFont CStandardFontTable::GetStyle(EStandardFont regular, bool bold, bool italic) {
   constexpr EStandardFont Families[][4] = {{Courier, CourierOblique, CourierBold, CourierBoldOblique},
                                            {Helvetica, HelveticaOblique, HelveticaBold, HelveticaBoldOblique},

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "bse/text/cstring.h"
 
@@ -51,6 +52,7 @@ public:
   static const SStandardFont& Get(int index);
   // The font that a name stands for (letter case counts), or -1.
   static int Find(const BSE::WChar* name);
+  static std::vector<const BSE::WChar*> GetAliases(EStandardFont font);  // all names that stand for it, sorted
   // Another member of the family of Courier, Helvetica or TimesRoman; the two symbol fonts have none.
   static EStandardFont GetStyle(EStandardFont regular, bool bold, bool italic);
 };

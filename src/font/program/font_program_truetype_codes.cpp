@@ -111,7 +111,10 @@ const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
   m_unicodes.resize(GetGlyphCount());
   const ECodes codes = map->GetCodes();
   map->ForEachCode([&](uint16_t code, uint16_t glyph) {
-    if (code >= ' ' && glyph < GetGlyphCount() && !m_unicodes[glyph]) m_unicodes[glyph] = map->GetCharacter(code);
+    // The lowest value holds, but a radical gives way to the ideograph that has the same glyph.
+    const auto isOpen = [](uint16_t value) { return value == 0 || (value >= 0x2E80 && value <= 0x2FDF); };
+    if (code >= ' ' && glyph < GetGlyphCount() && isOpen(m_unicodes[glyph]))
+      m_unicodes[glyph] = map->GetCharacter(code);
   });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
     uint16_t& value = m_unicodes[glyph];

@@ -2,65 +2,109 @@
 #include <cstring>
 
 #include "bse/system/trace.h"
-#include "interactive/annotations/markup_annotation.h"
+#include "edit/creator/creator.h"
+#include "interactive/annotations/free_text_annotation.h"
+#include "interactive/annotations/icon_annotations.h"
+#include "interactive/annotations/ink_annotation.h"
+#include "interactive/annotations/line_annotation.h"
+#include "interactive/annotations/link_annotation.h"
+#include "interactive/annotations/polygon_annotations.h"
+#include "interactive/annotations/stamp_annotation.h"
+#include "interactive/annotations/text_markup_annotations.h"
 #include "interactive/annotations/widget_annotation.h"
+#include "pdf/document/semantic_page.h"
 
 namespace PDF {
 
 namespace {
 
 template <class T>
-CAnnotation* Make(CAnnotation::ESubtype subtype) {
+CAnnotation* Make(CAnnotation::ESubtype) {
+  return new T;
+}
+
+template <class T>
+CAnnotation* MakeGeneric(CAnnotation::ESubtype subtype) {
   return new T(subtype);
 }
 
 constexpr struct {
-  const char* name;
+  char name[16];
   CAnnotation::ESubtype subtype;
   CAnnotation* (*make)(CAnnotation::ESubtype);
 } Subtypes[] = {
     {"Widget", CAnnotation::Widget, Make<CWidgetAnnotation>},
-    {"Link", CAnnotation::Link, Make<CGenericAnnotation>},
+    {"Link", CAnnotation::Link, Make<CLinkAnnotation>},
     {"Popup", CAnnotation::Popup, Make<CPopupAnnotation>},
-    {"Highlight", CAnnotation::Highlight, Make<CGenericMarkupAnnotation>},
-    {"Text", CAnnotation::Text, Make<CGenericMarkupAnnotation>},
-    {"Polygon", CAnnotation::Polygon, Make<CGenericMarkupAnnotation>},
-    {"PolyLine", CAnnotation::PolyLine, Make<CGenericMarkupAnnotation>},
-    {"FreeText", CAnnotation::FreeText, Make<CGenericMarkupAnnotation>},
-    {"FileAttachment", CAnnotation::FileAttachment, Make<CGenericMarkupAnnotation>},
-    {"Line", CAnnotation::Line, Make<CGenericMarkupAnnotation>},
-    {"Square", CAnnotation::Square, Make<CGenericMarkupAnnotation>},
-    {"Circle", CAnnotation::Circle, Make<CGenericMarkupAnnotation>},
-    {"Underline", CAnnotation::Underline, Make<CGenericMarkupAnnotation>},
-    {"Squiggly", CAnnotation::Squiggly, Make<CGenericMarkupAnnotation>},
-    {"StrikeOut", CAnnotation::StrikeOut, Make<CGenericMarkupAnnotation>},
-    {"Stamp", CAnnotation::Stamp, Make<CGenericMarkupAnnotation>},
-    {"Ink", CAnnotation::Ink, Make<CGenericMarkupAnnotation>},
-    {"Caret", CAnnotation::Caret, Make<CGenericMarkupAnnotation>},
-    {"Sound", CAnnotation::Sound, Make<CGenericMarkupAnnotation>},
-    {"Movie", CAnnotation::Movie, Make<CGenericAnnotation>},
-    {"Screen", CAnnotation::Screen, Make<CGenericAnnotation>},
-    {"PrinterMark", CAnnotation::PrinterMark, Make<CGenericAnnotation>},
-    {"TrapNet", CAnnotation::TrapNet, Make<CGenericAnnotation>},
-    {"Watermark", CAnnotation::Watermark, Make<CGenericAnnotation>},
-    {"3D", CAnnotation::ThreeD, Make<CGenericAnnotation>},
+    {"Highlight", CAnnotation::Highlight, Make<CHighlightAnnotation>},
+    {"Text", CAnnotation::Text, Make<CTextAnnotation>},
+    {"Polygon", CAnnotation::Polygon, Make<CPolygonAnnotation>},
+    {"PolyLine", CAnnotation::PolyLine, Make<CPolyLineAnnotation>},
+    {"FreeText", CAnnotation::FreeText, Make<CFreeTextAnnotation>},
+    {"FileAttachment", CAnnotation::FileAttachment, Make<CFileAttachmentAnnotation>},
+    {"Line", CAnnotation::Line, Make<CLineAnnotation>},
+    {"Square", CAnnotation::Square, Make<CSquareAnnotation>},
+    {"Circle", CAnnotation::Circle, Make<CCircleAnnotation>},
+    {"Underline", CAnnotation::Underline, Make<CUnderlineAnnotation>},
+    {"Squiggly", CAnnotation::Squiggly, Make<CSquigglyAnnotation>},
+    {"StrikeOut", CAnnotation::StrikeOut, Make<CStrikeOutAnnotation>},
+    {"Stamp", CAnnotation::Stamp, Make<CStampAnnotation>},
+    {"Ink", CAnnotation::Ink, Make<CInkAnnotation>},
+    {"Caret", CAnnotation::Caret, MakeGeneric<CGenericMarkupAnnotation>},
+    {"Sound", CAnnotation::Sound, MakeGeneric<CGenericMarkupAnnotation>},
+    {"Movie", CAnnotation::Movie, MakeGeneric<CGenericAnnotation>},
+    {"Screen", CAnnotation::Screen, MakeGeneric<CGenericAnnotation>},
+    {"PrinterMark", CAnnotation::PrinterMark, MakeGeneric<CGenericAnnotation>},
+    {"TrapNet", CAnnotation::TrapNet, MakeGeneric<CGenericAnnotation>},
+    {"Watermark", CAnnotation::Watermark, MakeGeneric<CGenericAnnotation>},
+    {"3D", CAnnotation::ThreeD, MakeGeneric<CGenericAnnotation>},
 };
 
 }  // namespace
 
-BSE::CObjectPtr<CAnnotation> CAnnotation::CreateBySubtype(const char* name) {
+const char* CAnnotation::GetSubtype() const {
   for (const auto& entry : Subtypes)
-    if (strcmp(entry.name, name) == 0) return entry.make(entry.subtype);
-  BSE::Trace("I", "PDF Annotation", "Annotation type \"%s\".", name);
-  return new CGenericAnnotation(Other);
+    if (entry.subtype == m_subtype) return entry.name;
+  return "";
+}
+
+BSE::CObjectPtr<CAnnotation> CAnnotation::CreateBySubtype(const char* name) {
+  if (!name) return nullptr;
+  const auto* entry = std::ranges::find_if(Subtypes, [name](const auto& e) { return strcmp(e.name, name) == 0; });
+  const bool isKnown = entry != std::end(Subtypes);
+  if (!isKnown || entry->make == MakeGeneric<CGenericAnnotation> ||
+      entry->make == MakeGeneric<CGenericMarkupAnnotation>)
+    BSE::Trace("I", AnnotationTrace, "Annotation type \"%s\".", name);
+  return isKnown ? entry->make(entry->subtype) : new CGenericAnnotation(name);
+}
+
+BSE::CObjectPtr<CAnnotation> CAnnotation::Create(const CObjectPtr& dictionary, CPage_new* page, CDocument* document) {
+  const char* subtype = dictionary["Subtype"]->GetName();
+  if (!subtype) return nullptr;
+  BSE::IObject* existing = dictionary->GetSemanticObject();
+  if (!existing && document && dictionary->IsIndirect())
+    existing = document->FindSemanticObject(dictionary->GetObjNumber());
+  if (existing) return dynamic_cast<CAnnotation*>(existing);
+  BSE::CObjectPtr<CAnnotation> annotation = CreateBySubtype(subtype);
+  annotation->AttachDocument(document);
+  return annotation->Load(dictionary, page) ? annotation : nullptr;
 }
 
 BSE::CObjectPtr<CAnnotation> CAnnotation::Create(const CObjectPtr& dictionary, CPage_new* page) {
-  const char* subtype = dictionary["Subtype"]->GetName();
-  if (!subtype) return nullptr;
-  if (BSE::IObject* existing = dictionary->GetSemanticObject()) return dynamic_cast<CAnnotation*>(existing);
-  BSE::CObjectPtr<CAnnotation> annotation = CreateBySubtype(subtype);
-  return annotation->Load(dictionary, page) ? annotation : nullptr;
+  return Create(dictionary, page, page ? page->GetDocument() : nullptr);
+}
+
+BSE::CObjectPtr<CAnnotation> CAnnotation::CreateForDocument(const CObjectPtr& dictionary, CDocument* document) {
+  return Create(dictionary, nullptr, document);
+}
+
+BSE::CObjectPtr<CAnnotation> CCreator::CreateAnnotation(const char* subtype, const BSE::CRect& rect,
+                                                        const CObjectPtr& appearance) {
+  BSE::CObjectPtr<CAnnotation> annotation = CAnnotation::CreateBySubtype(subtype);
+  if (!annotation) return nullptr;
+  annotation->SetRect(rect);
+  if (appearance) annotation->SetAppearance(CAnnotation::Normal, nullptr, appearance);
+  return annotation;
 }
 
 }  // namespace PDF

@@ -1,14 +1,9 @@
+#include "interactive/annotations/annotation_test_tools.h"
 #include "interactive/annotations/markup_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
-#include "pdf/document/document_test_tools.h"
 
 namespace PDF {
 namespace {
-
-template <class T>
-BSE::CObjectPtr<T> Make(const CObjectPtr& dictionary) {
-  return dynamic_cast<T*>(CAnnotation::Create(dictionary, nullptr).Get());
-}
 
 TEST(Annotation, ThereIsOneForEachDictionaryWithASubtype) {
   CTestDocument document(Replaced(MakeFileWith({"<</Subtype/Caret>>", "<</Subtype/widget>>", "<</Subtype(Text)>>"}),
@@ -20,10 +15,9 @@ TEST(Annotation, ThereIsOneForEachDictionaryWithASubtype) {
   EXPECT_EQ(page.GetAnnotation(1)->GetSubtypeId(), CAnnotation::Other);
   EXPECT_EQ(page.GetAnnotation(2), caret);
   EXPECT_EQ(caret->GetPage(), page.GetSemanticPage());
-  page.Unload();
-  EXPECT_FALSE(caret->GetPage());
+  EXPECT_EQ(document.FindSemanticObject(6), caret.Get());
   document.Close();
-  EXPECT_FALSE(caret->GetDocument());
+  EXPECT_FALSE(caret->GetDocument() || caret->GetPage());
 }
 
 TEST(Annotation, ReadsBothFormsOfBorders) {
@@ -42,7 +36,7 @@ TEST(Annotation, ReadsBothFormsOfBorders) {
       {"/BS<</S/X/D[2 0]>>", 1, CBaseAnnotBorder::Solid, {2, 0}}};
   for (const auto& c : cases) {
     CTestDocument document(MakeFileWith({"<</Subtype/Link" + std::string(c.entries) + ">>"}));
-    auto border = Make<CAnnotation>(document[6])->GetBorder();
+    const BSE::CObjectPtr<CBaseAnnotBorder> border = LoadAnnotation(document[6])->GetBorder();
     EXPECT_EQ(border->GetWidth(), c.width) << c.entries;
     EXPECT_EQ(border->GetStyle(), c.style) << c.entries;
     EXPECT_TRUE(std::ranges::equal(border->GetDashes(), c.dashes)) << c.entries;
@@ -54,7 +48,7 @@ TEST(Annotation, MembersOfAGroupShowTheTextsOfItsFirstOne) {
       MakeFileWith({"<</Subtype/Text/T(first)/RC 9 0 R/Popup 10 0 R/CA 0.5/IRT 7 0 R>>",
                     "<</Subtype/Ink/T(member)/IRT 6 0 R/RT/Group>>", "<</Subtype/Text/T(reply)/IRT 6 0 R>>",
                     MakeStream("<p/>"), "<</Subtype/Popup/Parent 6 0 R>>"}));
-  auto member = Make<CMarkupAnnotation>(document[7]), reply = Make<CMarkupAnnotation>(document[8]);
+  auto member = LoadAnnotation<CMarkupAnnotation>(document[7]), reply = LoadAnnotation<CMarkupAnnotation>(document[8]);
   EXPECT_EQ(member->GetTitle().GetView(), "first");
   EXPECT_EQ(member->GetRichContents().GetView(), "<p/>");
   EXPECT_EQ(member->GetOpacity(), 1);
@@ -65,7 +59,7 @@ TEST(Annotation, MembersOfAGroupShowTheTextsOfItsFirstOne) {
 
 TEST(Annotation, AnAppearanceThatWasMadeGoesBeforeThatOfTheFile) {
   CTestDocument document(MakeFileWith({"<</Subtype/Widget/AP<</N<</On 7 0 R>>>>>>", MakeStream("", "/BBox[0 0 1 1]")}));
-  auto widget = Make<CAnnotation>(document[6]);
+  auto widget = LoadAnnotation(document[6]);
   CObjectPtr made = document.CreateFormXObject({0, 0, 1, 1});
   widget->SetAppearance(CAnnotation::Normal, "Off", made);
   EXPECT_EQ(widget->GetAppearance(CAnnotation::Normal, "Off"), made);
@@ -79,11 +73,11 @@ TEST(Annotation, WidgetsInheritFromFieldsAndTheForm) {
   CTestDocument document(MakeFileWith({"<</Subtype/Widget/Parent 7 0 R/MK<</R -90/BG[1 0]/BC[0]>>>>",
                                        "<</Parent 8 0 R/Kids[6 0 R]/Opt[]>>", "<</FT/Ch/V 1/Parent 7 0 R>>"},
                                       "/AcroForm<</Ff 2>>"));
-  auto widget = Make<CWidgetAnnotation>(document[6]);
+  auto widget = LoadAnnotation<CWidgetAnnotation>(document[6]);
   EXPECT_EQ(widget->GetFieldType(), CWidgetAnnotation::Choice);
   EXPECT_EQ(widget->GetFieldFlags(), 2) << "behind a ring of parents";
   EXPECT_TRUE(widget->GetFieldEntry("Opt") && !widget->GetFieldEntry("V"));
-  CAppearanceCharacts looks = widget->GetAppearanceCharacteristics();
+  const CAppearanceCharacts& looks = *widget->GetAppearanceCharacteristics();
   EXPECT_EQ(looks.GetRotation(), 270);
   EXPECT_TRUE(!looks.GetBackground().IsSet() && looks.GetBorderColor().IsSet());
 }

@@ -7,32 +7,68 @@ namespace PDF {
 
 class CPopupAnnotation;
 
-// Annotations that refer to each other are made when they are asked for, and none holds another: replies come in long
-// chains, and in rings.
+// Annotations that refer to each other are made when they are asked for, and loaded ones never hold each other: replies
+// come in long chains, and in rings.
 class CMarkupAnnotation : public CAnnotation {
 public:
   enum EReplyType { NoReply, Reply, Group };
 
   bool IsMarkup() const override { return true; }
 
-  // A member of a group shows these of the annotation that it belongs to.
-  CTextString GetTitle() const { return GetGroupSource()["T"]->GetStringValue(); }
-  CTextString GetSubject() const { return GetGroupSource()["Subj"]->GetStringValue(); }
-  CTextString GetRichContents() const;
+  // A member of a group shows these of the annotation that it belongs to, and saves none of its own.
+  CTextString GetTitle() const { return GetGroupEntry("T")->GetStringValue(); }
+  void SetTitle(const CTextString& title);
+  CTextString GetSubject() const { return GetGroupEntry("Subj")->GetStringValue(); }
+  void SetSubject(const CTextString& subject);
+  virtual CTextString GetRichContents() const;
+  virtual void SetRichContents(const CTextString& text);
   BSE::CDate GetCreationDate() const;  // not set when there is none
-  BSE::CObjectPtr<CPopupAnnotation> GetPopup() const;
+  void SetCreationDate(const BSE::CDate& date);
+  void ReadCreationDate(const CObjectPtr& string);
 
   double GetOpacity() const;
-  const char* GetIntent() const { return m_object["IT"]->GetName(); }  // null without one
+  void SetOpacity(double opacity);
+  const char* GetIntent() const { return GetEntry("IT")->GetName(); }  // null without one
+  void SetIntent(const char* name);
+  // Also replaces the old colour at the start of the normal appearance.
+  void SetColor(const DOC::CColor& color) override;
+
   BSE::CObjectPtr<CAnnotation> GetInReplyTo() const;
+  void SetInReplyTo(CAnnotation* annotation);  // null: it is no reply
   EReplyType GetReplyType() const;
+  void SetReplyType(EReplyType type);
+  const char* GetReplyTypeName() const;     // null, "R" or "Group"
+  void SetReplyTypeName(const char* name);  // any other name changes nothing
+
+  BSE::CObjectPtr<CPopupAnnotation> GetPopup();
+  void SetPopup(CPopupAnnotation* popup);  // it becomes the parent of that; null: it has none
+  // Where there is none, puts one at the right edge of the page. Null without a page.
+  BSE::CObjectPtr<CPopupAnnotation> GetOrCreatePopup(bool open);
+  void RemovePopup();  // also from the page
 
 protected:
   using CAnnotation::CAnnotation;
 
+  void LoadEntries() override { LoadMarkup(); }
+  bool SaveEntries() override { return SaveMarkup(); }
+  void LoadMarkup();
+  [[nodiscard]] bool SaveMarkup();
+
+  // The form as it is, or within one that paints it with the annotation's opacity.
+  CObjectPtr ApplyOpacity(const CObjectPtr& form) const;
+  // Draws a form as large as the rectangle and sets it, with the opacity applied.
+  bool DrawAppearance(EAppearance kind, const char* state, const FDraw& draw);
+
 private:
+  friend class CPopupAnnotation;
+
   CObjectPtr GetRepliedDictionary() const;
-  CObjectPtr GetGroupSource() const;
+  CObjectPtr GetGroupEntry(const char* key) const;
+  void RecolorAppearance(const DOC::CColor& from, const DOC::CColor& to);
+
+  CPopupAnnotation* m_popup = nullptr;              // the one that holds this as its parent
+  BSE::CObjectPtr<CAnnotation> m_unsavedRepliedTo;  // held until this one is serialized
+  std::optional<EReplyType> m_replyType;            // once it was set
 };
 
 // Those that have no class of their own.
@@ -43,10 +79,20 @@ public:
 
 class CPopupAnnotation final : public CAnnotation {
 public:
-  explicit CPopupAnnotation(ESubtype subtype = Popup) : CAnnotation(subtype) {}
+  CPopupAnnotation() : CAnnotation(Popup) {}
+  ~CPopupAnnotation() override;
 
-  bool IsOpen() const { return m_object["Open"]->GetBooleanValue(); }
+  bool IsOpen() const { return GetEntry("Open")->GetBooleanValue(); }
+  void SetOpen(bool open);
   BSE::CObjectPtr<CMarkupAnnotation> GetParent() const;  // null when it is missing or not a note
+  void SetParent(CMarkupAnnotation* parent);
+
+private:
+  friend class CMarkupAnnotation;
+
+  bool SaveEntries() override;
+
+  BSE::CObjectPtr<CMarkupAnnotation> m_parent;  // once it was set
 };
 
 }  // namespace PDF

@@ -81,7 +81,7 @@ CColorSpace::~CColorSpace() {
 void CColorSpace::Finalize() { m_object->Flush(true); }
 
 CColorSpace* CColorSpace::GetDeviceColorSpace(CDocument* document, const char* name) {
-  const std::string_view text = name ? name : "";
+  const std::string_view text = name && document ? name : "";
   if (text == "DeviceGray" || text == "G") return document->GetStandardColorSpace(DOC::DeviceGray);
   if (text == "DeviceRGB" || text == "RGB") return document->GetStandardColorSpace(DOC::DeviceRGB);
   if (text == "DeviceCMYK" || text == "CMYK") return document->GetStandardColorSpace(DOC::DeviceCMYK);
@@ -94,6 +94,7 @@ CColorSpace* CColorSpace::GetDeviceColorSpace(CDocument* document, int component
 }
 
 CColorSpace* CColorSpace::Create(CDocument* document, const CObjectPtr& object) {
+  if (!document) return nullptr;
   if (auto known = dynamic_cast<CColorSpace*>(object->GetSemanticObject())) return known;
   if (object->IsName()) return GetDeviceColorSpace(document, object->GetName());
   if (object->IsArray()) return CreateFromArray(document, object);

@@ -22,7 +22,8 @@
 
 namespace DOC {
 class CCMS;
-}
+class CColor;
+}  // namespace DOC
 
 namespace PDF {
 
@@ -101,6 +102,10 @@ public:
   CPage_new* GetSemanticPage(const CObjectPtr& page);  // made if need be; null for what is no page of the document
   bool PageHasAnnotations(int number);
   bool PageHasPopupAnnotation(int number);
+  // Marks a rectangle of the turned page, with an appearance. The page holds the result; null when there is no such
+  // page.
+  CAnnotation* AddHighlightAnnotation(int number, const BSE::CRect& rect, const DOC::CColor& color, int flags,
+                                      const CTextString& contents, const CTextString& title);
   bool HasColor(int number);         // whether the page's content uses colour; asks the interpreter of content streams
   void ForgetPage(CPage_new* page);  // lets go of the document's object for a page
   CPage CreatePage();

@@ -77,7 +77,9 @@ public:
   CPage_new* GetOrCreateSemanticPage() const;
   int GetPageNumber() const;  // from 1; 0 when it is not known
   int GetAnnotationCount() const;
-  CAnnotation* GetAnnotation(int index) const;
+  CAnnotation* GetAnnotation(int index) const;  // it lives until the page is unloaded
+  bool AddAnnotation(CAnnotation* annotation);
+  bool RemoveAnnotation(CAnnotation* annotation);
 
   // Frees what the page keeps in memory. Call it when a page has been dealt with: documents may have many.
   void Unload();

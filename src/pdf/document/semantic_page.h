@@ -34,9 +34,13 @@ public:
   // Made from the page's "Annots" on first use; entries that are no annotations are left out.
   int GetAnnotationCount();
   CAnnotation* GetAnnotation(int index);
+  // Both change the page's dictionary at once. False for null, and when the annotation cannot be serialized.
+  bool AddAnnotation(CAnnotation* annotation);
+  bool RemoveAnnotation(CAnnotation* annotation);
 
 private:
   void LoadAnnotations();
+  bool SaveAnnotations();
 
   CDocument* m_document = nullptr;
   int m_pageNumber = 0;

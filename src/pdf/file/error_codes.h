@@ -69,6 +69,8 @@ inline constexpr unsigned CIDTooLarge = 0x8041031E;
 // Documents that have no pages to show.
 inline constexpr unsigned UnrenderedXFA = 0x80410117;
 inline constexpr unsigned IsCollection = 0x8041011A;
+inline constexpr unsigned BadRichText = 0x8041080F;
+inline constexpr unsigned RichTextRemark = 0x00418810;
 
 // Attachments.
 inline constexpr unsigned CannotAddInvoice = 0x80410812;

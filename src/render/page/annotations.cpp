@@ -3,7 +3,6 @@
 
 #include "bse/work_limit.h"
 #include "interactive/annotations/markup_annotation.h"
-#include "interactive/annotations/widget_annotation.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
 #include "pdf/object/values.h"
@@ -18,29 +17,14 @@ namespace {
 
 constexpr int AnnotationWork = 5000;
 
-// The form that shows the annotation, made when the file has none. Texts and choices that the file says are out of date
-// are made anew.
-CObjectPtr GetAppearance(CAnnotation& annotation, bool needsAppearances) {
-  const char* state = annotation.GetAppearanceState();
-  CObjectPtr appearance = annotation.GetAppearance(CAnnotation::Normal, state);
-  bool isOutdated = !appearance;
-  if (appearance && needsAppearances) {
-    const auto* widget = dynamic_cast<const CWidgetAnnotation*>(&annotation);
-    isOutdated = widget && widget->IsTextOrChoiceField();
-  }
-  if (isOutdated && annotation.GenerateAppearance(CAnnotation::Normal, state)) {
-    appearance = annotation.GetAppearance(CAnnotation::Normal, state);
-  }
-  return appearance;
-}
-
 void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, const CObjectPtr& appearance,
                      const CPage& page) {
   CStreamPtr content = appearance->OnGetDecodedStream();
   if (!content) return;
   BSE::CMatrix form, placement;
   BSE::CRect drawn;
-  annotation.GetAppearanceTransform(form, placement, CAnnotation::Normal, annotation.GetAppearanceState(), drawn);
+  CAnnotation::GetAppearancePlacement(form, placement, drawn, appearance, annotation.GetRect(), page.GetRotate(),
+                                      annotation.GetFlags());
   renderer.SaveGraphicsState();
   renderer.ConcatMatrix(placement);
   renderer.ConcatMatrix(form);
@@ -70,7 +54,8 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
     }
     if (!annotation->IsVisible(forPrinting)) continue;
     if (annotation->GetRect().Intersect(visible).IsEmpty()) continue;
-    PaintAppearance(renderer, *annotation, GetAppearance(*annotation, needsAppearances), page);
+    const bool isOutdated = needsAppearances && annotation->IsWidget() && annotation->IsTextOrChoiceField();
+    PaintAppearance(renderer, *annotation, annotation->GetAppearanceToPaint(isOutdated), page);
   }
   CPopupNotePainter notes(renderer, turned);
   for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);

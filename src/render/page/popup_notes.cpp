@@ -9,6 +9,7 @@
 #include "font/encoding/encoding.h"
 #include "font/pdf/font.h"
 #include "interactive/annotations/markup_annotation.h"
+#include "interactive/appearance/device_color.h"
 #include "pdf/color/color_space.h"
 #include "pdf/content/read/operand.h"
 #include "pdf/document/document.h"
@@ -53,14 +54,6 @@ CTextString GetAuthorLine(const CMarkupAnnotation& note) {
     line.Append(text);
   }
   return line;
-}
-
-// In the same device space.
-DOC::CColor GetWhite(const DOC::CColor& like) {
-  DOC::CColor white;
-  white.SetCount(like.GetCount());
-  for (int i = 0; i < white.GetCount(); ++i) white.Set(i, like.GetCount() == 4 ? 0 : 1);
-  return white;
 }
 
 }  // namespace
@@ -122,7 +115,7 @@ void CPopupNotePainter::PaintWindow(const BSE::CRect& rect, const CMarkupAnnotat
     ShowLine(note->GetSubject(), u"Times-Bold", left + Margin, top - LineHeight + 2);
     ShowLine(GetAuthorLine(*note), u"Times-Roman", left + Margin, top - TitleHeight + 3);
   }
-  FillRect(left, top - TitleHeight, rect.GetWidth(), TitleHeight - rect.GetHeight(), GetWhite(color), BodyAlpha);
+  FillRect(left, top - TitleHeight, rect.GetWidth(), TitleHeight - rect.GetHeight(), GetWhiteLike(color), BodyAlpha);
   if (note) ShowLine(note->GetContents(), u"Times-Roman", left + Margin, top - TitleHeight - LineHeight + 3);
 }
 

@@ -55,7 +55,7 @@ public:
 
 private:
   bool Visit(const CObjectPtr& object, bool (CWalk::*test)(const CObjectPtr&)) {
-    if (!object->IsIndirect()) return object && (this->*test)(object);
+    if (!object->IsIndirect() || object->GetObjNumber() < 0) return object && (this->*test)(object);
     const int number = object->GetObjNumber();
     if (const auto known = m_answers.find(number); known != m_answers.end()) return known->second;
     if (!m_seen.insert(number).second || !(this->*test)(object)) return false;

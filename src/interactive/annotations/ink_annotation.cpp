@@ -1,0 +1,95 @@
+#include "interactive/annotations/ink_annotation.h"
+
+#include "bse/work_limit.h"
+#include "interactive/annotations/entries.h"
+#include "interactive/appearance/form_geometry.h"
+#include "interactive/appearance/polygon.h"
+
+namespace PDF {
+
+namespace {
+
+// Points that lie close together only record how the hand trembled. The first and the last one stay.
+std::vector<BSE::CPoint> ThinOut(std::span<const BSE::CPoint> points) {
+  constexpr double Spacing = 3;
+  std::vector<BSE::CPoint> kept{points[0]};
+  for (size_t i = 1; i < points.size(); ++i)
+    if (i + 1 == points.size() ||
+        GetDistance(kept.back(), points[i - 1]) + GetDistance(points[i - 1], points[i]) >= Spacing)
+      kept.push_back(points[i]);
+  return kept;
+}
+
+// The control points before and after a point lie parallel to the line between its neighbours.
+std::pair<BSE::CPoint, BSE::CPoint> GetHandles(const BSE::CPoint& before, const BSE::CPoint& at,
+                                               const BSE::CPoint& after) {
+  const double a = GetDistance(before, at), b = GetDistance(at, after), t = a + b > 0 ? 0.5 * a / (a + b) : 0.25;
+  const double dx = after.x - before.x, dy = after.y - before.y;
+  return {{at.x - t * dx, at.y - t * dy}, {at.x + (0.5 - t) * dx, at.y + (0.5 - t) * dy}};
+}
+
+void StrokeSmoothly(CContentGeneratorEx& generator, std::span<const BSE::CPoint> points) {
+  if (points.size() == 2) return StrokeLine(generator, points[0], points[1]);
+  const auto curve = [&](const BSE::CPoint& first, const BSE::CPoint& second, const BSE::CPoint& end) {
+    generator.CurveTo(first.x, first.y, second.x, second.y, end.x, end.y);
+  };
+  generator.MoveTo(points[0].x, points[0].y);
+  BSE::CPoint leaving = points[0];
+  for (size_t i = 1; i + 1 < points.size(); ++i) {
+    const auto [in, out] = GetHandles(points[i - 1], points[i], points[i + 1]);
+    curve(leaving, in, points[i]);
+    leaving = out;
+  }
+  curve(points[points.size() - 2], leaving, points.back());
+  generator.Stroke();
+}
+
+}  // namespace
+
+std::vector<std::vector<double>> CInkAnnotation::GetInkList() const {
+  constexpr int64_t RoomForNumber = 100;  // with what is drawn for it
+  const CObjectPtr list = GetEntry("InkList");
+  std::vector<std::vector<double>> paths;
+  BSE::CWorkLimit::CRoom room;  // one long array may stand for all strokes
+  for (int i = 0; list->IsArray() && i < list->GetSize() && room.Take(RoomForNumber * list[i]->GetSize()); ++i)
+    paths.push_back(Entry::ReadNumbers(list[i]));
+  return paths;
+}
+
+void CInkAnnotation::AddInkPath(std::span<const double> coordinates) {
+  GetArrayToChange("InkList")->Add(MakeRealArray(coordinates));
+  MarkForUpdate();
+}
+
+void CInkAnnotation::FitRectToInk() {
+  std::vector<double> all;
+  for (const std::vector<double>& path : GetInkList())
+    all.insert(all.end(), path.begin(), path.end() - path.size() % 2);
+  FitRect(all, std::max(GetBorder()->GetWidth(), 1.0));
+}
+
+bool CInkAnnotation::Resize(const BSE::CRect& rect) {
+  if (rect == m_rect) return true;
+  if (!MapToRect({}, rect)) return false;
+  std::vector<std::vector<double>> paths = GetInkList();
+  SetEntry("InkList", nullptr);
+  for (std::vector<double>& path : paths) {
+    MapToRect(path, rect);
+    AddInkPath(path);
+  }
+  SetRect(rect);
+  return Redraw();
+}
+
+bool CInkAnnotation::GenerateAppearance(EAppearance kind, const char* state, bool) {
+  const std::vector<std::vector<double>> paths = GetInkList();
+  if (paths.empty()) return RemoveAppearance(kind, state);
+  return DrawAppearance(kind, state, [&](CContentGeneratorEx& generator) {
+    if (!SetUpStroke(generator, GetColor())) return;
+    for (const std::vector<double>& path : paths)
+      if (const std::vector<BSE::CPoint> points = GetPointsWithin(m_rect, path); points.size() >= 2)
+        StrokeSmoothly(generator, ThinOut(points));
+  });
+}
+
+}  // namespace PDF

@@ -1,0 +1,75 @@
+#include "interactive/appearance/recolor.h"
+
+#include "bse/stream/read_at_most.h"
+#include "bse/system/trace.h"
+#include "bse/text/cstring.h"
+#include "interactive/appearance/device_color.h"
+#include "interactive/appearance/form_builder.h"
+
+namespace PDF {
+
+namespace {
+
+constexpr std::string_view TokenEnds{" \t\r\n\f\0/[]()<>%", 14}, NumberCharacters = "0123456789.+-";
+
+std::string FormatColorOperator(const DOC::CColor& color, const char* name) {
+  std::string text;
+  char number[64];
+  for (int i = 0; i < color.GetCount(); ++i) (text += BSE::FormatReal(number, sizeof number, -1, -1, color[i])) += ' ';
+  return text + name;
+}
+
+std::string FormatDeviceOperator(const DOC::CColor& color, bool stroke) {
+  constexpr const char* Names[][2] = {{"g", "G"}, {"rg", "RG"}, {"k", "K"}};
+  return FormatColorOperator(color, Names[GetDeviceFamily(color)][stroke]);
+}
+
+// Whether the text begins with all operands of an operator and ends with its whole name.
+bool IsWholeOperator(std::string_view content, size_t begin, size_t end) {
+  const auto endsToken = [](char c) { return TokenEnds.find(c) != TokenEnds.npos; };
+  if ((end < content.size() && !endsToken(content[end])) || (begin > 0 && !endsToken(content[begin - 1]))) return false;
+  const size_t last = content.substr(0, begin).find_last_not_of(" \t\r\n\f");
+  return last == content.npos || NumberCharacters.find(content[last]) == NumberCharacters.npos;
+}
+
+size_t FindOperator(std::string_view content, std::string_view text) {
+  constexpr size_t Searched = 255;
+  const std::string_view start = content.substr(0, Searched);
+  size_t at = start.find(text);
+  while (at != start.npos && !IsWholeOperator(content, at, at + text.size())) at = start.find(text, at + 1);
+  return at;
+}
+
+}  // namespace
+
+void AddColorReplacements(CColorReplacements& replacements, const DOC::CColor& from, const DOC::CColor& to) {
+  if (!IsDeviceColor(from) || !IsDeviceColor(to)) return;
+  for (const char* name : {"scn", "SCN", "sc", "SC"})
+    replacements[FormatColorOperator(from, name)] = FormatColorOperator(to, name);
+  for (bool stroke : {true, false}) replacements[FormatDeviceOperator(from, stroke)] = FormatDeviceOperator(to, stroke);
+  if (from.GetCount() == 3 && from[0] == from[1] && from[1] == from[2])
+    AddColorReplacements(replacements, DOC::CColor{from[0]}, to);
+}
+
+CObjectPtr RecolorForm(CFile& file, const CObjectPtr& form, const CColorReplacements& replacements) {
+  constexpr size_t LongestContent = 256 << 20;
+  const CStreamPtr data = form->OnGetDecodedStream();
+  std::string content = data ? BSE::ReadAtMost(*data, LongestContent) : "";
+  size_t first = content.npos;
+  const CColorReplacements::value_type* found = nullptr;
+  for (const auto& replacement : replacements)
+    if (const size_t at = FindOperator(content, replacement.first); at < first) first = at, found = &replacement;
+  if (!found || content.size() == LongestContent) return nullptr;
+
+  BSE::Trace("I", AnnotationTrace, "Color operator replacement: %s -> %s", found->first.c_str(), found->second.c_str());
+  CObjectPtr copy =
+      CreateAppearanceStream(file, EFormUse::Stored, content.replace(first, found->first.size(), found->second));
+  for (int i = form->GetBegin(); i != form->GetEnd(); i = form->GetNext(i)) {
+    const std::string_view key = form->GetKey(i);
+    if (key != "AS" && key != "Filter" && key != "DecodeParms" && key != "Length")
+      copy->AddEntry(key.data(), form->GetValue(i));
+  }
+  return copy;
+}
+
+}  // namespace PDF
