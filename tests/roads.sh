@@ -25,6 +25,7 @@ for way in "" update alone; do
   grep -q "File is linearized" "$work/check"
 done
 same driver examples/sample.pdf
+same driver examples/sample.pdf resources
 same content-copy examples/sample.pdf
 same copy examples/sample.pdf
 same schema-copy examples/sample.pdf

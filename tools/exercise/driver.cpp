@@ -1,9 +1,19 @@
-// Takes every page apart into operators and resources, and puts it together again in a new file.
+// Takes every page apart into operators and resources, and puts it together again in a new file. With the option
+// "resources" the file also gets those that the pages list but never use.
 #include "edit/driver/document_driver.h"
 #include "pdfdoc/adapter/document.h"
 #include "tools/exercise/road.h"
 
 namespace EXERCISE {
+
+static void CopyListedResources(DOC::CDocumentDriver& driver, PDFDOC::CDocument* source, PDFDOC::CDocument* target) {
+  driver.SetContainers(source, target);
+  const auto pages = source->CreatePageExtractor();
+  while (const auto page = pages->GetNext()) {
+    const auto resources = page->CreateResourceExtractor(driver.GetErrorContext());
+    while (const auto resource = resources->GetNext()) driver.CopyResource(resource, source, target);
+  }
+}
 
 static bool CopyThroughDriver(const SJob& job) {
   const auto source = BSE::MakeObject<PDFDOC::CDocument>(new PDFDOC::CErrorContextPlug(job.errors));
@@ -11,6 +21,7 @@ static bool CopyThroughDriver(const SJob& job) {
   const auto output = job.OpenInput(*source) ? job.CreateOutput() : nullptr;
   if (!output || !target->Create(output)) return false;
   DOC::CDocumentDriver driver(job.errors);
+  if (job.option == std::string_view("resources")) CopyListedResources(driver, source, target);
   driver.CopyDocument(source, target);
   return target->Close() && output->Close() && driver.IsComplete();
 }

@@ -3,6 +3,7 @@
 
 #include "bse/error_codes.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "doc/metadata_entry.h"
 
 namespace DOC {
@@ -56,7 +57,12 @@ void CDocumentDriver::CopyPage(IPage* source, IPage* target) {
   if (source->GetBleedBox(box)) target->SetBleedBox(box);
   if (source->GetArtBox(box)) target->SetArtBox(box);
   target->SetRotate(source->GetRotate());
+  const BSE::CWorkLimit limit(0);
   CopyContent(source, target);
+  if (limit.WasReached()) {
+    BSE::CWorkLimit::ReportLoss(m_context, "Copy page");
+    m_isComplete = false;
+  }
   CopyMetadata(source, target);
   target->AddToDocument();
 }

@@ -1,6 +1,7 @@
 #include "pdfdoc/adapter/context.h"
 
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "font/pdf/font.h"
 #include "pdf/color/color_space.h"
 #include "pdfdoc/adapter/object_adapter.h"
@@ -94,6 +95,8 @@ void TraceUndetermined(const char* kind, int objectNumber) {
 
 IContextDependentResource* FindForContext(const std::vector<BSE::CObjectPtr<DOC::IResource>>& adapters,
                                           const SContextQuery& query) {
+  constexpr int ComparisonWork = 300;
+  BSE::CWorkLimit::Spend(ComparisonWork * std::ssize(adapters));
   std::vector<SDifferences> traced;
   for (const auto& resource : adapters) {
     auto& adapter = dynamic_cast<IContextDependentResource&>(*resource);

@@ -97,7 +97,7 @@ CContentExtractor::CContentExtractor(CContentBase* content, BSE::IErrorContext* 
       m_resources(*content->GetResources(false)),
       m_parser(m_document, content->GetContentStream(), m_resources, content->GetStartState(), content->IsColored(),
                content->GetMatrix()) {
-  m_parser.BeginParseContent(*this, CContentStreamParser::FreshTextState);
+  m_parser.BeginParseContent(*this, CContentStreamParser::FreshTextState | CContentStreamParser::EncodedInlineImages);
 }
 
 void CContentExtractor::Reset() {

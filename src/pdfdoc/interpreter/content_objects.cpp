@@ -61,7 +61,7 @@ void CContentStreamParser::PaintImage(PDF::CImage& image, bool inlineImage) {
 int CContentStreamParser::PaintInlineImage() {
   using CReader = PDF::CInlineImageReader;
   CReader reader(m_scanner, m_document, &m_resources);
-  const CReader::EResult result = reader.Read(CReader::ToPaint);
+  const CReader::EResult result = reader.Read(m_options & EncodedInlineImages ? CReader::ToCopy : CReader::ToPaint);
   if (result != CReader::Unreadable && IsVisible()) {
     ReportIfShort(reader);
     PDF::CImage image(reader.GetImage());

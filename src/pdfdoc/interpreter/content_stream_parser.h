@@ -27,8 +27,9 @@ class IGraphicsOperators;
 class CContentStreamParser : public PDF::CContentParserBase {
 public:
   enum EOption : unsigned {
-    AllOptionalContent = 1,  // hidden layers are painted too
-    FreshTextState = 2,      // ShowText gets the document's default state instead of the current one
+    AllOptionalContent = 1,   // hidden layers are painted too
+    FreshTextState = 2,       // ShowText gets the document's default state instead of the current one
+    EncodedInlineImages = 4,  // their data stay as the content has them
   };
 
   // The resources and the document must outlive the interpreter. Without an initial state the document's defaults hold.

@@ -19,6 +19,7 @@ class CInlineImageReader {
 public:
   enum EForm {
     AsWritten,  // the data as they stand in the content, and the colour space under its name
+    ToCopy,     // the same data, and the colour space itself
     ToPaint,    // the data decoded and filled up to their size, unless they are huge; the colour space itself
   };
   enum EResult {
