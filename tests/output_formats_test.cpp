@@ -79,12 +79,12 @@ TEST(OutputFormats, OthersFindOurPixelsInOurPDFFiles) {
     int compression;
     const char* entry;
   } cases[] = {
-      {bilevel, Group3, "/K 0"},    {bilevel, Group3TwoDimensional, "/K 2"},
-      {bilevel, Group4, "/K -1"},   {bilevel, CCodec::JBIG2, "/JBIG2Decode"},
-      {bilevel, JPEG, "/Flate"},    {gray, Group4, "/Flate"},
-      {gray, LZW, "/LZWDecode"},    {rgb, CCodec::JBIG2, "/Flate"},
-      {rgb, None, "/DeviceRGB"},    {rgb, JPEG2000, "/JPXDecode"},
-      {cmyk, Flate, "/DeviceCMYK"},
+      {bilevel, Group3, "/K 0"},      {bilevel, Group3TwoDimensional, "/K 2"},
+      {bilevel, Group4, "/K -1"},     {bilevel, CCodec::JBIG2, "/JBIG2Decode"},
+      {bilevel, JPEG, "/Flate"},      {bilevel, JPEG2000, "/Flate"},
+      {gray, Group4, "/Flate"},       {gray, LZW, "/LZWDecode"},
+      {rgb, CCodec::JBIG2, "/Flate"}, {rgb, None, "/DeviceRGB"},
+      {rgb, JPEG2000, "/JPXDecode"},  {cmyk, Flate, "/DeviceCMYK"},
   };
   const CTestFolder folder;
   for (const auto& c : cases) {

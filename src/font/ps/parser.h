@@ -23,6 +23,7 @@ public:
 
   // Runs the program from its start. False when it uses a name that nobody knows.
   bool Parse();
+  bool Seek(int64_t position) { return m_scanner.Seek(position); }
 
 protected:
   // Called for executable names that are no operators (PS::ExecutableName) and for operators that are not implemented

@@ -73,14 +73,15 @@ bool CScanner::Refill() {
   return false;
 }
 
-bool CScanner::Rewind() {
+bool CScanner::Seek(int64_t position) {
+  if (position < 0 || (!m_stream && position > m_end - m_start)) return false;
   m_exhausted = false;
   if (!m_stream) {
-    m_next = m_start;
+    m_next = m_start + position;
     return true;
   }
   m_next = m_end = nullptr;
-  return m_stream->Rewind();
+  return position == 0 ? m_stream->Rewind() : m_stream->Seek(position);
 }
 
 size_t CScanner::ReadRaw(unsigned char* target, size_t size) {

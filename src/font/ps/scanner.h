@@ -53,7 +53,8 @@ public:
   int nameLength = 0;
 
   bool IsOperator() const { return kind >= FirstOperator; }
-  bool Rewind();                                       // back to the start of the input
+  bool Rewind() { return Seek(0); }
+  bool Seek(int64_t position);                         // from the start of the input
   size_t ReadRaw(unsigned char* target, size_t size);  // bytes from where the last token ended; how many there were
   // Bytes that can still come, as far as that is known; otherwise a very large number.
   size_t GetRemaining() const;

@@ -67,7 +67,8 @@ int CCodecPDF::ChooseCompression() const {
     return m_bitsPerComponent == 1 && m_components == 1 ? m_compression : Flate;
   if (m_compression == JPEG)
     return m_bitsPerComponent == 8 && std::max(m_width, m_height) <= LargestJPEGSide ? JPEG : Flate;
-  return m_compression;
+  // Readers scale fewer bits of JPEG 2000 wrongly: white turns gray.
+  return m_compression == JPEG2000 && m_bitsPerComponent < 8 ? Flate : m_compression;
 }
 
 CObjectPtr CCodecPDF::MakeFilterParameters(int compression) const {

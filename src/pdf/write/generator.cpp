@@ -30,7 +30,7 @@ constexpr auto LiteralLengths = [] {
 }  // namespace
 
 CGenerator::CGenerator(CFile* file) : m_file(file), m_owner(file) {
-  constexpr size_t BufferSize = 64 << 10;
+  constexpr size_t BufferSize = 256 << 10;
   m_output = new BSE::CBufferedOutputStream(file->GetOutputStream(), BufferSize);
   m_output->Tell();  // settles where it begins
 }
