@@ -37,9 +37,16 @@ CDocument::~CDocument() {
 // Opening.
 
 bool CDocument::Open(BSE::IStream* input, const CTextString& password, bool keepSource) {
+  return Open(input, nullptr, password, keepSource);
+}
+
+bool CDocument::Open(BSE::IStream* input, BSE::IStream* fdf, const CTextString& password, bool keepSource) {
   Close();
   m_isVersionLoaded = false;
-  if (!m_file->Open(input, keepSource)) return false;
+  const bool isOpen = fdf && input
+                          ? OpenMerged(fdf, input, password)
+                          : m_file->Open(input, keepSource) || (m_acceptsFDF && OpenMerged(input, nullptr, password));
+  if (!isOpen) return false;
   if (!Authenticate(password) || !OpenWrapped(password, keepSource)) {
     Close();
     return false;

@@ -1,0 +1,28 @@
+// An FDF file: a few objects in the syntax of PDF, which name a PDF document and carry annotations for its pages.
+#pragma once
+
+#include "pdf/file/file.h"
+
+namespace FDF {
+
+// It has no cross references: it is searched when it is opened, and gets only a trailer when it is closed.
+class CFile : public PDF::CFile {
+public:
+  using PDF::CFile::CFile;
+
+  bool Open(BSE::IStream* stream, bool keepSource = false) override;
+  bool Create(BSE::IStream* output);  // writes the header
+  PDF::CObjectPtr GetFDF() const { return GetRoot()["FDF"]; }
+
+  // Makes a created file hold the markup annotations of a PDF file, without their appearances unless they are stamps.
+  bool ExportAnnotations(PDF::CFile* pdf);
+
+protected:
+  bool IsUsableRoot(const PDF::CObjectPtr& root) const override { return root["FDF"]->IsDictionary(); }
+  std::unique_ptr<PDF::CFileWriter> CreateWriter() override;
+
+private:
+  using PDF::CFile::Create;
+};
+
+}  // namespace FDF
