@@ -124,10 +124,10 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
  * fetch from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a
  * reader, and NULL for documents without one. Damaged documents are repaired as far as possible.
  *
- * An FDF file, given to any of the Open functions, opens the PDF document that it names and shows its annotations on it.
- * The name may be ANY PATH OR "http:" ADDRESS that the process can reach: whoever converts files from strangers should
- * refuse those that contain "%FDF-", or confine the process. The merged copy is not encrypted; it lies in the temporary
- * folder, without a name and with mode 0600, until the document is closed.
+ * An FDF file, given to any of the Open functions, opens the PDF document that it names and shows its annotations on
+ * it. The name may be ANY PATH OR "http:" ADDRESS that the process can reach: whoever converts files from strangers
+ * should refuse those that contain "%FDF-", or confine the process. The merged copy is not encrypted; it lies in the
+ * temporary folder, without a name and with mode 0600, until the document is closed.
  */
 VORLUX_API int VorluxOpenA(VorluxHandle converter, const char* path, const char* password);
 VORLUX_API int VorluxOpenW(VorluxHandle converter, const VorluxChar* path, const VorluxChar* password);

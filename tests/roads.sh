@@ -32,3 +32,4 @@ same schema-copy examples/sample.pdf
 same annotations tests/annotated/no_appearances.pdf
 "$build/exercise" annotations tests/annotated/no_appearances.pdf "$work/drawn.pdf" generate
 same annotations "$work/drawn.pdf"
+same forms examples/sample.pdf

@@ -6,24 +6,18 @@
 namespace EXERCISE {
 
 static bool RewriteAnnotations(const SJob& job) {
-  const auto input = BSE::MakeObject<BSE::CFileStream>(job.input, BSE::CFileStream::ForReading, job.errors);
-  const auto copy = input->IsValid() ? job.CreateOutput() : nullptr;
-  if (!copy || !copy->CopyFrom(input, BSE::CopyAll)) return false;
-
-  PDF::CDocument document(job.errors);
-  document.SetUnwrap(false);
-  if (!document.Open(copy.Get(), PDF::CTextString(job.password), true)) return false;
-  for (int number = 1; number <= document.GetPageCount(); ++number) {
-    const PDF::CScopedPage page = document.GetPage(number);
-    for (int i = 0; i < page.GetAnnotationCount(); ++i) {
-      PDF::CAnnotation& annotation = *page.GetAnnotation(i);
-      annotation.SetFlags(annotation.GetFlags());
-      const char* state = annotation.GetAppearanceState();
-      if (std::string_view(job.option) == "generate" && !annotation.GetAppearance(annotation.Normal, state))
-        annotation.GenerateAppearance(annotation.Normal, state, true);  // not every subtype can
+  return job.UpdateCopy([&](PDF::CDocument& document) {
+    for (int number = 1; number <= document.GetPageCount(); ++number) {
+      const PDF::CScopedPage page = document.GetPage(number);
+      for (int i = 0; i < page.GetAnnotationCount(); ++i) {
+        PDF::CAnnotation& annotation = *page.GetAnnotation(i);
+        annotation.SetFlags(annotation.GetFlags());
+        const char* state = annotation.GetAppearanceState();
+        if (std::string_view(job.option) == "generate" && !annotation.GetAppearance(annotation.Normal, state))
+          annotation.GenerateAppearance(annotation.Normal, state, true);  // not every subtype can
+      }
     }
-  }
-  return document.Close() && copy->Close();
+  });
 }
 
 static const CRoad AnnotationsRoad("annotations", RewriteAnnotations);

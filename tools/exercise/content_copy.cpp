@@ -1,27 +1,12 @@
-// Copies all objects of the file, and writes the content of each page anew with the content copier.
+// Copies the document, and writes the content of each page anew with the content copier.
 #include "bse/stream/memory_stream.h"
+#include "edit/copy/document_copier.h"
 #include "pdf/content/write/content_copier.h"
-#include "pdf/file/file.h"
-#include "pdf/object/copier.h"
 #include "pdf/object/make.h"
 #include "tools/exercise/road.h"
 
 namespace EXERCISE {
 namespace {
-
-class CCopierWithoutContents : public PDF::CObjectCopier {
-public:
-  using CObjectCopier::CObjectCopier;
-
-protected:
-  PDF::CObjectPtr OnDictionary(const PDF::CObjectPtr& object) override {
-    if (!PDF::EqualsName(object["Type"], "Page")) return CObjectCopier::OnDictionary(object);
-    const PDF::CObjectPtr rest = PDF::MakeDictionary();
-    for (int i = object->GetBegin(); i != object->GetEnd(); i = object->GetNext(i))
-      if (object->GetKey(i) != std::string_view("Contents")) rest->AddEntry(object->GetKey(i), object->GetValue(i));
-    return CObjectCopier::OnDictionary(rest);
-  }
-};
 
 // XObjects, and what forms without resources of their own may need.
 void AddMissingResources(const PDF::CObjectPtr& all, PDF::CResources& resources) {
@@ -32,42 +17,37 @@ void AddMissingResources(const PDF::CObjectPtr& all, PDF::CResources& resources)
   }
 }
 
-bool RewritePage(PDF::CDocument& source, const PDF::CPage& page, PDF::CDocument& target, PDF::CObjectCopier& objects) {
-  const PDF::CStreamPtr content = page.GetContents(), written = new BSE::CMemoryStream;
-  if (!content) return page;
-  BSE::CRect box;
-  page.GetCropBox(box);
-  PDF::CParserContext context(&source, page.GetResources());
-  PDF::CResources resources(PDF::MakeDictionary());
-  PDF::CContentCopier copier(&source, content, box, page.GetRotate(), &target, &objects);
-  const bool isWhole = copier.Copy(&context, &resources, written, false);
+class CContentRewriter : public PDF::CDocumentCopier {
+public:
+  using CDocumentCopier::CDocumentCopier;
+  bool IsWhole() const { return m_isWhole; }
 
-  PDF::CPage copy(objects.Traverse(page));
-  AddMissingResources(copy.GetResources(), resources);
-  copy->DeleteEntry("Contents");
-  return copy.SetResources(resources) && copy.AppendContents(written) && isWhole;
-}
+protected:
+  PDF::CObjectPtr CopyPageEntry(const char* key, const PDF::CObjectPtr& value) override {
+    return key == std::string_view("Contents") ? nullptr : CDocumentCopier::CopyPageEntry(key, value);
+  }
+
+  bool FillPage(int number, const PDF::CPage& source, PDF::CPage& page) override {
+    if (!CDocumentCopier::FillPage(number, source, page)) return false;
+    const PDF::CStreamPtr content = source.GetContents(), written = new BSE::CMemoryStream;
+    if (!content) return true;
+    BSE::CRect box;
+    source.GetCropBox(box);
+    PDF::CParserContext context(GetSourceDocument(), source.GetResources());
+    PDF::CResources resources(PDF::MakeDictionary());
+    PDF::CContentCopier copier(GetSourceDocument(), content, box, source.GetRotate(), GetTargetDocument(), this);
+    m_isWhole &= copier.Copy(&context, &resources, written, false);
+    AddMissingResources(page.GetResources(), resources);
+    return page.SetResources(resources) && page.AppendContents(written);
+  }
+
+private:
+  bool m_isWhole = true;
+};
 
 bool CopyContents(const SJob& job) {
-  PDF::CDocument source(job.errors);
-  source.SetUnwrap(false);
-  PDF::CFile file(job.errors);
-  const auto output = job.OpenInput(source) ? job.CreateOutput() : nullptr;
-  if (!output || !file.Create(output)) return false;
-  file.UpgradeVersion(source.GetFile()->GetMajorVersion(), source.GetFile()->GetMinorVersion());
-  CCopierWithoutContents objects(source.GetFile(), &file);
-  objects.SetFlush(false);
-  file.SetRoot(objects.Traverse(source.GetCatalog()));
-  if (const PDF::CObjectPtr info = source.GetFile()->GetInfo(); info->IsIndirect())
-    file.SetInfo(objects.Traverse(info));
-
-  bool isWhole = true;
-  {
-    PDF::CDocument target(&file);
-    for (int number = 1; number <= source.GetPageCount(); ++number)
-      isWhole &= RewritePage(source, PDF::CScopedPage(source.GetPage(number)), target, objects);
-  }
-  return file.WriteChanges() && file.Close() && output->Close() && isWhole;
+  CContentRewriter copier(job.errors);
+  return job.OpenSource(copier) && job.CopyDocument(copier) && copier.IsWhole();
 }
 
 const CRoad ContentCopyRoad("content-copy", CopyContents);

@@ -29,15 +29,10 @@ static bool LinearizeCopy(const SJob& job) {
 }
 
 static bool LinearizeUpdate(const SJob& job) {
-  const auto input = BSE::MakeObject<BSE::CFileStream>(job.input, BSE::CFileStream::ForReading, job.errors);
-  const auto copy = input->IsValid() ? job.CreateOutput() : nullptr;
-  if (!copy || !copy->CopyFrom(input, BSE::CopyAll)) return false;
-  PDF::CDocument document(job.errors);
-  document.SetUnwrap(false);
-  if (!document.Open(copy.Get(), PDF::CTextString(job.password), true)) return false;
-  document.SetModified();
-  document.GetFile()->SetLinearizationOptions(true);
-  return document.Close() && copy->Close();
+  return job.UpdateCopy([&](PDF::CDocument& document) {
+    document.SetModified();
+    document.GetFile()->SetLinearizationOptions(true);
+  });
 }
 
 static bool LinearizeAlone(const SJob& job) {

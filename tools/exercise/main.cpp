@@ -22,6 +22,17 @@ BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
   return file->IsValid() ? file : nullptr;
 }
 
+bool SJob::UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const {
+  const auto original = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
+  const auto copy = original->IsValid() ? CreateOutput() : nullptr;
+  if (!copy || !copy->CopyFrom(original, BSE::CopyAll)) return false;
+  PDF::CDocument document(errors);
+  document.SetUnwrap(false);
+  if (!document.Open(copy.Get(), PDF::CTextString(password), true)) return false;
+  change(document);
+  return document.Close() && copy->Close();
+}
+
 bool SJob::OpenSource(PDF::CDocumentCopier& copier) const {
   copier.GetSourceDocument()->SetUnwrap(false);
   return OpenInput(*copier.GetSourceDocument());

@@ -2,6 +2,7 @@
 // Each road is a source file of this folder that defines one CRoad.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -25,6 +26,8 @@ struct SJob {
   bool OpenInput(PDF::CDocument& document) const;
   // Null, after a report, when the file can't be made.
   BSE::CObjectPtr<BSE::CFileStream> CreateOutput() const;
+  // Makes the output a copy of the input, and appends to that what `change` does to it.
+  bool UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const;
   // The input as the copier's source, and that into the output, encrypted as it is.
   bool OpenSource(PDF::CDocumentCopier& copier) const;
   bool CopyDocument(PDF::CDocumentCopier& copier) const;

@@ -6,18 +6,12 @@
 namespace EXERCISE {
 
 static bool Update(const SJob& job) {
-  const auto input = BSE::MakeObject<BSE::CFileStream>(job.input, BSE::CFileStream::ForReading, job.errors);
-  const auto copy = input->IsValid() ? job.CreateOutput() : nullptr;
-  if (!copy || !copy->CopyFrom(input, BSE::CopyAll)) return false;
-
-  PDF::CDocument document(job.errors);
-  document.SetUnwrap(false);
-  if (!document.Open(copy.Get(), PDF::CTextString(job.password), true)) return false;
-  PDF::CFile& file = *document.GetFile();
-  if (!file.GetInfo()->IsDictionary()) file.SetInfo(file.CreateObject());
-  file.GetInfo()->AddEntry("Title", PDF::MakeString(PDF::CTextString(*job.option ? job.option : "Updated")));
-  document.SetModified();
-  return document.Close() && copy->Close();
+  return job.UpdateCopy([&](PDF::CDocument& document) {
+    PDF::CFile& file = *document.GetFile();
+    if (!file.GetInfo()->IsDictionary()) file.SetInfo(file.CreateObject());
+    file.GetInfo()->AddEntry("Title", PDF::MakeString(PDF::CTextString(*job.option ? job.option : "Updated")));
+    document.SetModified();
+  });
 }
 
 static const CRoad UpdateRoad("update", Update);

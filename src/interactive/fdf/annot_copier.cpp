@@ -15,7 +15,8 @@ PDF::CObjectPtr CAnnotCopier::CopyAnnotation(const PDF::CObjectPtr& annotation) 
 }
 
 void CAnnotCopier::OnFill(const PDF::CObjectPtr& source, const PDF::CObjectPtr& copy) {
-  const BSE::CScopedValue place(m_place, m_annotations.contains(source->GetObjNumber()) ? GetPlaceIn(source) : Elsewhere);
+  const BSE::CScopedValue place(m_place,
+                                m_annotations.contains(source->GetObjNumber()) ? GetPlaceIn(source) : Elsewhere);
   CLinkCopier::OnFill(source, copy);
 }
 

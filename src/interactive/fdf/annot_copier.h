@@ -7,8 +7,8 @@
 
 namespace FDF {
 
-// An annotation loses its page and, unless it is a stamp, its appearances; so do its pop-up, its parent and the one that
-// it answers. Nothing is written until the caller does so.
+// An annotation loses its page and, unless it is a stamp, its appearances; so do its pop-up, its parent and the one
+// that it answers. Nothing is written until the caller does so.
 class CAnnotCopier : public PDF::CLinkCopier {
 public:
   CAnnotCopier(PDF::CFile* source, PDF::CFile* target) : CLinkCopier(source, target) { SetFlush(false); }

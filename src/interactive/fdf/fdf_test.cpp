@@ -25,21 +25,22 @@ std::string MakeNotedPDF(const std::vector<std::string>& annotations, const std:
 
 std::string ListContents(const PDF::CObjectPtr& annotations) {
   std::string list;
-  for (int i = 0; i < annotations->GetSize(); ++i) (list += annotations[i]["Contents"]->GetStringValue().GetView()) += ' ';
+  for (int i = 0; i < annotations->GetSize(); ++i)
+    (list += annotations[i]["Contents"]->GetStringValue().GetView()) += ' ';
   return list;
 }
 
 TEST(FDF, AnnotationsReplaceTheirNamesakesAndPopupsFollow) {
-  const std::string pdf = MakeNotedPDF(
-      {"<</Subtype/Text/NM(a)/Popup 6 0 R/Contents(oldA)>>", "<</Subtype/Popup/Contents(oldPopA)>>",
-       "<</Subtype/Text/NM(b)/Popup 8 0 R/Contents(oldB)>>", "<</Subtype/Popup/Contents(oldPopB)>>",
-       "<</Subtype/Widget/FT/Sig/T(signature)/Contents(field)>>"},
-      "/AcroForm<</Fields[9 0 R]>>");
-  const std::string fdf = MakeFDF(
-      "/Annots[3 0 R 2 0 R 4 0 R 5 0 R<</Subtype/Ink/Page 1/Contents(second)>><</Subtype/Ink/Page 7>>]",
-      {"<</Subtype/Text/Page 0/NM<FEFF0061>/Popup 3 0 R/Contents(A)>>", "<</Subtype/Popup/Page 0/Contents(popA)>>",
-       "<</Subtype/Text/NM(c)/Popup 6 0 R/Contents(C)>>", "<</Subtype/Text/NM(b)/Contents(B)>>",
-       "<</Subtype/Popup/Contents(popC)>>"});
+  const std::string pdf =
+      MakeNotedPDF({"<</Subtype/Text/NM(a)/Popup 6 0 R/Contents(oldA)>>", "<</Subtype/Popup/Contents(oldPopA)>>",
+                    "<</Subtype/Text/NM(b)/Popup 8 0 R/Contents(oldB)>>", "<</Subtype/Popup/Contents(oldPopB)>>",
+                    "<</Subtype/Widget/FT/Sig/T(signature)/Contents(field)>>"},
+                   "/AcroForm<</Fields[9 0 R]>>");
+  const std::string fdf =
+      MakeFDF("/Annots[3 0 R 2 0 R 4 0 R 5 0 R<</Subtype/Ink/Page 1/Contents(second)>><</Subtype/Ink/Page 7>>]",
+              {"<</Subtype/Text/Page 0/NM<FEFF0061>/Popup 3 0 R/Contents(A)>>",
+               "<</Subtype/Popup/Page 0/Contents(popA)>>", "<</Subtype/Text/NM(c)/Popup 6 0 R/Contents(C)>>",
+               "<</Subtype/Text/NM(b)/Contents(B)>>", "<</Subtype/Popup/Contents(popC)>>"});
   PDF::CDocument document;
   ASSERT_TRUE(document.Open(PDF::MakeInput(pdf), PDF::MakeInput(fdf), {}));
   EXPECT_TRUE(document.IsModified() && document.GetPageCount() == 2);
@@ -59,7 +60,8 @@ TEST(FDF, OpensOnlyThePDFThatItNames) {
   for (const auto& [entry, opens] : cases) {
     const std::string path = folder.Write("data.fdf", MakeFDF(entry));
     PDF::CDocument document;
-    EXPECT_EQ(document.Open(BSE::MakeObject<BSE::CFileStream>(path.c_str(), BSE::CFileStream::ForReading), {}), opens) << entry;
+    EXPECT_EQ(document.Open(BSE::MakeObject<BSE::CFileStream>(path.c_str(), BSE::CFileStream::ForReading), {}), opens)
+        << entry;
     EXPECT_STREQ(document.GetFile()->GetFileName(), opens ? "beside.pdf" : nullptr);
   }
 }

@@ -50,7 +50,7 @@ private:
     if (annotation->IsIndirect()) m_byNumber.emplace(annotation->GetObjNumber(), place);
   }
 
-  std::vector<PDF::CObjectPtr> m_list;        // null where there is none any more
+  std::vector<PDF::CObjectPtr> m_list;       // null where there is none any more
   std::map<BSE::CWString, size_t> m_byName;  // of those that the page came with
   std::unordered_map<int, size_t> m_byNumber;
 };
