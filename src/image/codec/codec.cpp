@@ -179,9 +179,10 @@ void CCodec::CollectSamples() {
   std::vector<unsigned char> row(m_bytesPerRow);
   std::vector<unsigned char> opacityRow(hasAlpha ? m_bytesPerRow / m_components : hasMask ? (m_width + 7LL) / 8 : 0);
   m_compression = None;
+  m_missingRows = 0;
   bool isOpaque = true;
   for (int y = 0; y < m_height; ++y) {
-    ReadLineOrWhite(y, row.data());
+    m_missingRows = ReadLineOrWhite(y, row.data()) ? 0 : m_missingRows + 1;
     if (hasAlpha) {
       SplitAlpha(row.data(), opacityRow.data());
       isOpaque = isOpaque && std::ranges::all_of(opacityRow, [](unsigned char alpha) { return alpha == UINT8_MAX; });
@@ -197,8 +198,10 @@ void CCodec::CollectSamples() {
   if (hasMask) m_mask = opacity;
 }
 
-void CCodec::ReadLineOrWhite(int row, unsigned char* buffer) {
-  if (!ReadLine(row, buffer)) std::memset(buffer, IsInk() ? 0 : UINT8_MAX, m_bytesPerRow);
+bool CCodec::ReadLineOrWhite(int row, unsigned char* buffer) {
+  if (ReadLine(row, buffer)) return true;
+  std::memset(buffer, IsInk() ? 0 : UINT8_MAX, m_bytesPerRow);
+  return false;
 }
 
 BSE::IStream* CCodec::GetMask() {

@@ -64,6 +64,8 @@ public:
     JBIG2 = 7,
     JPEG2000 = 8,
     OldJPEG = 9,  // as TIFF files had it at first
+    OtherCompression = 10,
+    DefaultCompression = 11,
   };
 
   struct SPixelFormat {
@@ -112,6 +114,8 @@ public:
   BSE::IStream* GetSamples();
   BSE::IStream* GetMask();
   BSE::IStream* GetAlpha();
+  // How many rows at the end of those samples could not be read, and are filled up.
+  int GetMissingRows() const { return m_missingRows; }
   // Whether the page's gray levels look like those of a photograph.
   bool AdjustLevels() { return IsAttached() && OnAdjustLevels(); }
 
@@ -120,6 +124,8 @@ public:
   int GetBitsPerComponent() const { return m_bitsPerComponent; }
   int GetComponents() const { return m_components; }
   EColorSpace GetColorSpace() const { return m_colorSpace; }
+  bool HasAlpha() const { return m_colorSpace == GrayAlpha || m_colorSpace == RGBAlpha || m_colorSpace == CMYKAlpha; }
+  bool GetAlphaFlag() const { return m_isPremultiplied; }
   int GetCompression() const { return m_compression; }
   double GetResolutionX() const { return m_resolutionX; }  // dots per inch
   double GetResolutionY() const { return m_resolutionY; }
@@ -174,7 +180,6 @@ protected:
 
   bool IsAttached() const;
   bool IsInk() const { return m_colorSpace == CMYK || m_colorSpace == CMYKToo || m_colorSpace == CMYKAlpha; }
-  bool HasAlpha() const { return m_colorSpace == GrayAlpha || m_colorSpace == RGBAlpha || m_colorSpace == CMYKAlpha; }
   void ClearImage();
   // Sets bytes per row and image size from width, height, components and bits; false when they make no sense.
   bool SetRowSize();
@@ -227,7 +232,7 @@ protected:
 
 private:
   void CollectSamples();
-  void ReadLineOrWhite(int row, unsigned char* buffer);
+  bool ReadLineOrWhite(int row, unsigned char* buffer);
   // Moves the opacity of each pixel out of the row.
   void SplitAlpha(unsigned char* row, unsigned char* alpha) const;
   void MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const;
@@ -238,6 +243,7 @@ private:
   std::array<int, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
   int m_histogramTop = 0;              // share of the highest level
   bool m_hasHistogram = false;
+  int m_missingRows = 0;
   bool m_hasFailed = false;  // a page or a row could not be written
   int m_nextRow = -1;        // of the page that is being written; -1 between pages
 };

@@ -38,7 +38,7 @@ bool CCodecGIF::OnReadPage(int) {
   m_resolutionX = m_resolutionY = m_defaultResolution;
   m_bitsPerComponent = 8;
   m_components = 1;
-  m_palette = m_gif.localTable.empty() ? m_gif.globalTable : m_gif.localTable;
+  m_palette = GifGetColorMap(m_gif);
   m_paletteSize = m_palette.size() / 3;
   m_colorSpace = m_palette.empty() ? Gray : Palette;
   m_transparentIndex = m_gif.transparentIndex;
@@ -55,23 +55,32 @@ bool CCodecGIF::OnBeginPage() {
   if (m_bitsPerComponent != 8 || m_components != 1) return false;
   m_gif = {};
   m_gif.stream = m_output.Get();
-  m_gif.width = m_width;
-  m_gif.height = m_height;
-  m_gif.transparentIndex = m_transparentIndex;
-  m_gif.globalTable = m_palette;
+  GifSetWidth(m_gif, m_width);
+  GifSetHeight(m_gif, m_height);
+  GifSetTransparent(m_gif, m_transparentIndex);
+  GifColorMap table = m_palette;
   if (m_palette.empty())
-    for (int gray = 0; gray < Entries; ++gray) m_gif.globalTable.insert(m_gif.globalTable.end(), 3, gray);
-  m_gif.globalTable.resize(3 * Entries);
-  return GifWriteHeader(m_gif) == GifSuccess && WriteExtension(GifGraphicControl) &&
-         GifWriteSeparator(m_gif, GifImage) == GifSuccess && GifBeginImage(m_gif) == GifSuccess;
+    for (int gray = 0; gray < Entries; ++gray) table.insert(table.end(), 3, gray);
+  GifSetColorMap(m_gif, m_bitsPerComponent, std::move(table));
+  return GifWriteHeader(m_gif, true) == GifSuccess && WriteExtension(GifGraphicControl) &&
+         GifWriteSeparator(m_gif, GifImage) == GifSuccess &&
+         (m_transparentIndex >= 0 || GifBeginImage(m_gif) == GifSuccess);
 }
 
-bool CCodecGIF::OnWriteLine(int, const unsigned char* bytes) { return GifWriteRow(m_gif, bytes) == GifSuccess; }
+// A page with transparency is collected, since its borders are cut off.
+bool CCodecGIF::OnWriteLine(int, const unsigned char* bytes) {
+  if (m_gif.encoder) return GifWriteRow(m_gif, bytes) == GifSuccess;
+  m_gif.canvas.insert(m_gif.canvas.end(), bytes, bytes + m_width);
+  return true;
+}
 
-bool CCodecGIF::OnEndPage() { return GifEndImage(m_gif) == GifSuccess; }
+bool CCodecGIF::OnEndPage() {
+  if (m_gif.encoder) return GifEndImage(m_gif) == GifSuccess;
+  return GifSetImage(m_gif, std::move(m_gif.canvas)) == GifSuccess && GifWriteImage(m_gif) == GifSuccess;
+}
 
 bool CCodecGIF::OnClose() {
-  m_gif.comment = MakerAddress;
+  GifSetComment(m_gif, MakerAddress);
   const bool needsEnd = m_output && m_pageCount > 0;
   const bool isComplete =
       !needsEnd || (WriteExtension(GifComment) && GifWriteSeparator(m_gif, GifTrailer) == GifSuccess);

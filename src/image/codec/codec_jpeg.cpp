@@ -78,8 +78,13 @@ BSE::CObjectPtr<BSE::IStream> CCodecJPEG::OnGetEncodedStream() {
   if (m_decode) return nullptr;
   const BSE::CObjectPtr<BSE::IStream> copy = CopySegments();
   CTrialDecoding trial;
-  const bool isSound =
-      copy && trial.Passes(*BSE::MakeObject<BSE::CDCTDecodeFilter>(copy, nullptr, &trial), m_imageSize);
+  bool isSound = false;
+  if (copy) {
+    constexpr int Divisor = 8;  // meets the same faults, in a part of the time
+    const auto decoder = BSE::MakeObject<BSE::CDCTDecodeFilter>(copy, nullptr, &trial);
+    if (decoder->IsValid()) decoder->SetReduction(Divisor);
+    isSound = decoder->IsValid() && trial.Passes(*decoder, decoder->GetLength());
+  }
   m_compression = isSound ? JPEG : None;
   return isSound && copy->Rewind() ? copy : nullptr;
 }

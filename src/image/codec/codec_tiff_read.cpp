@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <string_view>
 
 #include "bse/filters/invert_filter.h"
 #include "bse/stream/memory_stream.h"
+#include "image/codec/codec_heif.h"
 #include "image/codec/codec_tiff.h"
 #include "image/codec/modca.h"
 #include "image/tiff/sample_filters.h"
@@ -11,20 +11,14 @@ namespace PDF {
 
 namespace {
 
-// These begin with a 0, like some MO:DCA files.
-bool IsMediaFile(BSE::IStream& stream) {
-  unsigned char start[10];
-  const size_t size = stream.Rewind() ? stream.ReadBlock(start, sizeof start) : 0;
-  return std::string_view(reinterpret_cast<const char*>(start), size).find("ftyp") != std::string_view::npos;
-}
-
 bool Contains(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
 
 }  // namespace
 
 bool CCodecTIFF::OnIsFormat(BSE::IStream* stream) {
   if (TIFF::CDocument::ReadSignature(*BSE::MakeObject<TIFF::CInput>(stream))) return true;
-  return !IsMediaFile(*stream) && ConvertMODCAToTIFF(*stream, m_errorContext);
+  // Those begin with a 0, like some MO:DCA files.
+  return !CCodecHEIF::HasFileTypeBox(*stream) && ConvertMODCAToTIFF(*stream, m_errorContext);
 }
 
 bool CCodecTIFF::OnOpen(BSE::IStream* stream) {
@@ -107,7 +101,7 @@ bool CCodecTIFF::OpenRows() {
     m_data = new TIFF::CIndexDecodeFilter(m_data, m_page);
     m_components = m_colorSpace == RGBAlpha ? 4 : 3;
   } else if (m_bitsPerComponent > 8) {
-    m_data = new TIFF::CIntegerSampleStream(m_data, m_page);
+    m_data = m_page->CreateIntegerSampleStream(m_data);
   } else if (m_bitsPerComponent < 8 && HasAlpha()) {
     m_data = new TIFF::CUnpackStream(m_data, m_page);
     m_bitsPerComponent = 8;

@@ -5,8 +5,10 @@
 #include "bse/text/cstring.h"
 #include "image/codec/codec.h"
 #include "image/codec/codec_bmp.h"
+#include "image/codec/codec_cals.h"
 #include "image/codec/codec_eps.h"
 #include "image/codec/codec_gif.h"
+#include "image/codec/codec_heif.h"
 #include "image/codec/codec_jbig2.h"
 #include "image/codec/codec_jpeg.h"
 #include "image/codec/codec_jpeg2000.h"
@@ -62,6 +64,8 @@ constexpr FMakeCodec Readers[] = {
     Make<CCodecGIF>,                       //
     Make<CCodecJBIG2>,                     //
     Make<CCodecPBM>,                       //
+    Make<CCodecCALS>,                      //
+    Make<CCodecHEIF>,                      //
 };
 
 }  // namespace

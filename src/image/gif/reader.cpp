@@ -17,11 +17,6 @@ using Bytes = std::vector<unsigned char>;
 
 constexpr size_t HeaderSize = 13;
 
-struct SDescriptor {
-  int left, top, width, height;
-  bool isInterlaced;
-};
-
 std::optional<Bytes> ReadBytes(GifHandle& gif, size_t count) {
   Bytes bytes(count);
   if (count > 0 && gif.stream->ReadBlock(bytes.data(), count) != count) return std::nullopt;
@@ -70,8 +65,7 @@ void TakeExtension(GifHandle& gif, int label, const Bytes& data) {
   }
 }
 
-bool PrepareCanvas(GifHandle& gif, const SDescriptor& image) {
-  constexpr int RestoreBackground = 2;
+bool PrepareCanvas(GifHandle& gif, const SGifRect& image) {
   const int width = std::max(gif.width, image.left + image.width),
             height = std::max(gif.height, image.top + image.height);
   if (width > gif.width || height > gif.height) GifSetStatus(gif, GifInvalidDescriptor);
@@ -101,13 +95,9 @@ void DrawRow(GifHandle& gif, int left, int y, std::span<const unsigned char> pix
 }
 
 // False when there are too few pixels, or too many.
-bool DrawImage(GifHandle& gif, const SDescriptor& image, BSE::IStream& pixels) {
-  struct SPass {
-    int first, step;
-  };
-  static constexpr SPass Plain[] = {{0, 1}}, Interlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+bool DrawImage(GifHandle& gif, const SGifRect& image, BSE::IStream& pixels) {
   Bytes row(image.width + 1);
-  for (const SPass& pass : image.isInterlaced ? std::span<const SPass>(Interlaced) : Plain) {
+  for (const SPass& pass : GetPasses(gif.isInterlaced)) {
     for (int y = pass.first; y < image.height; y += pass.step) {
       const size_t read = pixels.ReadBlock(row.data(), image.width);
       DrawRow(gif, image.left, image.top + y, {row.data(), read});
@@ -122,13 +112,18 @@ bool DrawImage(GifHandle& gif, const SDescriptor& image, BSE::IStream& pixels) {
 EGifStatus GifProbeHeader(GifHandle& gif) { return CheckHeader(ReadBytes(gif, HeaderSize)); }
 
 EGifStatus GifReadHeader(GifHandle& gif) {
-  constexpr size_t WidthField = 6, HeightField = 8, FlagsField = 10;
+  constexpr size_t WidthField = 6, HeightField = 8, FlagsField = 10, BackgroundField = 11, AspectField = 12;
   const std::optional<Bytes> header = ReadBytes(gif, HeaderSize);
   if (const EGifStatus status = CheckHeader(header); status != GifSuccess) return GifSetStatus(gif, status);
   gif.isJIF = header->front() == 'J';
   gif.width = GetUInt16(*header, WidthField);
   gif.height = GetUInt16(*header, HeightField);
-  return GifSetStatus(gif, ReadTable(gif, (*header)[FlagsField], gif.globalTable) ? GifSuccess : GifReadError);
+  const int flags = (*header)[FlagsField];
+  gif.colorResolution = (flags >> ResolutionShift & ResolutionMask) + 1;
+  gif.isSorted = flags & IsGlobalTableSorted;
+  gif.backgroundIndex = (*header)[BackgroundField];
+  gif.aspectRatio = (*header)[AspectField];
+  return GifSetStatus(gif, ReadTable(gif, flags, gif.globalTable) ? GifSuccess : GifReadError);
 }
 
 EGifSeparator GifReadSeparator(GifHandle& gif) {
@@ -153,14 +148,16 @@ EGifStatus GifReadImage(GifHandle& gif) {
   unsigned char codeSize;
   if (!fields || !ReadTable(gif, fields->back(), gif.localTable) || gif.stream->Read(&codeSize, 1) != 1)
     return GifSetStatus(gif, GifReadError);
-  const SDescriptor image{GetUInt16(*fields, 0), GetUInt16(*fields, 2), GetUInt16(*fields, 4), GetUInt16(*fields, 6),
-                          !gif.isJIF && fields->back() & IsInterlaced};
-  if (!PrepareCanvas(gif, image)) return GifSetStatus(gif, GifDecodingError);
+  gif.image = {GetUInt16(*fields, 0), GetUInt16(*fields, 2), GetUInt16(*fields, 4), GetUInt16(*fields, 6)};
+  gif.codeBits = (fields->back() & TableBitsMask) + 1;
+  gif.isSorted = fields->back() & IsLocalTableSorted;
+  gif.isInterlaced = !gif.isJIF && fields->back() & IsInterlaced;
+  if (!PrepareCanvas(gif, gif.image)) return GifSetStatus(gif, GifDecodingError);
 
   Bytes data;
   const bool isWhole = ReadBlocks(gif, data);
   const BSE::CObjectPtr<BSE::IStream> pixels = OpenPixels(gif, codeSize, data);
-  const bool isDrawn = pixels && DrawImage(gif, image, *pixels);
+  const bool isDrawn = pixels && DrawImage(gif, gif.image, *pixels);
   return GifSetStatus(gif, isDrawn ? GifSuccess : isWhole ? GifDecodingError : GifReadError);
 }
 

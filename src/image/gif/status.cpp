@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "image/gif/gif.h"
+#include "image/gif/syntax.h"
 
 namespace GIF {
 
@@ -21,9 +22,14 @@ const char* GifErrorMessage(int status) {
   return status < 0 && status >= -std::ssize(Failures) ? Failures[-status - 1] : "Unknown error";
 }
 
+void GifPrintStatus(int status) { std::fprintf(stderr, "GIF Error: %s\n", GifErrorMessage(status)); }
+
+void GifPrintError(GifHandle& gif) { GifPrintStatus(gif.status); }
+
 EGifStatus GifSetStatus(GifHandle& gif, EGifStatus status) {
-  if (status != GifSuccess) std::fprintf(stderr, "GIF Error: %s\n", GifErrorMessage(status));
-  return gif.status = status;
+  gif.status = status;
+  if (status != GifSuccess && gif.onError) gif.onError(gif);
+  return status;
 }
 
 }  // namespace GIF

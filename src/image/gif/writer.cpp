@@ -47,11 +47,13 @@ bool WriteBytes(BSE::IStream& stream, std::initializer_list<int> values) {
   return WriteText(stream, std::string(values.begin(), values.end()));
 }
 
-bool WriteSize(const GifHandle& gif) {
-  return WriteBytes(*gif.stream, {gif.width, gif.width >> 8, gif.height, gif.height >> 8});
+bool WritePair(const GifHandle& gif, int x, int y) { return WriteBytes(*gif.stream, {x, x >> 8, y, y >> 8}); }
+
+bool WriteTable(const GifHandle& gif, const GifColorMap& table) {
+  return gif.stream->WriteAll(table.data(), table.size());
 }
 
-int GetTableBits(const GifHandle& gif) { return std::max<int>(std::bit_width(gif.globalTable.size() / 3), 2) - 1; }
+int GetTableBits(const GifColorMap& table) { return std::max<int>(std::bit_width(table.size() / 3), 2) - 1; }
 
 EGifStatus Report(GifHandle& gif, bool isWritten) { return GifSetStatus(gif, isWritten ? GifSuccess : GifWriteError); }
 
@@ -72,14 +74,14 @@ bool WriteExtensionData(const GifHandle& gif, EGifLabel label) {
 
 }  // namespace
 
-EGifStatus GifWriteHeader(GifHandle& gif) {
-  constexpr int EightBitColors = 0x70, Background = 0, SquarePixels = 0;
+EGifStatus GifWriteHeader(GifHandle& gif, bool isGIF89a) {
   if (gif.width > GifLargestSide || gif.height > GifLargestSide) return GifSetStatus(gif, GifInvalidDescriptor);
-  const int flags = (gif.globalTable.empty() ? 0 : HasTable) | EightBitColors | (GetTableBits(gif) - 1);
-  BSE::IStream& stream = *gif.stream;
-  return Report(gif, WriteText(stream, "GIF89a") && WriteSize(gif) &&
-                         WriteBytes(stream, {flags, Background, SquarePixels}) &&
-                         stream.WriteAll(gif.globalTable.data(), gif.globalTable.size()));
+  const int flags = (gif.globalTable.empty() ? 0 : HasTable) | (gif.isSorted ? IsGlobalTableSorted : 0) |
+                    (std::clamp(gif.colorResolution, 1, 8) - 1) << ResolutionShift | (GetTableBits(gif.globalTable) - 1);
+  gif.isHeaderWritten = true;
+  return Report(gif, WriteText(*gif.stream, isGIF89a ? "GIF89a" : "GIF87a") && WritePair(gif, gif.width, gif.height) &&
+                         WriteBytes(*gif.stream, {flags, gif.backgroundIndex, gif.aspectRatio}) &&
+                         WriteTable(gif, gif.globalTable));
 }
 
 EGifStatus GifWriteSeparator(GifHandle& gif, EGifSeparator separator) {
@@ -92,10 +94,14 @@ EGifStatus GifWriteExtension(GifHandle& gif, EGifLabel label) {
 
 EGifStatus GifBeginImage(GifHandle& gif) {
   constexpr int LeastCodeSize = 2;
-  const BSE::SLZWParameters parameters{
-      .earlyChange = 0, .codeSize = std::max(GetTableBits(gif), LeastCodeSize), .lowBitFirst = true};
-  const bool isWritten = WriteBytes(*gif.stream, {0, 0, 0, 0}) && WriteSize(gif) &&  // from the screen's corner
-                         WriteBytes(*gif.stream, {GetTableBits(gif) - 1, parameters.codeSize});
+  const int bits = gif.codeBits > 0 ? gif.codeBits : 8;
+  const BSE::SLZWParameters parameters{.earlyChange = 0, .codeSize = std::max(bits, LeastCodeSize), .lowBitFirst = true};
+  const int flags = (gif.localTable.empty() ? 0 : HasTable) | (gif.isInterlaced ? IsInterlaced : 0) |
+                    (gif.isSorted ? IsLocalTableSorted : 0) | (bits - 1);
+  const bool isWritten = WritePair(gif, gif.image.left, gif.image.top) &&
+                         WritePair(gif, gif.image.width, gif.image.height) && WriteBytes(*gif.stream, {flags}) &&
+                         WriteTable(gif, std::exchange(gif.localTable, {})) &&
+                         WriteBytes(*gif.stream, {parameters.codeSize});
   gif.blocks = new CBlockWriter(gif.stream);
   gif.encoder = new BSE::CLZWEncodeFilter(gif.blocks, &parameters);
   return Report(gif, isWritten);
@@ -103,12 +109,24 @@ EGifStatus GifBeginImage(GifHandle& gif) {
 
 EGifStatus GifWriteRow(GifHandle& gif, const unsigned char* row) {
   if (!gif.encoder) return GifSetStatus(gif, GifEncodingError);
-  return Report(gif, gif.encoder->WriteAll(row, gif.width));
+  return Report(gif, gif.encoder->WriteAll(row, gif.image.width));
 }
 
 EGifStatus GifEndImage(GifHandle& gif) {
   if (!gif.encoder) return GifSetStatus(gif, GifEncodingError);
   return Report(gif, std::exchange(gif.encoder, nullptr)->Finish() && std::exchange(gif.blocks, nullptr)->Finish());
+}
+
+EGifStatus GifWriteImage(GifHandle& gif) {
+  const SGifRect& image = gif.image;
+  if (gif.canvas.size() != size_t(gif.width) * gif.height || image.left + image.width > gif.width ||
+      image.top + image.height > gif.height)
+    return GifSetStatus(gif, GifInvalidDescriptor);
+  if (GifBeginImage(gif) != GifSuccess) return gif.status;
+  for (const SPass& pass : GetPasses(gif.isInterlaced))
+    for (int y = image.top + pass.first; y < image.top + image.height; y += pass.step)
+      if (GifWriteRow(gif, gif.canvas.data() + size_t(y) * gif.width + image.left) != GifSuccess) return gif.status;
+  return GifEndImage(gif);
 }
 
 }  // namespace GIF

@@ -64,6 +64,7 @@ public:
 
   // The last segment is EOI or, when that is missing, EndOfData. Nothing after it.
   std::optional<SSegment> Next();
+  size_t GetBytesLeft() const { return m_rest.size(); }
 
 private:
   Bytes Take(size_t count);

@@ -6,10 +6,36 @@
 
 namespace PDF {
 
-void SamplesToBytes(const unsigned char* row, size_t count, int bits, unsigned char* bytes) {
-  const unsigned highest = (1u << bits) - 1;
+namespace {
+
+template <int Bits>
+void UnpackBytes(const unsigned char* __restrict row, size_t count, unsigned factor, unsigned char* __restrict bytes) {
+  constexpr size_t InByte = 8 / Bits;
+  const auto unpack = [&](size_t samples) {
+    for (size_t i = 0; i < samples; ++i) *bytes++ = (*row >> (8 - Bits * (i + 1)) & ((1 << Bits) - 1)) * factor;
+  };
+  for (; count >= InByte; count -= InByte, ++row) unpack(InByte);
+  unpack(count);
+}
+
+// `highest` is what a sample of fewer than 8 bits becomes when all of them are set.
+void UnpackTo(unsigned highest, const unsigned char* row, size_t count, int bits, unsigned char* bytes) {
+  const unsigned ones = (1u << bits) - 1;
+  if (bits == 1) return UnpackBytes<1>(row, count, highest / ones, bytes);
+  if (bits == 2) return UnpackBytes<2>(row, count, highest / ones, bytes);
+  if (bits == 4) return UnpackBytes<4>(row, count, highest / ones, bytes);
   for (size_t i = 0; i < count; ++i)
-    bytes[i] = bits < 8 ? GetSample(row, i, bits) * 255 / highest : GetBits(row, i * bits, 8);
+    bytes[i] = bits < 8 ? GetSample(row, i, bits) * highest / ones : GetBits(row, i * bits, 8);
+}
+
+}  // namespace
+
+void SamplesToBytes(const unsigned char* row, size_t count, int bits, unsigned char* bytes) {
+  UnpackTo(UINT8_MAX, row, count, bits, bytes);
+}
+
+void IndexesToBytes(const unsigned char* row, size_t count, int bits, unsigned char* bytes) {
+  UnpackTo((1u << bits) - 1, row, count, bits, bytes);
 }
 
 void LayOnWhite(const unsigned char* row, size_t pixels, int colors, unsigned char* target) {

@@ -98,6 +98,10 @@ int64_t AlignOutput(COutput& output) {
   return output.Tell();
 }
 
+void SwapBytes(std::span<unsigned char> numbers, size_t size) {
+  for (; size > 1 && numbers.size() >= size; numbers = numbers.subspan(size)) std::ranges::reverse(numbers.first(size));
+}
+
 int64_t SEntry::GetByteCount() const { return int64_t(count) * GetSize(type); }
 
 std::vector<uint32_t> SEntry::GetValues(CInput& input, size_t most) const {

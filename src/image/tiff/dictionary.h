@@ -23,6 +23,8 @@ using COutput = BSE::CBufferedOutputStream;
 
 // Everything that an offset points to begins at an even one: pads the output and returns its position.
 int64_t AlignOutput(COutput& output);
+// Turns numbers of `size` bytes each into the other byte order.
+void SwapBytes(std::span<unsigned char> numbers, size_t size);
 
 class CDictionary {
 public:
@@ -59,6 +61,12 @@ public:
   bool Read(CInput& input, int64_t offset);
   // At the output's position. False when anything written to the output so far has not arrived.
   bool Write(COutput& output);
+  // Takes over the entries of a page of another file, copies their values and its data as it is, and writes the
+  // directory, which is then to be linked. Directories below the page stay behind, and a page number below 0 keeps the
+  // page's own. False when something lies outside the input, and for compressed samples of several bytes, which can't
+  // change their byte order undecoded.
+  bool CopyPage(const CDictionary& source, COutput* output, CInput& input, int pageNumber,
+                BSE::EByteOrder outputOrder = BSE::EByteOrder::LittleEndian);
 
   // Entries stay valid until the next one is added. Adding one replaces that with the same tag.
   const SEntry* Find(ETag tag) const;

@@ -27,11 +27,11 @@ public:
   bool IsValid() const override;
 
   // The chain ends before a directory that is damaged or was met before.
-  unsigned GetPageCount();
+  virtual unsigned GetPageCount();
   // From 1; null when there is no such page or it can't be read. Pages keep their document alive.
-  BSE::CObjectPtr<CPage> GetPage(unsigned number);
+  virtual BSE::CObjectPtr<CPage> GetPage(unsigned number);
 
-  BSE::CObjectPtr<CPage> CreatePage();
+  virtual BSE::CObjectPtr<CPage> CreatePage();
   // Links the directory that has just been written. False also when the file has outgrown its 32-bit offsets.
   bool UpdateIFDOffset(int64_t offset);
 

@@ -106,6 +106,15 @@ bool CImage::IsHighByteFirst() const {
   return m_fields.compression == JPEG2000 || m_document->GetInput()->GetByteOrder() == BSE::EByteOrder::BigEndian;
 }
 
+size_t CImage::GetSampleBytes() const {
+  return m_fields.bitsPerSample % 8 == 0 ? std::max(m_fields.bitsPerSample / 8, 1u) : 1;
+}
+
+void CImage::SetExtraSamples(std::span<const uint32_t> values) {
+  values = values.first(std::min(values.size(), MostExtraSamples));
+  m_fields.extraSamples = std::vector(values.begin(), values.end());
+}
+
 EColorKind CImage::GetColorKind() const {
   if (m_fields.photometric == TransparencyMask) return EColorKind::Bilevel;
   if (m_fields.photometric <= BlackIsZero) return m_fields.bitsPerSample == 1 ? EColorKind::Bilevel : EColorKind::Gray;

@@ -61,6 +61,8 @@ class CImage : public BSE::CObject {
 public:
   using CStreamPtr = BSE::CObjectPtr<BSE::IStream>;
 
+  static constexpr size_t MostExtraSamples = 32;
+
   explicit CImage(CDocument* document);
 
   // False when there is no directory at the offset, and when old-style JPEG data can't be put together.
@@ -76,6 +78,13 @@ public:
   uint32_t GetBitsPerSample() const { return m_fields.bitsPerSample; }
   EPhotometric GetPhotometric() const { return m_fields.photometric; }
   ECompression GetCompression() const { return m_fields.compression; }
+  double GetXResolution() const { return m_fields.xResolution; }
+  double GetYResolution() const { return m_fields.yResolution; }
+  const std::vector<uint32_t>& GetColorMap() const { return m_fields.colorMap; }
+  const std::vector<uint32_t>& GetExtraSamples() const { return m_fields.extraSamples; }
+  size_t GetExtraSamplesCount() const { return m_fields.extraSamples.size(); }
+  void SetExtraSamples(std::span<const uint32_t> values);  // at most MostExtraSamples are kept
+  const CDictionary& GetDirectory() const { return m_directory; }
   EColorKind GetColorKind() const;
   void SetColorKind(EColorKind kind);  // photometric, compression, depth and samples
 
@@ -111,19 +120,21 @@ public:
   int64_t GetBandBytes(uint32_t width) const;
   int64_t GetBandCount(uint32_t rows) const;
   int64_t GetRowBytes() const;   // of the rows that OpenSamples gives and WriteRow takes; 0 when too large
-  bool IsHighByteFirst() const;  // of samples with several bytes, as OpenSamples gives them
+  virtual bool IsHighByteFirst() const;  // of samples with several bytes, as OpenSamples gives them
 
   // The rows from the top, with the samples of a pixel side by side and YCbCr turned into RGB; or null.
-  CStreamPtr OpenSamples();
+  virtual CStreamPtr OpenSamples();
+  // Those rows with 16 bits for each sample.
+  CStreamPtr CreateIntegerSampleStream(BSE::IStream* samples) const;
   // The compressed data when it is of a piece and decodes without complaint, else null.
-  CStreamPtr OpenEncodedStream();
+  virtual CStreamPtr OpenEncodedStream();
   CStreamPtr OpenBlock(const SBlock& block) const;  // a size of 0 means up to the end of the file
   // The bands of one strip or tile, or null for an unknown compression.
   CStreamPtr CreateDecodeFilter(CStreamPtr data);
 
   // Takes over fields and data of an image that was read; the data as it is, where that is possible and wanted.
   bool CopyFrom(CImage& source, bool forceDecoding);
-  // Rows (16-bit samples with their high byte first), or data that is compressed already.
+  // Rows (samples of several bytes with their high byte first), or data that is compressed already.
   void SetData(BSE::IStream* data, bool isSamples);
   bool BeginSamples() { return BeginStrip(true); }
   bool WriteRow(const unsigned char* row);
@@ -131,11 +142,15 @@ public:
   virtual bool Save();
 
 protected:
+  // Whether the fields describe what OpenEncodedStream gives, so that a file may hold it.
+  virtual bool HasTIFFData() const { return true; }
+
   BSE::CObjectPtr<CDocument> m_document;
   CDictionary m_directory;
 
 private:
   bool HasValidFields() const;
+  size_t GetSampleBytes() const;  // 1 unless they are several whole ones
   BSE::CObjectPtr<CImage> ReadOther(int64_t offset) const;
   BSE::SCCITTFaxParameters GetFaxParameters() const;
 

@@ -100,6 +100,10 @@ CImage::CStreamPtr CImage::OpenSamples() {
   return samples->IsValid() ? samples : nullptr;
 }
 
+CImage::CStreamPtr CImage::CreateIntegerSampleStream(BSE::IStream* samples) const {
+  return new CIntegerSampleStream(samples, this);
+}
+
 CImage::CStreamPtr CImage::FindEncodedData() {
   const ECompression compression = m_fields.compression;
   if (compression == OldJPEG) {

@@ -20,17 +20,15 @@ bool CImage::CopyFrom(CImage& source, bool forceDecoding) {
   fields.pageNumber = m_fields.pageNumber;
   fields.fillOrder = 0;
   fields.xPosition = fields.yPosition = 0;
-  CStreamPtr data = forceDecoding ? nullptr : source.OpenEncodedStream();
+  CStreamPtr data = forceDecoding || !source.HasTIFFData() ? nullptr : source.OpenEncodedStream();
   const bool isSamples = !data;
   if (isSamples) {
     data = source.OpenSamples();
     if (!data) return false;
     fields.predictor = fields.planarConfiguration = 0;
     if (fields.photometric == YCbCr) fields.photometric = RGB;
-    if (fields.bitsPerSample % 16 == 0) {  // these follow the byte order of their file
-      data = new CIntegerSampleStream(data, &source);
-      fields.bitsPerSample = 16;
-    }
+    if (fields.compression == 0) fields.compression = Uncompressed;
+    if (source.GetSampleBytes() > 1 && !source.IsHighByteFirst()) data = new CSwapBytesFilter(data, &source);
   }
   SetFields(std::move(fields));
   SetData(data, isSamples);
@@ -83,9 +81,9 @@ bool CImage::BeginStrip(bool isSamples) {
 bool CImage::WriteRow(const unsigned char* row) {
   if (m_rowsMissing == 0) return false;
   const size_t size = GetRowBytes();
-  if (m_fields.bitsPerSample == 16 && m_fields.compression != JPEG2000) {
-    m_row.resize(size);
-    for (size_t i = 0; i < size; ++i) m_row[i] = row[i ^ 1];
+  if (GetSampleBytes() > 1 && m_fields.compression != JPEG2000) {
+    m_row.assign(row, row + size);
+    SwapBytes(m_row, GetSampleBytes());
     row = m_row.data();
   }
   if (!(m_predictor ? m_predictor : m_encoder ? m_encoder : m_target)->WriteAll(row, size)) return false;

@@ -38,7 +38,6 @@ bool CImage::Read(int64_t offset) {
 }
 
 void CImage::ReadColorFields() {
-  constexpr size_t MostExtraSamples = 32;
   constexpr uint32_t Colors = 3;
   uint32_t& samples = m_fields.samplesPerPixel;
   std::vector<uint32_t>& extra = m_fields.extraSamples;

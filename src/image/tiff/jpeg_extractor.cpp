@@ -38,26 +38,23 @@ unsigned GetFinding(const DCT::SSegment& segment) {
   }
 }
 
-unsigned Scan(BSE::IStream& stream) {
+}  // namespace
+
+int64_t CJPEGExtractor::ScanJPEG(BSE::IStream* input, int64_t offset, int64_t length, unsigned& findings) {
+  findings = 0;
   BSE::CByteArray data;
-  if (!stream.ReadToEnd(data)) return 0;
+  if (length <= 0 || !BSE::MakeObject<BSE::CEmbeddedStream>(input, offset, length)->ReadToEnd(data)) return 0;
   DCT::CSegmentReader reader(data);
   std::optional<DCT::SSegment> segment = reader.Next();
   if (segment->marker != DCT::SOI || !segment->before.empty()) return 0;
-  unsigned findings = 0;
   for (; segment; segment = reader.Next()) findings |= GetFinding(*segment);
-  return findings;
-}
-
-}  // namespace
-
-bool CJPEGExtractor::ScanJPEG(BSE::IStream* input, int64_t offset, int64_t length, unsigned& findings) {
-  findings = length > 0 ? TIFF::Scan(*BSE::MakeObject<BSE::CEmbeddedStream>(input, offset, length)) : 0;
-  return findings != 0;
+  return offset + data.GetSize() - reader.GetBytesLeft();
 }
 
 unsigned CJPEGExtractor::Scan(const SBlock& block) const {
-  return block.offset != 0 && block.size != 0 ? TIFF::Scan(*m_image.OpenBlock(block)) : 0;
+  unsigned findings = 0;
+  if (block.offset != 0) ScanJPEG(m_image.OpenBlock(block), 0, block.size, findings);
+  return findings;
 }
 
 CImage::CStreamPtr CJPEGExtractor::GetStream() {

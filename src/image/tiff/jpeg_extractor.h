@@ -24,8 +24,9 @@ public:
     Complete = HasStart | HasHuffmanFrame | HasQuantizationTables | HasHuffmanTables | HasScan,
   };
 
-  // Looks at the markers in a range of any stream. False, with no findings, when it does not begin like JPEG data.
-  static bool ScanJPEG(BSE::IStream* input, int64_t offset, int64_t length, unsigned& findings);
+  // Looks at the markers in a range of any stream. Answers the position behind the last one; 0, with no findings, when
+  // the range does not begin like JPEG data.
+  static int64_t ScanJPEG(BSE::IStream* input, int64_t offset, int64_t length, unsigned& findings);
 
   explicit CJPEGExtractor(const CImage* image) : m_image(*image) {}
 

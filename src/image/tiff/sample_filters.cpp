@@ -103,10 +103,20 @@ bool CYCbCrDecodeFilter::ReadRow(int64_t index, unsigned char* row) {
 
 CUnpackStream::CUnpackStream(BSE::IStream* source, const CImage* image)
     : CRowFilter(source, image->GetRowBytes(), GetRowSamples(image), image->GetHeight()),
-      m_bits(image->GetBitsPerSample()) {}
+      m_bits(image->GetBitsPerSample()),
+      m_hasIndexes(image->GetPhotometric() == Palette) {}
 
 void CUnpackStream::Convert(const unsigned char* from, unsigned char* to) const {
-  PDF::SamplesToBytes(from, m_rowSize, m_bits, to);
+  (m_hasIndexes ? PDF::IndexesToBytes : PDF::SamplesToBytes)(from, m_rowSize, m_bits, to);
+}
+
+CSwapBytesFilter::CSwapBytesFilter(BSE::IStream* source, const CImage* image)
+    : CRowFilter(source, image->GetRowBytes(), image->GetRowBytes(), image->GetHeight()),
+      m_sampleSize(image->GetBitsPerSample() / 8) {}
+
+void CSwapBytesFilter::Convert(const unsigned char* from, unsigned char* to) const {
+  std::memcpy(to, from, m_rowSize);
+  SwapBytes({to, m_rowSize}, m_sampleSize);
 }
 
 CIntegerSampleStream::CIntegerSampleStream(BSE::IStream* source, const CImage* image)

@@ -68,7 +68,7 @@ private:
   std::vector<unsigned char> m_band;
 };
 
-// Samples of fewer than 8 bits as bytes, stretched to 0..255.
+// Samples of fewer than 8 bits as bytes, stretched to 0..255 unless they are indexes.
 class CUnpackStream : public CRowFilter {
 public:
   CUnpackStream(BSE::IStream* source, const CImage* image);
@@ -77,6 +77,18 @@ private:
   void Convert(const unsigned char* from, unsigned char* to) const override;
 
   unsigned m_bits;
+  bool m_hasIndexes;
+};
+
+// Samples of several whole bytes in the other byte order.
+class CSwapBytesFilter : public CRowFilter {
+public:
+  CSwapBytesFilter(BSE::IStream* source, const CImage* image);
+
+private:
+  void Convert(const unsigned char* from, unsigned char* to) const override;
+
+  size_t m_sampleSize;
 };
 
 // Samples of more than 8 bits as 16. Those of 64 bits are real numbers from 0 to 511.

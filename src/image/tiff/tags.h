@@ -24,6 +24,8 @@ enum class ETag : uint16_t {
   PlanarConfiguration = 284,
   XPosition = 286,
   YPosition = 287,
+  FreeOffsets = 288,
+  FreeByteCounts = 289,
   T4Options = 292,
   T6Options = 293,
   ResolutionUnit = 296,
@@ -51,8 +53,11 @@ enum class ETag : uint16_t {
   YCbCrSubSampling = 530,
   YCbCrPositioning = 531,
   XMP = 700,
+  ExifIFD = 34665,
   ICCProfile = 34675,
   ImageLayer = 34732,
+  GPSIFD = 34853,
+  InteroperabilityIFD = 40965,
 };
 
 enum class EType : uint16_t {

@@ -282,7 +282,7 @@ TEST(TIFF, TheScanTellsWhatJPEGDataHolds) {
   };
   for (const auto& [data, expected] : cases) {
     unsigned findings;
-    EXPECT_EQ(Scan::ScanJPEG(BSE::MakeStream("x" + data), 1, data.size(), findings), expected != 0);
+    EXPECT_EQ(Scan::ScanJPEG(BSE::MakeStream("x" + data), 1, data.size(), findings) != 0, expected != 0);
     EXPECT_EQ(findings, expected);
   }
 }
