@@ -79,6 +79,8 @@ public:
   static std::unique_ptr<CCodec> CreateForOutput(BSE::IErrorContext* errorContext, const char* fileName);
   // The codec that recognises the data, not opened yet, or null.
   static std::unique_ptr<CCodec> CreateForInput(BSE::IErrorContext* errorContext, BSE::IStream* stream);
+  // The same, opened at the first page and ready to hand compressed data through; null when that can't be read.
+  static std::unique_ptr<CCodec> OpenFirstPage(BSE::IErrorContext* errorContext, BSE::IStream* stream);
 
   virtual ~CCodec();
   CCodec(const CCodec&) = delete;

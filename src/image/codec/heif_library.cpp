@@ -52,7 +52,7 @@ private:
     if (path.empty()) return Fail("libde265 not found.");
     m_decoder = new BSE::CDynamicLibrary(path.c_str());
     return m_decoder->IsValid() ||
-           Fail("Failed to load libde265 from '%s': %S", path.c_str(), m_decoder->GetMessage().c_str());
+           Fail("Failed to load libde265 from '%s': %S", path.c_str(), m_decoder->GetMessage().GetData());
   }
 
   bool LoadContainer() {
@@ -64,7 +64,7 @@ private:
     if (m_container->IsValid()) return true;
     if (IfExists(path).empty())
       return Fail("Environment variable 'QMRK_LIBHEIF_PATH' is set to '%s' but the file does not exist.", path.c_str());
-    return Fail("Failed to load libheif: %S", m_container->GetMessage().c_str());
+    return Fail("Failed to load libheif: %S", m_container->GetMessage().GetData());
   }
 
   template <class Function>

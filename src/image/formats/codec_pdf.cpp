@@ -6,33 +6,11 @@
 #include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "edit/creator/creator.h"
+#include "image/convert/new_image.h"
 #include "pdf/content/write/content_generator_ex.h"
 #include "pdf/file/file.h"
 
 namespace PDF {
-
-namespace {
-
-const char* GetFilterOfCompression(int compression) {
-  switch (compression) {
-    case CCodec::JPEG:
-      return "DCTDecode";
-    case CCodec::LZW:
-      return "LZWDecode";
-    case CCodec::Group3:
-    case CCodec::Group3TwoDimensional:
-    case CCodec::Group4:
-      return "CCITTFaxDecode";
-    case CCodec::JBIG2:
-      return "JBIG2Decode";
-    case CCodec::JPEG2000:
-      return "JPXDecode";
-    default:
-      return "FlateDecode";
-  }
-}
-
-}  // namespace
 
 CCodecPDF::CCodecPDF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
 
@@ -103,8 +81,8 @@ CStreamPtr CCodecPDF::BeginPlainImage() {
 
 CStreamPtr CCodecPDF::BeginEncodedImage() {
   const int compression = ChooseCompression();
-  CStreamPtr encoder =
-      m_image->OnGetEncodeFilter(GetFilterOfCompression(compression), MakeFilterParameters(compression));
+  const char* filter = GetFilterName(compression >= Group3 && compression <= Group4 ? Group4 : compression);
+  CStreamPtr encoder = m_image->OnGetEncodeFilter(filter ? filter : "FlateDecode", MakeFilterParameters(compression));
   if (m_image["DecodeParms"]["Quality"]) m_image->DeleteEntry("DecodeParms");  // only the encoder cares
   return encoder;
 }

@@ -1,7 +1,7 @@
 // Chooses the codec for a file: by its name for writing, by its content for reading.
 #include <string>
 
-#include "bse/stream/stream.h"
+#include "bse/stream/buffered_stream.h"
 #include "bse/text/cstring.h"
 #include "image/codec/codec.h"
 #include "image/codec/codec_bmp.h"
@@ -88,6 +88,15 @@ std::unique_ptr<CCodec> CCodec::CreateForInput(BSE::IErrorContext* errorContext,
   for (FMakeCodec make : Readers)
     if (std::unique_ptr<CCodec> codec = make(errorContext); codec->IsFormat(stream)) return codec;
   return nullptr;
+}
+
+std::unique_ptr<CCodec> CCodec::OpenFirstPage(BSE::IErrorContext* errorContext, BSE::IStream* stream) {
+  if (!BSE::IsValidStream(stream)) return nullptr;
+  const auto input = BSE::MakeObject<BSE::CBufferedInputStream>(stream);
+  std::unique_ptr<CCodec> codec = CreateForInput(errorContext, input);
+  if (!codec) return nullptr;
+  codec->SetDecode(false);
+  return codec->Open(input) && codec->ReadPage(1) ? std::move(codec) : nullptr;
 }
 
 }  // namespace PDF

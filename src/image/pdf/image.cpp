@@ -194,8 +194,16 @@ void CImage::SetXObjectImageType() {
   SetEntry("Subtype", new CNameObject("Image"));
 }
 
-void CImage::SetWidth(int width) { SetEntry("Width", new CIntegerObject(width)); }
-void CImage::SetHeight(int height) { SetEntry("Height", new CIntegerObject(height)); }
+void CImage::SetWidth(int width) {
+  SetEntry("Width", new CIntegerObject(width));
+  m_decodedWidth = 0;
+}
+
+void CImage::SetHeight(int height) {
+  SetEntry("Height", new CIntegerObject(height));
+  m_decodedHeight = 0;
+}
+
 void CImage::SetBitsPerComponent(int bits) { SetEntry("BitsPerComponent", new CIntegerObject(bits)); }
 void CImage::SetInterpolate(bool interpolate) { SetEntry("Interpolate", new CBooleanObject(interpolate)); }
 void CImage::SetIntent(const char* intent) { SetEntry("Intent", new CNameObject(intent)); }
@@ -224,15 +232,10 @@ void CImage::AddAlternate(const CObjectPtr& alternate) {
 
 void CImage::SetData(BSE::IStream* data, const char* filter, const CObjectPtr& parameters) {
   if (!*this) return;
-  (*this)->DeleteEntry("Decode");
+  for (const char* key : {"Decode", "D"}) (*this)->DeleteEntry(key);
   (*this)->Encode(data, filter, parameters);
   m_decoded = m_samples = nullptr;
-}
-
-bool CImage::Invert() {
-  if (!*this) return false;
-  SetData(BSE::MakeObject<BSE::CInvertDecodeFilter>(GetSampleStream()), nullptr, nullptr);
-  return true;
+  m_decodedWidth = m_decodedHeight = 0;
 }
 
 }  // namespace PDF

@@ -6,13 +6,16 @@
 
 #include <vector>
 
+#include "bse/geometry.h"
 #include "bse/stream/stream.h"
 #include "doc/color.h"
 #include "pdf/object/semantic_object.h"
 
 namespace PDF {
 
+class CCodec;
 class CColorSpace;
+struct CImageParams;
 
 class CImage : public CTypedObject {
 public:
@@ -79,10 +82,78 @@ public:
   void AddAlternate(const CObjectPtr& alternate);
   // Replaces the samples and removes "Decode". Filter and parameters may be null.
   void SetData(BSE::IStream* data, const char* filter, const CObjectPtr& parameters);
+
+  // All operations from here on are defined in image/convert.
+
+  // From the first page of an image file, or the current one of a codec, into an object of a document. Compressed data
+  // that PDF can hold is kept (from a codec after SetDecode(false)), and read from the file when the object is written.
+  // Rows that are missing are reported then, and white. After false the dictionary may be partly filled.
+  bool CreateFromStream(BSE::IStream* file);
+  bool CreateFromCodec(CCodec* codec);
+
+  // As a file of the format that the name asks for, with a CCodec::ECompression; plain JPEG data is copied. A soft mask
+  // of the image's size becomes opacity. False when anything has not arrived.
+  bool Export(BSE::IStream* file, const char* name, int compression);
+  bool WriteToCodec(CCodec* codec);
+
+  // Chooses a filter for an image that has none, and for its masks: JPEG where that can serve.
+  bool Compress();
+  int GetCompressionType() const;  // a CCodec::ECompression
+  bool GetBlackIs1() const;
+
+  // Conversions. True when the image has the form that was asked for; after false it is as it was. The samples are
+  // converted row by row when they are read, and have no filter. Transparency that hangs on their values becomes a mask
+  // image; mask images keep their size. Algorithms are those of CDitherer.
   bool Invert();
+  bool ConvertToGray() { return ConvertToDevice(1); }  // these three give 8 bits; 16 can't change their space
+  bool ConvertToRGB() { return ConvertToDevice(3); }
+  bool ConvertToCMYK() { return ConvertToDevice(4); }
+  bool ConvertToBitonal(int algorithm);
+  bool ConvertIndexedToBase();  // of device spaces only; to gray where the palette has nothing else
+  bool ConvertPaletteToGray() { return ConvertPalette(1); }
+  bool ConvertPaletteToRGB() { return ConvertPalette(3); }
+  bool ConvertPaletteToCMYK() { return ConvertPalette(4); }
+  bool Antialias(int factor);  // a bitonal image into a gray one that is so many times smaller
+  bool Resample(int algorithm, double scaleX, double scaleY);  // reduces; neither indexes nor DeviceN
+  bool Crop(int left, int top, int bottom, int right);         // of 8 bits; rows count from the bottom
+  // Gives the opacity that stands among the channels of JPEG 2000 data a soft mask of its own.
+  void DetachOpacity();
+
+  // For bitonal images, and those of 8 bits in or over a device space. The colours, which may be null, receive the first
+  // one (for the first three answers) and the second (of two).
+  enum EColors { OneColor, TwoColors, GrayShades, ManyColors, NotAnalyzed };
+  EColors AnalyzeColors(DOC::CColor* first, DOC::CColor* second);
+  // To one pixel, to black and white or to gray, where that loses nothing.
+  bool Simplify();
+
+  // Dots per inch under a matrix, if asked of the finer of image and mask.
+  void GetResolution(const BSE::CMatrix& matrix, double& x, double& y, bool includeMasks) const;
 
 private:
   enum EDecode { Plain, Reversed, Other };
+
+  // The samples from their beginning, and what they are; null when there are none. OpenColors applies any Decode array.
+  CStreamPtr OpenSamples(CImageParams& params);
+  CStreamPtr OpenColors(CImageParams& params);
+  CStreamPtr OpenStoredSamples(CImageParams& params);  // as they are before any Decode array
+  CStreamPtr OpenAsDeviceBytes(CImageParams& params, int components);
+  // Both answer false for an invalid stream. Replace takes what was made of OpenColors, with its space, or of
+  // OpenSamples, without.
+  bool Replace(const CStreamPtr& samples, const CImageParams& params, const CObjectPtr& space = nullptr);
+  bool ReplaceStoredSamples(const CStreamPtr& samples, const CImageParams& params, const char* filter,
+                            const CObjectPtr& parameters);
+  void DetachColorKey();
+  void ConvertMatte(const CObjectPtr& space);
+  bool HasDeviceBytes(int components);
+  bool ConvertToDevice(int components);
+  bool ConvertPalette(int components);
+  bool ReduceToPixel(const DOC::CColor& color);
+
+  bool TakeEncodedData(CCodec& codec);
+  bool TakeSamples(CCodec& codec);
+  void TakeMasks(CCodec& codec);
+  void CompressSamples(bool onlyDeflate);
+  CStreamPtr OpenPlainJPEG();
 
   bool HasLastFilter(const char* name) const;
   CObjectPtr GetEntry(const char* key, const char* abbreviation) const;

@@ -1,6 +1,5 @@
 // Makes the stages that decode the data of streams.
 #include <cmath>
-#include <set>
 
 #include "bse/filters/ascii_filters.h"
 #include "bse/filters/ccitt_fax_filter.h"
@@ -13,7 +12,8 @@
 #include "bse/filters/run_length_filter.h"
 #include "bse/stream/cached_stream.h"
 #include "bse/system/trace.h"
-#include "image/samples/jpeg_segments.h"
+#include "bse/stream/memory_stream.h"
+#include "image/tiff/jpeg_extractor.h"
 #include "pdf/crypt/crypt_filter.h"
 #include "pdf/document/document.h"
 #include "pdf/file/error_codes.h"
@@ -64,22 +64,15 @@ int GetColorTransform(const CObjectPtr& stream, const CObjectPtr& parameters) {
 
 // What PDF/A asks of JPEG data. It is read to its end.
 void CheckDCTSegments(BSE::IStream& source, const CObjectPtr& stream) {
-  const BSE::CByteArray data = BSE::ReadEncodedData(source);
-  if (data[0] != 0xFF || data[1] != DCT::SOI) return;
-  std::set<int> missing{DCT::SOF0, DCT::DQT, DCT::DHT, DCT::SOS, DCT::EOI};
-  bool isArithmetic = false, isSloppy = false;
-  DCT::CSegmentReader reader({data.GetData(), data.GetSize()});
-  while (const std::optional<DCT::SSegment> segment = reader.Next()) {
-    if (!segment->HasLength() || !segment->payload.empty())
-      missing.erase(segment->IsHuffmanFrame() ? DCT::SOF0 : segment->marker);
-    isArithmetic = isArithmetic || segment->IsArithmeticFrame();
-    const int marker = segment->marker;
-    const bool needsPayload = marker == DCT::DHT || marker == DCT::DQT || marker == DCT::DRI || marker == DCT::SOS;
-    isSloppy = isSloppy || segment->isCut || (needsPayload && segment->payload.empty());
-  }
-  if (!missing.empty()) BSE::ReportError(stream, new CError(Code::MissingJPEGSegment));
-  if (isArithmetic) BSE::ReportError(stream, new CError(Code::InvalidJPEGSegment));
-  if (isSloppy && stream->GetFile()->IsValidating()) BSE::ReportError(stream, new CError(Code::EmptyJPEGSegment));
+  using Scan = TIFF::CJPEGExtractor;
+  constexpr unsigned Required = Scan::Complete | Scan::HasEnd;
+  const auto data = BSE::MakeObject<BSE::CBufferStream>(BSE::ReadEncodedData(source));
+  unsigned findings;
+  if (!Scan::ScanJPEG(data, 0, data->GetLength(), findings)) return;
+  if ((findings & Required) != Required) BSE::ReportError(stream, new CError(Code::MissingJPEGSegment));
+  if (findings & Scan::HasArithmeticFrame) BSE::ReportError(stream, new CError(Code::InvalidJPEGSegment));
+  if (findings & Scan::HasDamage && stream->GetFile()->IsValidating())
+    BSE::ReportError(stream, new CError(Code::EmptyJPEGSegment));
 }
 
 CStreamPtr CreateDCTDecoder(CStreamPtr source, const CObjectPtr& stream, const CObjectPtr& parameters) {

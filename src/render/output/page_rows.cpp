@@ -12,6 +12,8 @@ namespace {
 
 using REN::Byte;
 
+static_assert(REN::RowPadding >= DitherPadding);
+
 // Brings the colour space to one that an image can have, and tells how many components its colours have.
 int SettleColorSpace(CImageRendererParams& params) {
   switch (params.m_colorSpace) {
@@ -38,12 +40,12 @@ int SettleColorSpace(CImageRendererParams& params) {
 CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold,
                      DOC::CCMS& cms)
     : m_colors(surface, params.m_filterRatio, SettleColorSpace(params), cms),
-      m_dithering(params.m_dithering),
-      m_threshold(bilevelThreshold) {
+      m_dithering(params.m_dithering) {
   if (!IsValid()) return;
   m_layout.width = m_colors.GetWidth();
   m_layout.height = m_colors.GetHeight();
   m_layout.colorSpace = params.m_colorSpace;
+  StartDithering({m_layout.width, m_layout.height, m_colors.GetComponents(), m_dithering, bilevelThreshold});
   const int bits = std::clamp(params.m_bitsPerPixel, 1, 8);
   if (m_layout.colorSpace == CCodec::Palette)
     ChoosePalette(1 << bits);
@@ -68,44 +70,12 @@ const Byte* CPageRows::NextRow() {
   else if (m_layout.colorSpace == CCodec::CMYKToo)
     MoveToBlack(y);
   else if (m_layout.bitsPerPixel == 1)
-    PackBilevel(y);
+    PackBilevel(y, m_row.data());
   else if (m_layout.bitsPerPixel < 8)
     PackGray(m_colors.GetRow(y), m_layout.width, m_layout.bitsPerPixel, m_row.data());
   else
     return m_colors.GetRow(y);
   return m_row.data();
-}
-
-Byte* CPageRows::GetWindowRow(int y) {
-  const size_t stride = m_colors.GetRowSize() + REN::RowPadding;
-  m_window.resize(REN::RowPadding + WindowRows * stride);
-  auto getSlot = [&](int row) { return &m_window[REN::RowPadding + row % WindowRows * stride]; };
-  for (; m_windowEnd <= std::min(y, m_layout.height - 1); ++m_windowEnd)
-    std::copy_n(m_colors.GetRow(m_windowEnd), m_colors.GetRowSize(), getSlot(m_windowEnd));
-  return getSlot(y);
-}
-
-void CPageRows::PackBilevel(int y) {
-  const int width = m_layout.width;
-  switch (m_dithering) {
-    case FloydSteinberg:
-      return PackByFloydSteinberg(GetWindowRow(y), GetWindowRow(y + 1), width, m_row.data());
-    case Atkinson:
-      return PackByAtkinson(GetWindowRow(y), GetWindowRow(y + 1), GetWindowRow(y + 2), width, m_row.data());
-    case Cells: {
-      std::array<const Byte*, WindowRows> cellRows{};
-      const int top = y - y % WindowRows;
-      for (int i = 0; i < WindowRows && top + i < m_layout.height; ++i) cellRows[i] = GetWindowRow(top + i);
-      return PackByCells(cellRows, width, y, m_row.data());
-    }
-    case Ordered:
-      return PackByOrderedScreen(m_colors.GetRow(y), width, y, m_row.data());
-    case Clustered:
-    case ClusteredToo:
-      return PackByClusteredScreen(m_colors.GetRow(y), width, y, m_row.data());
-    default:
-      return PackByThreshold(m_colors.GetRow(y), width, m_threshold, m_row.data());
-  }
 }
 
 void CPageRows::MapToPalette(int y) {

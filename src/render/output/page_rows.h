@@ -6,26 +6,16 @@
 
 #include <vector>
 
-#include "image/codec/codec.h"
+#include "image/samples/bilevel.h"
 #include "render/output/page_colors.h"
 #include "render/output/quantizer.h"
+#include "render/page/renderer_image.h"
 
 namespace PDF {
 
 class CImageRendererParams;
 
-// How the rows of an output image are laid out. The palette belongs to whoever made the rows.
-struct CRendererImage {
-  int width = 0;
-  int height = 0;
-  int bitsPerPixel = 8;
-  CCodec::EColorSpace colorSpace = CCodec::Gray;
-  int stride = 0;
-  int paletteSize = 0;
-  const unsigned char* palette = nullptr;
-};
-
-class CPageRows {
+class CPageRows final : CDitherer {
 public:
   // The surface must outlive the rows. The colour space and depth in the parameters are corrected when no image can
   // have them.
@@ -40,25 +30,15 @@ public:
   const unsigned char* NextRow();
 
 private:
-  enum EDithering { Threshold, FloydSteinberg, Cells, Ordered, Clustered, ClusteredToo, Atkinson };
-
+  const unsigned char* GetSourceRow(int y) override { return m_colors.GetRow(y); }
   void ChoosePalette(int colors);
-  void PackBilevel(int y);
   void MapToPalette(int y);
   void MoveToBlack(int y);
 
-  // A copy of a row that dithering may change. The last WindowRows rows are kept; those below the image hold anything.
-  unsigned char* GetWindowRow(int y);
-
   CPageColors m_colors;
   const int m_dithering;
-  const unsigned char m_threshold;
   CRendererImage m_layout;
   CHeckbert m_quantizer;
-
-  static constexpr int WindowRows = 4;
-  std::vector<unsigned char> m_window;
-  int m_windowEnd = 0;  // the first row that was not copied yet
   std::vector<unsigned char> m_row;
   int m_next = 0;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "bse/error_codes.h"
+#include "image/pdf/error_codes.h"
 
 namespace PDF {
 
@@ -33,7 +34,7 @@ enum EContentError : unsigned {
   MissingEndText = 0x80410513,
   MissingPathStart = 0x80410514,
   MisplacedOperator = 0x8041051A,
-  ShortImageData = 0x80410218,
+  ShortImageData = Code::ShortImageData,
   FeatureNotImplemented = BSE::Code::FeatureNotImplemented,
 
   // Warnings.

@@ -1,0 +1,19 @@
+// Makers of the objects that go with an image.
+#pragma once
+
+#include "image/pdf/image.h"
+
+namespace PDF {
+
+// A new object in the image's file, of its size and without data: a stencil for one bit, else a soft mask.
+CImage CreateMaskImage(const CImage& image, int bits);
+CObjectPtr CreateBlackMatte(int components);
+
+// The filter for data of a CCodec::ECompression, or null.
+const char* GetFilterName(int compression);
+CObjectPtr CreateGroup4Parameters(int width);
+
+// Compresses all of the data now, and makes it that of the object.
+bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data);
+
+}  // namespace PDF
