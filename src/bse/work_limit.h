@@ -17,8 +17,16 @@ class CWorkLimit {
 public:
   static constexpr double UsualSeconds = 120;
 
+  struct SAccount {
+    int64_t work, reserve, room;
+    bool hasLoss;
+  };
+
   // Allows those seconds, and more for large files and rasters.
   explicit CWorkLimit(int64_t fileBytes, int64_t pixels = 0);
+  // For a task that goes on after a pause, with what it had left.
+  explicit CWorkLimit(const SAccount& rest) { s_account = rest; }
+  static SAccount GetAccount() { return s_account; }
   ~CWorkLimit() { s_account = m_outer; }
   CWorkLimit(const CWorkLimit&) = delete;
   CWorkLimit& operator=(const CWorkLimit&) = delete;
@@ -56,10 +64,6 @@ public:
   };
 
 private:
-  struct SAccount {
-    int64_t work, reserve, room;
-    bool hasLoss;
-  };
   static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false};
 
   const SAccount m_outer = s_account;

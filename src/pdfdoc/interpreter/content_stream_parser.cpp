@@ -1,5 +1,6 @@
 #include "pdfdoc/interpreter/content_stream_parser.h"
 
+#include <chrono>
 #include <ctime>
 
 #include "pdf/color/color_space.h"
@@ -10,8 +11,23 @@
 namespace PDFDOC {
 namespace {
 
-constexpr std::clock_t Slice = 2 * CLOCKS_PER_SEC;
-constexpr int OperatorsBetweenClocks = 64;
+// Asking for the processor time takes longer than most operators do, so the wall clock tells when it is worth it.
+class CTimeSlice {
+public:
+  explicit CTimeSlice(double seconds) : m_deadline(std::clock() + seconds * CLOCKS_PER_SEC) {}
+
+  bool IsOver() {
+    constexpr std::chrono::microseconds BetweenLooks(50);
+    const auto now = std::chrono::steady_clock::now();
+    if (now < m_nextLook) return false;
+    m_nextLook = now + BetweenLooks;
+    return std::clock() >= m_deadline;
+  }
+
+private:
+  const double m_deadline;
+  std::chrono::steady_clock::time_point m_nextLook;
+};
 
 }  // namespace
 
@@ -48,13 +64,12 @@ bool CContentStreamParser::BeginParseContent(IGraphicsOperators& painter, unsign
   return true;
 }
 
-bool CContentStreamParser::ContinueParseContent() {
+bool CContentStreamParser::ContinueParseContent(double seconds) {
   const PDF::CNestedRun run;
-  const std::clock_t deadline = std::clock() + Slice;
-  for (int operators = 1; run; ++operators) {
+  for (CTimeSlice slice(seconds); run;) {
     const int result = ReadOperands();
     if (result == PDF::TokEnd || result == PDF::TokInvalid) break;
-    if (operators % OperatorsBetweenClocks == 0 && std::clock() > deadline) return false;
+    if (slice.IsOver()) return false;
   }
   return true;
 }

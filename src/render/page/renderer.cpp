@@ -63,10 +63,14 @@ void CImageRenderer::Interpret(BSE::IStream* content, CResources resources, cons
                                bool colored, const BSE::CMatrix& matrix) {
   if (!BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
-  SaveGraphicsState();
-  m_patterns = new CImageRendererResources(m_state.matrix, m_patterns);
+  BeginContent();
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, resources, initial, colored, matrix);
   parser.ParseContent(*this, 0);
+}
+
+void CImageRenderer::BeginContent() {
+  SaveGraphicsState();
+  m_patterns = new CImageRendererResources(m_state.matrix, m_patterns);
 }
 
 // Graphics state.
@@ -125,11 +129,12 @@ bool CImageRenderer::Prepare(CPaintCache& cache, const PDFDOC::CPaintParameters&
 void CImageRenderer::SetCompositing(CResources& resources, const PDFDOC::CRenderingParameters& rendering, double alpha,
                                     const BSE::CIntRect& area) {
   m_surface->SetClip(m_state.clip);
-  m_surface->SetAlpha(alpha);
+  m_surface->SetAlpha(m_ignoresAlpha ? 1 : alpha);
   m_surface->SetAlphaIsShape(rendering.alphaIsShape);
-  m_surface->SetBlendMode(rendering.blendMode);
+  m_surface->SetBlendMode(m_ignoresAlpha ? REN::SCompositing().blendMode : rendering.blendMode);
   m_surface->SetTransferTable(m_transfer.Get(rendering.transferFunctions));
-  m_surface->SetSoftMask(rendering.softMask ? m_softMasks.Get(*this, rendering, resources.GetObject(), area) : nullptr);
+  const bool isMasked = rendering.softMask && !m_ignoresAlpha;
+  m_surface->SetSoftMask(isMasked ? m_softMasks.Get(*this, rendering, resources.GetObject(), area) : nullptr);
 }
 
 EREI::CColGenPtr CImageRenderer::CreateMidGray() const {

@@ -26,6 +26,7 @@ class CColorSpace;
 class CImageRendererDocument;
 class CImageRendererFont;
 class CImageRendererResources;
+struct CRendererImage;
 struct SDecodedImage;
 struct SGlyph;
 struct SGlyphStyle;
@@ -51,6 +52,8 @@ public:
 
   // Writes the raster as one page. The parameters are adapted to what the codec's format can hold.
   bool WritePage(CCodec* codec);
+  // The raster in the format of the parameters, in memory of the image's own. After false the image is as it was.
+  bool GetImage(CRendererImage& image);
 
   // Interprets content with this renderer as its painter, under the present matrix and clip; both are as before
   // afterwards. Content that is nested too deeply is left out.
@@ -60,6 +63,12 @@ public:
 
   // Puts matrix, clip and saved states back when it ends, whatever happened meanwhile.
   class CStateScope;
+  // For those who run an interpreter themselves: comes before it, within such a scope.
+  void BeginContent();
+
+  // Without alpha, paint is opaque whatever its opacity, soft mask and blend mode say.
+  enum ECompositingMode { WithAlpha, WithoutAlpha };
+  void SetCompositingMode(int mode) { m_ignoresAlpha = mode == WithoutAlpha; }
 
   // Back to a saved level: 0 is the raster itself, 1 the page in its place.
   void ResetState(int level);
@@ -177,6 +186,7 @@ private:
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;
   bool m_shapeOnly = false;
+  bool m_ignoresAlpha = false;
   unsigned m_unsupportedFeatures = 0;
 };
 

@@ -16,6 +16,7 @@
 #include "pdf/file/file.h"
 #include "pdf/object/values.h"
 #include "render/page/params.h"
+#include "render/page/region_rendering.h"
 #include "render/page/renderer.h"
 
 namespace PDF {
@@ -80,6 +81,7 @@ void CImageRendererDocument::Attach(CDocument* document) {
 
 // What was made for the document refers into it.
 void CImageRendererDocument::Detach() {
+  m_rendering = nullptr;
   m_fonts.Clear();
   m_images.Clear();
   m_pageCache.Clear();
@@ -164,6 +166,7 @@ void CImageRendererDocument::LimitSize(SPageSetup& setup) {
 void CImageRendererDocument::TrimCaches() {
   constexpr size_t KeptColorSpaces = 128, KeptImages = 128;
   m_pageCache.Clear();
+  if (m_rendering) return;  // it holds fonts and colour spaces without counting them
   m_fonts.Trim(m_document);
   m_images.Trim(KeptImages);
   m_colorTransforms.Trim();
@@ -179,22 +182,41 @@ void CImageRendererDocument::TrimCaches() {
   m_document->GetFile()->GetXRefTable().Trim();
 }
 
-BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
-  SPageSetup setup;
+BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& page, SPageSetup& setup,
+                                                                  std::optional<BSE::CWorkLimit>& limit) {
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
   TrimCaches();
-  const BSE::CWorkLimit limit(m_document->GetFile()->GetInputStream()->GetLength(),
-                              int64_t(setup.width) * setup.height);
+  limit.emplace(m_document->GetFile()->GetInputStream()->GetLength(), int64_t(setup.width) * setup.height);
   m_document->GetColorManagement()->SetBlackPointCompensation(
       !(m_params.m_options2 & Params::eNoBlackPointCompensation));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
-  if (!renderer) return nullptr;
-  PlacePage(*renderer, setup);
-  renderer->Interpret(page.GetContents(), page.GetResources());
-  if (!(m_params.m_options2 & Params::eNoAnnotations)) PaintAnnotations(*renderer, page, setup);
-  TraceUnsupportedFeatures(renderer->GetUnsupportedFeatures());
+  if (renderer) PlacePage(*renderer, setup);
+  return renderer;
+}
+
+void CImageRendererDocument::FinishPage(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup,
+                                        const BSE::CWorkLimit& limit) {
+  if (!(m_params.m_options2 & Params::eNoAnnotations)) PaintAnnotations(renderer, page, setup);
+  TraceUnsupportedFeatures(renderer.GetUnsupportedFeatures());
   m_isLastPageWhole = !limit.WasReached();
   if (!m_isLastPageWhole) ForgetUnfinished();
+}
+
+BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
+  SPageSetup setup;
+  std::optional<BSE::CWorkLimit> limit;
+  BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
+  if (!renderer) return nullptr;
+  renderer->Interpret(page.GetContents(), page.GetResources());
+  FinishPage(*renderer, page, setup, *limit);
+  return renderer;
+}
+
+bool CImageRendererDocument::StartRegionPage(const CPage& page) {
+  SPageSetup setup;
+  std::optional<BSE::CWorkLimit> limit;
+  const BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
+  if (renderer) m_rendering = std::make_unique<CRegionRendering>(renderer, page, setup);
   return renderer;
 }
 

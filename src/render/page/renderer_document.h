@@ -4,6 +4,8 @@
 // within a bound, and lets go of all of them when the document is detached.
 #pragma once
 
+#include <array>
+#include <memory>
 #include <optional>
 #include <unordered_set>
 
@@ -13,9 +15,14 @@
 #include "render/image/image_decoder.h"
 #include "render/page/content_nesting.h"
 #include "render/page/page_cache.h"
+#include "render/page/renderer_image.h"
 #include "render/page/transparency.h"
 #include "render/raster/color_transform.h"
 #include "render/text/renderer_fonts.h"
+
+namespace BSE {
+class CWorkLimit;
+}
 
 namespace PDF {
 
@@ -24,16 +31,33 @@ class CDocument;
 class CImageRenderer;
 class CImageRendererParams;
 class CPage;
+class CRegionRendering;
 
 class CImageRendererDocument {
 public:
+  // A page as it will be seen: its box, the rotation in degrees, and the part of the page that the bitmap shows.
+  struct SPageSetup {
+    BSE::CRect box;
+    int rotation = 0;
+    int width = 0;  // in pixels
+    int height = 0;
+    BSE::CRect target;
+  };
+
+  // Pixels of a caller's buffer, which has 4 bytes for each. They are moved and cut to lie within it.
+  struct SRegion {
+    int x = 0, y = 0, width = 0, height = 0;
+    CRendererImage buffer;                    // only its size, stride and samples count
+    std::array<int, 4> order = {0, 1, 2, 3};  // the places of alpha (always 255), blue, green and red in a pixel
+  };
+
   // The parameters must outlive the object.
   explicit CImageRendererDocument(CImageRendererParams& params);
   ~CImageRendererDocument();
   CImageRendererDocument(const CImageRendererDocument&) = delete;
   CImageRendererDocument& operator=(const CImageRendererDocument&) = delete;
 
-  // The document must stay open until it is detached.
+  // The document must stay open until it is detached, which drops a region that has been begun.
   void Attach(CDocument* document);
   void Detach();
 
@@ -41,6 +65,20 @@ public:
   BSE::CObjectPtr<CImageRenderer> RenderPage(const CPage& page);
   // False when the page painted last has reached the limit of its work or of nesting. Reporting that is the caller's.
   bool IsLastPageWhole() const { return m_isLastPageWhole; }
+
+  // Pages by their number, from 1. These, and the regions, also report and fail when a page is not whole.
+  bool RenderPageToCodec(CCodec* codec, int number);
+  bool RenderPageToImage(CRendererImage& image, int number);
+
+  // Shows a rectangle of the page, in points from its lower left corner, in the region. That needs parameters without a
+  // resolution and without centring; what is set in them for it stays. An empty region is no failure; an empty buffer
+  // and a place outside the pixel are.
+  bool RenderRegion(int number, int rotation, const BSE::CRect& rect, SRegion region);
+  // The same in slices of processor time: Continue answers whether content is left, and End fills the buffer with what
+  // has been painted so far. Other pages may be rendered in between; a second Begin drops the first region.
+  bool BeginRenderRegion(int number, int rotation, const BSE::CRect& rect, SRegion region);
+  bool ContinueRenderRegion(double seconds = 2);
+  bool EndRenderRegion();
 
   // Puts the size, resolution and placement that the page would be rendered with into the parameters. False, which is
   // reported, for a page without area or of a size that no bitmap can have.
@@ -65,15 +103,16 @@ public:
   bool IsHiddenStamp(const CObjectPtr& form);
 
 private:
-  // A page as it will be seen: its box, the rotation in degrees, and the part of the page that the bitmap shows.
-  struct SPageSetup {
-    BSE::CRect box;
-    int rotation = 0;
-    int width = 0;  // in pixels
-    int height = 0;
-    BSE::CRect target;
-  };
+  friend class CRegionRendering;
 
+  CPage FindPage(int number) const;
+  BSE::CObjectPtr<CImageRenderer> RenderPage(int number);
+  bool CheckLastPage() const;
+  bool StartRegionPage(const CPage& page);
+
+  // The renderer with the page in its place, and the limit for its work; null as from RenderPage.
+  BSE::CObjectPtr<CImageRenderer> SetUpPage(const CPage& page, SPageSetup& setup, std::optional<BSE::CWorkLimit>& limit);
+  void FinishPage(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup, const BSE::CWorkLimit& limit);
   bool SetUpGeometry(const CPage& page, SPageSetup& setup);
   void LimitSize(SPageSetup& setup);
   BSE::CObjectPtr<CImageRenderer> CreatePageRenderer(const CPage& page, const SPageSetup& setup);
@@ -94,6 +133,9 @@ private:
   CContentNesting m_nesting;
   bool m_isLastPageWhole = true;
   int m_lastOptions = 0;  // the second option word that everything kept was made with
+
+  std::unique_ptr<CRegionRendering> m_rendering;  // while a region is begun
+  SRegion m_region;
 };
 
 }  // namespace PDF

@@ -33,6 +33,29 @@ bool CMaskedColorSpanGenerator::Generate(int x, int y, int length, SPixels& pixe
   return true;
 }
 
+CColorKeySpanGenerator::CColorKeySpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace,
+                                               ISpanGenerator* color, const Byte* least, const Byte* highest)
+    : m_color(color), m_components(target.GetComponentCount()) {
+  CColorTransform& transform = GetTransformTo(target, colorSpace);
+  if (m_components == 4) std::swap(least, highest);  // the surface holds light, not ink
+  transform.Convert(least, m_lower, 1);
+  transform.Convert(highest, m_upper, 1);
+}
+
+bool CColorKeySpanGenerator::Generate(int x, int y, int length, SPixels& pixels) {
+  if (!m_color->Generate(x, y, length, pixels)) return false;
+  for (int i = 0; i < length; ++i) {
+    const Byte* color = pixels.Skip(i, m_components).colors;
+    bool isKeyed = true;
+    for (int c = 0; c < m_components && color; ++c) isKeyed = isKeyed && color[c] >= m_lower[c] && color[c] <= m_upper[c];
+    m_alpha[i] = isKeyed ? 0 : pixels.alpha ? pixels.alpha[i] : 255;
+    if (pixels.shape) m_shape[i] = isKeyed ? 0 : pixels.shape[i];
+  }
+  pixels.alpha = m_alpha;
+  if (pixels.shape) pixels.shape = m_shape;
+  return true;
+}
+
 CBitmapSpanGenerator::CBitmapSpanGenerator(const ISurface* bitmap, int x, int y)
     : m_bitmap(const_cast<ISurface*>(bitmap)), m_x(x), m_y(y) {}
 

@@ -61,6 +61,23 @@ private:
   CMaskBuffer m_shape;
 };
 
+// Another generator's pixels, transparent where each component lies between those of two colours.
+class CColorKeySpanGenerator : public ISpanGenerator {
+public:
+  // The bounds are 8-bit samples of the colour space.
+  CColorKeySpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace, ISpanGenerator* color, const Byte* least,
+                         const Byte* highest);
+
+  bool Generate(int x, int y, int length, SPixels& pixels) override;
+
+private:
+  BSE::CObjectPtr<ISpanGenerator> m_color;
+  int m_components;
+  Byte m_lower[MostComponents + RowPadding] = {}, m_upper[MostComponents + RowPadding] = {};
+  CMaskBuffer m_alpha;
+  CMaskBuffer m_shape;
+};
+
 // A raster that is painted pixel for pixel, its first one at device pixel (x, y).
 class CBitmapSpanGenerator : public ISpanGenerator {
 public:
