@@ -33,3 +33,29 @@ same annotations tests/annotated/no_appearances.pdf
 "$build/exercise" annotations tests/annotated/no_appearances.pdf "$work/drawn.pdf" generate
 same annotations "$work/drawn.pdf"
 same forms examples/sample.pdf
+
+# alike FILE FILE DIFFERENCE: the pictures differ by less than that on average, of 1.
+alike() {
+  test "$(convert "$1" "$2" -colorspace sRGB -alpha remove -compose Difference -composite -format "%[fx:mean<$3]" info:)" = 1
+}
+
+convert rose: "$work/rose.png"
+heif-enc -q 95 -o "$work/rose.heic" "$work/rose.png" >/dev/null
+convert "$work/rose.png" -orient RightTop "$work/rose.tif"
+convert "$work/rose.png" -monochrome "$work/rose.cal"
+if "$build/exercise" images "$work/rose.heic" "$work/copy.pdf" 2>"$work/check"; then exit 1; fi
+grep -q 8030FFFF "$work/check"
+for format in png heic tif cal; do
+  echo images $format
+  QMRK_LIBHEIF_PATH=$(pkg-config --variable=libdir libheif)/libheif.so.1 \
+    "$build/exercise" images "$work/rose.$format" "$work/copy.pdf"
+  rm -f "$work"/image-*
+  "$build/exercise" export-images "$work/copy.pdf" "$work/image"
+  alike "$work"/image-*.png "$work/rose.$format" 0.02
+done
+
+"$build/exercise" regions examples/sample.pdf "$work/whole.png" whole
+for way in "" slices; do
+  "$build/exercise" regions examples/sample.pdf "$work/regions.png" $way
+  alike "$work/whole.png" "$work/regions.png" 0.0005
+done

@@ -29,10 +29,12 @@ static bool ChangeImage(PDF::CImage& image, std::string_view how) {
 
 // The page has the size of the image at its resolution. A matrix turns it upright, so that its data stays as it is.
 static bool AddImagePage(PDF::CCreator& document, const PDF::CImage& image, const PDF::CCodec& codec) {
-  constexpr double Upright[8][6] = {{1, 0, 0, 1, 0, 0},   {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1}, {1, 0, 0, -1, 0, 1},
-                                    {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1}, {0, 1, 1, 0, 0, 0},   {0, 1, -1, 0, 1, 0}};
+  constexpr double Upright[8][6] = {{1, 0, 0, 1, 0, 0},  {-1, 0, 0, 1, 1, 0},  {-1, 0, 0, -1, 1, 1},
+                                    {1, 0, 0, -1, 0, 1}, {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1},
+                                    {0, 1, 1, 0, 0, 0},  {0, 1, -1, 0, 1, 0}};
   const double* m = Upright[std::clamp(codec.GetOrientation(), 1, 8) - 1];
-  double width = 72.0 * codec.GetWidth() / codec.GetResolutionX(), height = 72.0 * codec.GetHeight() / codec.GetResolutionY();
+  double width = 72.0 * codec.GetWidth() / codec.GetResolutionX(),
+         height = 72.0 * codec.GetHeight() / codec.GetResolutionY();
   if (m[0] == 0) std::swap(width, height);
   const PDF::CObjectPtr resources = PDF::MakeDictionary();
   const PDF::CStreamPtr content = new BSE::CMemoryStream;
@@ -76,7 +78,8 @@ static bool ExportImages(const SJob& job) {
     if (!image->IsStream() || !image.IsImage()) continue;
     const std::string name = job.output + ("-" + std::to_string(number)) + "." + extension;
     const auto file = BSE::MakeObject<BSE::CFileStream>(name.c_str(), BSE::CFileStream::ForWriting, job.errors);
-    if (ChangeImage(image, how) && image.Export(file, name.c_str(), PDF::CCodec::DefaultCompression) && file->Close()) continue;
+    if (ChangeImage(image, how) && image.Export(file, name.c_str(), PDF::CCodec::DefaultCompression) && file->Close())
+      continue;
     std::fprintf(stderr, "image %d is not exported\n", number);
     isWhole = false;
   }

@@ -1,5 +1,5 @@
-// Puts the first page together of nine regions, at 72 dpi, and writes it as an image file. With the option "slices" each
-// is painted in slices of a millisecond; with "whole" there are no regions.
+// Puts the first page together of nine regions, at 72 dpi, and writes it as an image file. With the option "slices"
+// each is painted in slices of a millisecond; with "whole" there are no regions.
 #include <vector>
 
 #include "render/page/params.h"
@@ -56,7 +56,8 @@ static bool RenderRegions(const SJob& job) {
   buffer.stride = 4 * buffer.width;
   std::vector<unsigned char> samples(size_t(buffer.stride) * buffer.height);
   buffer.samples = samples.data();
-  return PaintRegions(renderer, buffer, option == "slices") && WriteRGBA(*codec, buffer) && codec->Close() && output->Close();
+  return PaintRegions(renderer, buffer, option == "slices") && WriteRGBA(*codec, buffer) && codec->Close() &&
+         output->Close();
 }
 
 static const CRoad RegionsRoad("regions", RenderRegions);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "image/codec/codec_test_tools.h"
+#include "image/gif/gif.h"
 
 namespace PDF {
 namespace {
@@ -164,6 +165,56 @@ TEST(MODCA, ReadsImageSegments) {
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               HasSubstr(" * Compression type 8 not suppported - Page 1 skipped.\n"));
   EXPECT_EQ(OpenPage(segment)->GetResolutionX(), 300);
+}
+
+TEST(GIF, WritesInterlacedImagesWithTablesOfTheirOwn) {
+  using namespace GIF;
+  Bytes file;
+  GifHandle gif;
+  GifSetCallbacks(gif, &file, nullptr, [](void* user, const unsigned char* bytes, size_t count) {
+    static_cast<Bytes*>(user)->append(bytes, bytes + count);
+    return count;
+  });
+  GifSetWidth(gif, 1);
+  GifSetHeight(gif, 5);
+  GifSetColorMap(gif, 1, GifAllocColorMap(1));
+  GifWriteHeader(gif, false);
+  GifSetColorMap(gif, 3, GifColorMap(24, 'c'));
+  GifSetImage(gif, {0, 1, 2, 3, 7});
+  GifSetInterlace(gif, true);
+  GifWriteSeparator(gif, GifImage);
+  EXPECT_EQ(GifWriteImage(gif), GifSuccess);
+  EXPECT_THAT(file, StartsWith("GIF87a"));
+  EXPECT_EQ(ReadFile(file), (SPicture{1, 5, CCodec::Palette, 1, 8, FromHex("0001020307"), Bytes(24, 'c')}));
+}
+
+TEST(GIF, LeavesTransparentBordersOut) {
+  for (const auto& [pixels, rect] :
+       {std::pair("050505 050105 050502", "0100 0100 0200 0200"), {"050505 050505 050505", "0000 0000 0100 0100"}}) {
+    const SPicture picture{3, 3, CCodec::Palette, 1, 8, FromHex(pixels), Bytes(768, 'c'), 5};
+    EXPECT_THAT(WriteFile(".gif", picture), HasSubstr("," + FromHex(rect)));
+    EXPECT_EQ(ReadFile(WriteFile(".gif", picture)), picture);
+  }
+}
+
+TEST(CALS, HandsItsFaxDataThroughOrDecodesIt) {
+  const Bytes data = FromHex("C004 0040");  // two white rows
+  const auto make = [&](const char* size) {
+    Bytes header(2048, ' ');
+    for (const auto& [at, text] :
+         {std::pair(0, "srcdocid:"), {896, "rorient: 090,090"}, {1024, size}, {1152, "rdensty: 0300"}})
+      header.replace(at, strlen(text), text);
+    return header + data;
+  };
+  const std::unique_ptr<CCodec> codec = OpenPage(make("rpelcnt: 000016,000002"));
+  ASSERT_TRUE(codec);
+  EXPECT_EQ(codec->GetOrientation(), 7);
+  EXPECT_EQ(codec->GetResolutionY(), 300);
+  EXPECT_EQ(BSE::ReadAll(*codec->GetSamples()), data);
+  codec->SetDecode(true);
+  EXPECT_EQ(BSE::ReadAll(*codec->GetSamples()), FromHex("FFFF FFFF"));
+  for (const char* size : {"rpelcnt: 999999,999999", "rpelcnt: 16", "rpelcnt: -8,-8"})
+    EXPECT_FALSE(OpenPage(make(size)));
 }
 
 }  // namespace

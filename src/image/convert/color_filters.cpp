@@ -12,7 +12,8 @@ CConvertColorsFilter::CConvertColorsFilter(BSE::IStream* source, const CImagePar
     : CImageFilter(source, params), m_format(format) {
   // A space that can't be converted is to show before anything relies on the filter.
   unsigned char pixel[DOC::CColor::MaxComponents] = {}, converted[DOC::MaxPixelSize];
-  if (params.GetRowSize() && params.bitsPerComponent <= 8 && params.colorSpace->ConvertSamples(pixel, converted, 1, format))
+  if (params.GetRowSize() && params.bitsPerComponent <= 8 &&
+      params.colorSpace->ConvertSamples(pixel, converted, 1, format))
     SetOutput(int64_t(params.width) * DOC::GetPixelSize(format), params.height);
 }
 
@@ -83,7 +84,8 @@ CConvertToBitonalFilter::CConvertToBitonalFilter(BSE::IStream* source, const CIm
 
 bool CConvertToBitonalFilter::MakeRow(int64_t y, unsigned char* row) {
   constexpr int Light = 128;
-  if (y == 0) StartDithering({m_params.width, m_params.height ? m_params.height : INT_MAX, 1, m_algorithm, Light, true});
+  if (y == 0)
+    StartDithering({m_params.width, m_params.height ? m_params.height : INT_MAX, 1, m_algorithm, Light, true});
   return PackBilevel(y, row);
 }
 

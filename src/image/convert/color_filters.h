@@ -50,7 +50,8 @@ private:
   size_t m_entrySize;
 };
 
-// Applies the pairs of a Decode array: the samples then span the ranges of their space, or are indexes within its palette.
+// Applies the pairs of a Decode array: the samples then span the ranges of their space, or are indexes within its
+// palette.
 class CApplyDecodeFilter : public CImageFilter {
 public:
   CApplyDecodeFilter(BSE::IStream* source, const CImageParams& params, std::span<const double> pairs);

@@ -44,7 +44,8 @@ private:
       second = pixel;
       colors = CImage::TwoColors;
     } else {
-      colors = !m_hasIndexes && IsGray(pixel) && IsGray(first) && IsGray(second) ? CImage::GrayShades : CImage::ManyColors;
+      colors =
+          !m_hasIndexes && IsGray(pixel) && IsGray(first) && IsGray(second) ? CImage::GrayShades : CImage::ManyColors;
     }
   }
 
@@ -62,7 +63,8 @@ void GetPixelColor(CColorSpace& space, const CColorCounter::Pixel& pixel, DOC::C
 }
 
 bool HasOnly(const DOC::CColor& color, double value) {
-  return std::all_of(color.GetComponents(), color.GetComponents() + color.GetCount(), [=](double v) { return v == value; });
+  return std::all_of(color.GetComponents(), color.GetComponents() + color.GetCount(),
+                     [=](double v) { return v == value; });
 }
 
 }  // namespace
@@ -72,7 +74,8 @@ CImage::EColors CImage::AnalyzeColors(DOC::CColor* first, DOC::CColor* second) {
   CStreamPtr samples = OpenColors(params);
   if (!samples) return NotAnalyzed;
   const CColorSpace* base = params.HasIndexes() ? params.colorSpace->GetBaseColorSpace() : params.colorSpace.Get();
-  if (IsBitonal() ? params.HasIndexes() : GetBitsPerComponent() != 8 || !base || !IsDeviceSpace(*base)) return NotAnalyzed;
+  if (IsBitonal() ? params.HasIndexes() : GetBitsPerComponent() != 8 || !base || !IsDeviceSpace(*base))
+    return NotAnalyzed;
   samples = new CConvertTo8BPCFilter(samples, params);
 
   CColorCounter counter(params.GetComponents(), params.HasIndexes());
@@ -108,7 +111,8 @@ bool CImage::Simplify() {
     case OneColor:
       return ReduceToPixel(first);
     case TwoColors: {
-      const bool isBlackAndWhite = (HasOnly(first, 0) && HasOnly(second, 1)) || (HasOnly(first, 1) && HasOnly(second, 0));
+      const bool isBlackAndWhite =
+          (HasOnly(first, 0) && HasOnly(second, 1)) || (HasOnly(first, 1) && HasOnly(second, 0));
       return isBlackAndWhite && !IsBitonal() && ConvertToBitonal(CDitherer::Threshold);
     }
     case GrayShades:

@@ -46,7 +46,8 @@ CObjectPtr CreateGroup4Parameters(int width) {
 int CImage::GetCompressionType() const {
   if (!Get("Filter")) return CCodec::None;
   const auto [filter, parameters] = FindCompression(*this);
-  if (const CObjectPtr k = parameters["K"]; filter == EFilter::CCITTFax && (!k || k->IsInteger()) && k->GetIntegerValue() >= 0)
+  if (const CObjectPtr k = parameters["K"];
+      filter == EFilter::CCITTFax && (!k || k->IsInteger()) && k->GetIntegerValue() >= 0)
     return k->GetIntegerValue() == 0 ? CCodec::Group3 : CCodec::Group3TwoDimensional;
   for (const SImageCoding& coding : ImageCodings)
     if (FindFilter(coding.filter) == filter) return coding.compression;
@@ -68,9 +69,13 @@ void CImage::CompressSamples(bool onlyDeflate) {
                         GetDeviceFormat(params.GetComponents()) != DOC::FormatNone &&
                         std::min(params.width, params.height) >= LeastJPEGSide &&
                         std::max(params.width, params.height) <= LargestJPEGSide;
-  const int compression = onlyDeflate ? CCodec::Flate : IsBitonal() ? CCodec::Group4 : fitsJPEG ? CCodec::JPEG : CCodec::Flate;
+  const int compression = onlyDeflate   ? CCodec::Flate
+                          : IsBitonal() ? CCodec::Group4
+                          : fitsJPEG    ? CCodec::JPEG
+                                        : CCodec::Flate;
   // Encoders take neither fewer rows nor more.
-  ReplaceStoredSamples(new CImageSizeFilter(samples, Get(), GetDataSize(), params.colorSpace), params, GetFilterName(compression),
+  ReplaceStoredSamples(new CImageSizeFilter(samples, Get(), GetDataSize(), params.colorSpace), params,
+                       GetFilterName(compression),
                        compression == CCodec::Group4 ? CreateGroup4Parameters(params.width) : nullptr);
 }
 

@@ -16,7 +16,9 @@ namespace {
 
 // Samples on their way to a codec.
 struct SExportedRows : CImageParams {
-  void Pad(BSE::IErrorContext* context) { stream = new CImageSizeFilter(stream, context, GetRowSize() * height, colorSpace); }
+  void Pad(BSE::IErrorContext* context) {
+    stream = new CImageSizeFilter(stream, context, GetRowSize() * height, colorSpace);
+  }
 
   void Widen() {
     if (bitsPerComponent != 8) stream = new CConvertTo8BPCFilter(stream, *this);
@@ -35,7 +37,8 @@ struct SExportedRows : CImageParams {
     const int entries = GetPaletteSize(*colorSpace);
     std::vector<unsigned char> palette(3 * entries);
     CColorSpace* base = colorSpace->GetBaseColorSpace();
-    if (!base || !base->SamplesToRGB(colorSpace->GetLookupTable().data(), palette.data(), entries, DOC::FormatRGB)) return false;
+    if (!base || !base->SamplesToRGB(colorSpace->GetLookupTable().data(), palette.data(), entries, DOC::FormatRGB))
+      return false;
     codec.SetPalette(std::move(palette));
     codec.SetPaletteSize(entries);
     if (entries >= 1 << bitsPerComponent) return true;
@@ -98,8 +101,10 @@ bool WriteExportedRows(CCodec& codec, const SExportedRows& colors, const SExport
 CStreamPtr CImage::OpenPlainJPEG() {
   constexpr double DefaultResolution = 72;
   const CColorSpace* space = GetColorSpace();
-  if (!space || !HasLastFilter("DCTDecode") || GetMask() || Get("SMask") || Get("IsMask")->GetBooleanValue()) return nullptr;
-  if (std::vector<double> pairs; ClassifyDecode(pairs) != Plain || GetPlainFamily(*space) > DOC::DeviceRGB) return nullptr;
+  if (!space || !HasLastFilter("DCTDecode") || GetMask() || Get("SMask") || Get("IsMask")->GetBooleanValue())
+    return nullptr;
+  if (std::vector<double> pairs; ClassifyDecode(pairs) != Plain || GetPlainFamily(*space) > DOC::DeviceRGB)
+    return nullptr;
   if (m_resolutionX != DefaultResolution || m_resolutionY != DefaultResolution) return nullptr;
   const CObjectPtr filters = Get("Filter"), parameters = Get("DecodeParms");
   const int last = filters->IsArray() ? filters->GetSize() - 1 : 0;
@@ -107,7 +112,8 @@ CStreamPtr CImage::OpenPlainJPEG() {
   if (transform && transform->GetIntegerValue() == 0 && GetComponentCount() == 3) return nullptr;
   CStreamPtr data = (*this)->GetStream();
   if (!BSE::IsValidStream(data.Get()) || !data->Rewind()) return nullptr;
-  for (int i = 0; i < last && data; ++i) data = CreateDecodeFilterChain(data, filters[i]->GetName(), *this, parameters[i]);
+  for (int i = 0; i < last && data; ++i)
+    data = CreateDecodeFilterChain(data, filters[i]->GetName(), *this, parameters[i]);
   return BSE::IsValidStream(data.Get()) ? data : nullptr;
 }
 
@@ -116,7 +122,8 @@ bool CImage::Export(BSE::IStream* file, const char* name, int compression) {
   if (compression == CCodec::DefaultCompression) compression = ChooseExportCompression(name);
   const std::unique_ptr<CCodec> codec = CCodec::CreateForOutput((*this)->GetFile(), name);
   const bool wantsJPEG = compression == CCodec::JPEG && (!codec || codec->GetFormatName() == std::string_view("JPEG"));
-  if (const CStreamPtr data = wantsJPEG ? OpenPlainJPEG() : nullptr) return BSE::CopyInBlocks(*data, *file) && file->Finish();
+  if (const CStreamPtr data = wantsJPEG ? OpenPlainJPEG() : nullptr)
+    return BSE::CopyInBlocks(*data, *file) && file->Finish();
   if (!codec || !codec->Create(file)) return false;
   codec->SetCompression(compression);
   codec->SetResolutionX(m_resolutionX);
@@ -132,7 +139,8 @@ bool CImage::WriteToCodec(CCodec* codec) {
   colors.Pad(Get());
   CImage mask = GetSMask();
   alpha.stream = mask.OpenColors(alpha);
-  if (alpha.width != colors.width || alpha.height != colors.height || alpha.GetComponents() != 1) alpha.stream = nullptr;
+  if (alpha.width != colors.width || alpha.height != colors.height || alpha.GetComponents() != 1)
+    alpha.stream = nullptr;
   if (alpha.stream) {
     alpha.Pad(mask.Get());
     alpha.Widen();

@@ -18,7 +18,10 @@ DOC::EColorFamily GetPlainFamily(const CColorSpace& space) {
 }
 
 DOC::ESampleFormat GetDeviceFormat(int components) {
-  return components == 1 ? DOC::FormatGray : components == 3 ? DOC::FormatRGB : components == 4 ? DOC::FormatCMYK : DOC::FormatNone;
+  return components == 1   ? DOC::FormatGray
+         : components == 3 ? DOC::FormatRGB
+         : components == 4 ? DOC::FormatCMYK
+                           : DOC::FormatNone;
 }
 
 int GetPaletteSize(const CColorSpace& space) {
@@ -70,7 +73,8 @@ const unsigned char* CImageFilter::ReadBytes(bool stretch) {
   const unsigned char* row = ReadRow();
   if (!row || m_params.bitsPerComponent == 8) return row;
   m_sourceBytes.resize(m_params.GetRowSamples());
-  (stretch ? SamplesToBytes : IndexesToBytes)(row, m_sourceBytes.size(), m_params.bitsPerComponent, m_sourceBytes.data());
+  (stretch ? SamplesToBytes : IndexesToBytes)(row, m_sourceBytes.size(), m_params.bitsPerComponent,
+                                              m_sourceBytes.data());
   return m_sourceBytes.data();
 }
 

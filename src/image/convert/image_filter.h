@@ -1,7 +1,7 @@
 // Base of the filters that make the rows of an image from those of another.
 //
-// Rows begin at whole bytes, and have samples of 1 to 16 bits from the highest bit on. Filters are read in pieces of any
-// size, hold only a few rows, and end without a report at the last whole row that their source allows.
+// Rows begin at whole bytes, and have samples of 1 to 16 bits from the highest bit on. Filters are read in pieces of
+// any size, hold only a few rows, and end without a report at the last whole row that their source allows.
 #pragma once
 
 #include <vector>
@@ -52,7 +52,8 @@ protected:
   // Rows are asked for in their order, and from 0 again after Rewind. False ends the stream.
   virtual bool MakeRow(int64_t y, unsigned char* row) = 0;
 
-  // The next row of the source: as it is, or with one byte for each sample, stretched to 0..255 or not. Null at its end.
+  // The next row of the source: as it is, or with one byte for each sample, stretched to 0..255 or not. Null at its
+  // end.
   const unsigned char* ReadRow();
   const unsigned char* ReadBytes(bool stretch);
 

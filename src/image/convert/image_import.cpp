@@ -27,7 +27,8 @@ CObjectPtr DefinePalette(const CCodec& codec, CFile& file) {
   for (size_t i = 0; i < palette.size(); i += isGray ? 3 : 1) table.push_back(palette[i]);
   const CObjectPtr lookup = file.CreateObject();
   if (!StoreDeflated(lookup, *BSE::MakeObject<BSE::CMemoryStream>(table.data(), table.size()))) return nullptr;
-  return MakeArray({MakeName("Indexed"), MakeName(isGray ? "DeviceGray" : "DeviceRGB"), MakeInteger(entries - 1), lookup});
+  return MakeArray(
+      {MakeName("Indexed"), MakeName(isGray ? "DeviceGray" : "DeviceRGB"), MakeInteger(entries - 1), lookup});
 }
 
 CObjectPtr DefineColorSpace(const CCodec& codec, CFile& file) {
@@ -92,7 +93,8 @@ bool CImage::CreateFromCodec(CCodec* codec) {
 
 bool CImage::TakeEncodedData(CCodec& codec) {
   // Viewers disagree on the palettes of JPEG 2000 data, and on opacity there that does not have 8 bits.
-  const bool isPlain = codec.GetColorSpace() != CCodec::Palette && std::has_single_bit(unsigned(codec.GetBitsPerComponent())) &&
+  const bool isPlain = codec.GetColorSpace() != CCodec::Palette &&
+                       std::has_single_bit(unsigned(codec.GetBitsPerComponent())) &&
                        codec.GetComponents() - codec.HasAlpha() == GetComponentCount();
   const bool keepsAlpha = codec.GetCompression() == CCodec::JPEG2000 && codec.GetBitsPerComponent() == 8;
   if (codec.GetDecode() || !isPlain || (codec.HasAlpha() && !keepsAlpha)) return false;
@@ -106,7 +108,8 @@ bool CImage::TakeEncodedData(CCodec& codec) {
   if (codec.GetCompression() != CCodec::JPEG) return true;
   if (const bool isTransformed = codec.GetColorTransform() > 0; isTransformed != (codec.GetComponents() == 3))
     SetEntry("DecodeParms", MakeDictionary({{"ColorTransform", MakeInteger(isTransformed)}}));
-  if (codec.GetComponents() == 4 && codec.IsCMYKInverted()) SetEntry("Decode", MakeRealArray(std::array{1., 0., 1., 0., 1., 0., 1., 0.}));
+  if (codec.GetComponents() == 4 && codec.IsCMYKInverted())
+    SetEntry("Decode", MakeRealArray(std::array{1., 0., 1., 0., 1., 0., 1., 0.}));
   return true;
 }
 
@@ -119,7 +122,8 @@ bool CImage::TakeSamples(CCodec& codec) {
     SetBitsPerComponent(8);
   }
   const bool deflates = codec.GetFormatName() == std::string_view("PNG");
-  SetData(BSE::MakeObject<CImageSizeFilter>(samples, Get(), GetDataSize(), GetColorSpace()), deflates ? "FlateDecode" : nullptr, nullptr);
+  SetData(BSE::MakeObject<CImageSizeFilter>(samples, Get(), GetDataSize(), GetColorSpace()),
+          deflates ? "FlateDecode" : nullptr, nullptr);
   return true;
 }
 

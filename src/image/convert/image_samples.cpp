@@ -49,7 +49,8 @@ CStreamPtr CImage::OpenColors(CImageParams& params) {
 CStreamPtr CImage::OpenStoredSamples(CImageParams& params) {
   const CStreamPtr samples = OpenSamples(params);
   std::vector<double> pairs;
-  return samples && ClassifyDecode(pairs) == Reversed ? static_cast<BSE::CFilter&>(*samples).GetStream() : samples.Get();
+  return samples && ClassifyDecode(pairs) == Reversed ? static_cast<BSE::CFilter&>(*samples).GetStream()
+                                                      : samples.Get();
 }
 
 bool CImage::ReplaceStoredSamples(const CStreamPtr& samples, const CImageParams& params, const char* filter,
@@ -82,7 +83,8 @@ void CImage::DetachColorKey() {
   if (!GetMask()->IsArray()) return;
   CImageParams params;
   const CStreamPtr keyed = new CColorKeyFilter(*this, OpenStoredSamples(params), GetMask());
-  const CImageParams gray{CColorSpace::GetDeviceColorSpace(params.colorSpace->GetDocument(), 1), 8, params.width, params.height};
+  const CImageParams gray{CColorSpace::GetDeviceColorSpace(params.colorSpace->GetDocument(), 1), 8, params.width,
+                          params.height};
   const CImage mask = CreateMaskImage(*this, 1);
   if (StoreDeflated(mask, *BSE::MakeObject<CConvertToBitonalFilter>(keyed, gray, CDitherer::Threshold))) SetMask(mask);
 }
@@ -94,9 +96,10 @@ void CImage::DetachOpacity() {
   constexpr int Premultiplied = 2;
   CImage mask = CreateMaskImage(*this, 8);
   if (!StoreDeflated(mask, *alpha)) return;
-  if (Get("SMaskInData")->GetIntegerValue() == Premultiplied) mask.SetMatte(CreateBlackMatte(GetComponentCount()));
+  if (Get("SMaskInData")->GetIntegerValue() == Premultiplied)
+    mask.SetMatte(Get("Matte") ? Get("Matte") : CreateBlackMatte(GetComponentCount()));
   SetSMask(mask);
-  (*this)->DeleteEntry("SMaskInData");
+  for (const char* key : {"SMaskInData", "Matte"}) (*this)->DeleteEntry(key);
 }
 
 CObjectPtr CreateBlackMatte(int components) {
@@ -110,15 +113,18 @@ void CImage::ConvertMatte(const CObjectPtr& space) {
   DetachOpacity();
   const CImage mask = GetSMask();
   DOC::CColor matte, converted;
-  const CColorSpace* target = mask.GetMatte(matte) ? CColorSpace::Create(GetColorSpace()->GetDocument(), space) : nullptr;
+  const CColorSpace* target =
+      mask.GetMatte(matte) ? CColorSpace::Create(GetColorSpace()->GetDocument(), space) : nullptr;
   if (!target) return;
   converted.SetCount(target->GetNumberOfComponents());
-  if (!GetColorSpace()->ConvertColor(matte.GetComponents(), converted.GetComponents(), GetDeviceFormat(converted.GetCount())))
+  if (!GetColorSpace()->ConvertColor(matte.GetComponents(), converted.GetComponents(),
+                                     GetDeviceFormat(converted.GetCount())))
     return;
   CImage copy((*this)->GetFile()->CreateObject());
   const CStreamPtr stored = mask->GetStream();
   copy->Encode(stored ? stored : mask->OnGetDecodedStream(), nullptr, nullptr);
-  for (int i = mask->GetBegin(); i != mask->GetEnd(); i = mask->GetNext(i)) copy->AddEntry(mask->GetKey(i), mask->GetValue(i));
+  for (int i = mask->GetBegin(); i != mask->GetEnd(); i = mask->GetNext(i))
+    copy->AddEntry(mask->GetKey(i), mask->GetValue(i));
   if (!stored)
     for (const char* key : {"Filter", "DecodeParms"}) copy->DeleteEntry(key);
   copy.SetMatte(MakeRealArray({converted.GetComponents(), size_t(converted.GetCount())}));

@@ -20,7 +20,8 @@ bool CColorKeyFilter::MakeRow(int64_t, unsigned char* row) {
   for (size_t x = 0, next = 0; x < m_rowSize; ++x) {
     row[x] = UINT8_MAX;
     for (const auto& [least, highest] : m_ranges)
-      if (const int64_t sample = GetSample(samples, next++, m_params.bitsPerComponent); sample < least || sample > highest)
+      if (const int64_t sample = GetSample(samples, next++, m_params.bitsPerComponent);
+          sample < least || sample > highest)
         row[x] = 0;
   }
   return true;

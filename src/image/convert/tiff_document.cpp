@@ -11,7 +11,8 @@ TIFF::EPhotometric GetPhotometricOfFamily(DOC::EColorFamily family) {
   if (family == DOC::DeviceRGB) return TIFF::RGB;
   if (family == DOC::DeviceCMYK || family == DOC::Separation) return TIFF::Separated;
   if (family != DOC::DeviceGray)
-    BSE::Trace("I", "PDF Image", "No photometric interpretation for color space family %d; using BlackIsZero.", int(family));
+    BSE::Trace("I", "PDF Image", "No photometric interpretation for color space family %d; using BlackIsZero.",
+               int(family));
   return TIFF::BlackIsZero;
 }
 

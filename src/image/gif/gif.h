@@ -1,8 +1,8 @@
 // The blocks of a GIF file ("GIF87a", "GIF89a"), read and written one by one as the caller asks. The variant "JIF99a",
 // whose pixels are zlib data, is read too.
 //
-// Operations answer a status, keep it in the handle and, unless it is success, call the handle's error function. An image
-// that is read is drawn on a canvas of the screen's size; one that is written comes from there, or row by row.
+// Operations answer a status, keep it in the handle and, unless it is success, call the handle's error function. An
+// image that is read is drawn on a canvas of the screen's size; one that is written comes from there, or row by row.
 #pragma once
 
 #include <cstdio>
@@ -106,13 +106,15 @@ void GifSetComment(GifHandle& gif, std::string_view text);  // cut to 4095 chara
 inline const char* GifGetComment(const GifHandle& gif) { return gif.comment.c_str(); }
 
 inline GifColorMap GifAllocColorMap(int bits) { return GifColorMap(size_t(3) << bits); }
-// The global table until the header is written. Afterwards that of the next image, unless the global one begins with it.
+// The global table until the header is written. Afterwards that of the next image, unless the global one begins with
+// it.
 void GifSetColorMap(GifHandle& gif, int bits, GifColorMap table);
 inline const GifColorMap& GifGetColorMap(const GifHandle& gif) {
   return gif.localTable.empty() ? gif.globalTable : gif.localTable;
 }
 
-// Takes the pixels of the whole screen. Transparent borders are left out of the image, unless it has a table of its own.
+// Takes the pixels of the whole screen. Transparent borders are left out of the image, unless it has a table of its
+// own.
 EGifStatus GifSetImage(GifHandle& gif, std::vector<unsigned char> canvas);
 inline const std::vector<unsigned char>& GifGetImageBuffer(const GifHandle& gif) { return gif.canvas; }
 

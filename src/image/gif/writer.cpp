@@ -77,7 +77,8 @@ bool WriteExtensionData(const GifHandle& gif, EGifLabel label) {
 EGifStatus GifWriteHeader(GifHandle& gif, bool isGIF89a) {
   if (gif.width > GifLargestSide || gif.height > GifLargestSide) return GifSetStatus(gif, GifInvalidDescriptor);
   const int flags = (gif.globalTable.empty() ? 0 : HasTable) | (gif.isSorted ? IsGlobalTableSorted : 0) |
-                    (std::clamp(gif.colorResolution, 1, 8) - 1) << ResolutionShift | (GetTableBits(gif.globalTable) - 1);
+                    (std::clamp(gif.colorResolution, 1, 8) - 1) << ResolutionShift |
+                    (GetTableBits(gif.globalTable) - 1);
   gif.isHeaderWritten = true;
   return Report(gif, WriteText(*gif.stream, isGIF89a ? "GIF89a" : "GIF87a") && WritePair(gif, gif.width, gif.height) &&
                          WriteBytes(*gif.stream, {flags, gif.backgroundIndex, gif.aspectRatio}) &&
@@ -95,7 +96,8 @@ EGifStatus GifWriteExtension(GifHandle& gif, EGifLabel label) {
 EGifStatus GifBeginImage(GifHandle& gif) {
   constexpr int LeastCodeSize = 2;
   const int bits = gif.codeBits > 0 ? gif.codeBits : 8;
-  const BSE::SLZWParameters parameters{.earlyChange = 0, .codeSize = std::max(bits, LeastCodeSize), .lowBitFirst = true};
+  const BSE::SLZWParameters parameters{
+      .earlyChange = 0, .codeSize = std::max(bits, LeastCodeSize), .lowBitFirst = true};
   const int flags = (gif.localTable.empty() ? 0 : HasTable) | (gif.isInterlaced ? IsInterlaced : 0) |
                     (gif.isSorted ? IsLocalTableSorted : 0) | (bits - 1);
   const bool isWritten = WritePair(gif, gif.image.left, gif.image.top) &&

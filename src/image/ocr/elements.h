@@ -1,5 +1,5 @@
-// What optical character recognition finds on a page: a tree of layout and text in which each element owns its children.
-// The interfaces say which kind of element may stand where.
+// What optical character recognition finds on a page: a tree of layout and text in which each element owns its
+// children. The interfaces say which kind of element may stand where.
 #pragma once
 
 #include <cstdint>

@@ -119,8 +119,8 @@ public:
   // Gives the opacity that stands among the channels of JPEG 2000 data a soft mask of its own.
   void DetachOpacity();
 
-  // For bitonal images, and those of 8 bits in or over a device space. The colours, which may be null, receive the first
-  // one (for the first three answers) and the second (of two).
+  // For bitonal images, and those of 8 bits in or over a device space. The colours, which may be null, receive the
+  // first one (for the first three answers) and the second (of two).
   enum EColors { OneColor, TwoColors, GrayShades, ManyColors, NotAnalyzed };
   EColors AnalyzeColors(DOC::CColor* first, DOC::CColor* second);
   // To one pixel, to black and white or to gray, where that loses nothing.

@@ -209,6 +209,44 @@ TEST(TIFF, CopiesImagesIntoOtherCompressions) {
   }
 }
 
+TEST(TIFF, CopiesWideSamplesWhole) {
+  const Bytes file = MakeTIFF(Describe(2, 1, BlackIsZero, 1, 32), BigEndian(1) + BigEndian(70000));
+  const auto copy = [](const Bytes& from) {
+    return MakeDocument([&](CDocument& document) {
+      const BSE::CObjectPtr<CPage> page = document.CreatePage();
+      EXPECT_TRUE(page->CopyFrom(*Open(from)->GetPage(1), true) && page->Save());
+    });
+  };
+  EXPECT_EQ(BSE::ReadAll(*Open(copy(copy(file)))->GetPage(1)->OpenSamples()), FromHex("01000000 70110100"));
+}
+
+// Empty when that is refused.
+Bytes CopyUndecoded(const Bytes& file) {
+  bool isCopied = false;
+  const Bytes copy = MakeDocument([&](CDocument& document) {
+    const BSE::CObjectPtr<CDocument> source = Open(file);
+    CDictionary directory(nullptr);
+    isCopied = directory.CopyPage(source->GetPage(1)->GetDirectory(), document.GetOutput(), *source->GetInput(), 3) &&
+               document.UpdateIFDOffset(directory.GetIFDOffset());
+  });
+  return isCopied ? copy : Bytes();
+}
+
+TEST(TIFF, CopiesPagesUndecodedBetweenByteOrders) {
+  const Tags strips = {{StripOffsets, {8, 11}}, {StripByteCounts, {3, 3}}, {SubIFDs, {8}}, {PageNumber, {7, 9}}};
+  const Bytes twoStrips = MakeTIFF(Describe(1, 2, RGB, 3, 8, strips), "abcdef");
+  for (const Bytes& file : {twoStrips, MakeTIFF(Describe(2, 1, BlackIsZero, 1, 16), "abcd"),
+                            PDF::WriteFile(".tif", PDF::MakePicture(CCodec::Palette, 1, 4), CCodec::LZW),
+                            PDF::WriteFile(".tif", PDF::MakePicture(CCodec::RGB, 3, 8), CCodec::OldJPEG)})
+    EXPECT_EQ(PDF::ReadFile(CopyUndecoded(file)), PDF::ReadFile(file));
+  const BSE::CObjectPtr<CPage> page = Open(CopyUndecoded(twoStrips))->GetPage(1);
+  EXPECT_THAT(page->GetValues(StripOffsets), ElementsAre(8, 12));
+  EXPECT_THAT(page->GetValues(PageNumber), ElementsAre(3, 0));
+  EXPECT_THAT(page->GetValues(SubIFDs), ElementsAre());
+  EXPECT_EQ(CopyUndecoded(MakeTIFF(Describe(1, 1, BlackIsZero, 1, 8, {{StripByteCounts, {999}}}), "a")), "");
+  EXPECT_EQ(CopyUndecoded(MakeTIFF(Describe(1, 1, BlackIsZero, 1, 16, {{Compression, {LZW}}}), PackLZW("1234"))), "");
+}
+
 TEST(TIFF, KeepsCompressedDataSubImagesAndProfiles) {
   const Bytes fax = PDF::WriteFile(".tif", PDF::MakePicture(CCodec::Gray, 1, 1), CCodec::Group4);
   const BSE::CObjectPtr<CPage> source = Open(fax)->GetPage(1);

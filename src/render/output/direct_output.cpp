@@ -49,11 +49,13 @@ bool CopyRegion(const CImageRenderer& renderer, const SRegion& region) {
   const REN::ISurface& raster = *renderer.GetRaster();
   const int ratio = raster.GetWidth() / region.width;
   CPageColors colors(raster, ratio, 3, *renderer.GetDocument().GetDocument()->GetColorManagement());
-  if (!colors.IsValid() || raster.GetWidth() != ratio * region.width || colors.GetHeight() != region.height) return false;
+  if (!colors.IsValid() || raster.GetWidth() != ratio * region.width || colors.GetHeight() != region.height)
+    return false;
   const auto [alpha, blue, green, red] = region.order;
   for (int y = 0; y < region.height; ++y) {
     const unsigned char* rgb = colors.GetRow(y);
-    unsigned char* pixel = region.buffer.samples + int64_t(region.y + y) * region.buffer.stride + int64_t(region.x) * RegionPixelSize;
+    unsigned char* pixel =
+        region.buffer.samples + int64_t(region.y + y) * region.buffer.stride + int64_t(region.x) * RegionPixelSize;
     for (int left = region.width; left > 0; --left, rgb += 3, pixel += RegionPixelSize) {
       pixel[alpha] = UINT8_MAX;
       pixel[blue] = rgb[2];
@@ -127,7 +129,9 @@ bool CImageRendererDocument::BeginRenderRegion(int number, int rotation, const B
   return page && StartRegionPage(page);
 }
 
-bool CImageRendererDocument::ContinueRenderRegion(double seconds) { return m_rendering && !m_rendering->Continue(seconds); }
+bool CImageRendererDocument::ContinueRenderRegion(double seconds) {
+  return m_rendering && !m_rendering->Continue(seconds);
+}
 
 bool CImageRendererDocument::EndRenderRegion() {
   if (!m_rendering) return false;

@@ -111,7 +111,8 @@ private:
   bool StartRegionPage(const CPage& page);
 
   // The renderer with the page in its place, and the limit for its work; null as from RenderPage.
-  BSE::CObjectPtr<CImageRenderer> SetUpPage(const CPage& page, SPageSetup& setup, std::optional<BSE::CWorkLimit>& limit);
+  BSE::CObjectPtr<CImageRenderer> SetUpPage(const CPage& page, SPageSetup& setup,
+                                            std::optional<BSE::CWorkLimit>& limit);
   void FinishPage(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup, const BSE::CWorkLimit& limit);
   bool SetUpGeometry(const CPage& page, SPageSetup& setup);
   void LimitSize(SPageSetup& setup);

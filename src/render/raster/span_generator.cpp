@@ -47,7 +47,8 @@ bool CColorKeySpanGenerator::Generate(int x, int y, int length, SPixels& pixels)
   for (int i = 0; i < length; ++i) {
     const Byte* color = pixels.Skip(i, m_components).colors;
     bool isKeyed = true;
-    for (int c = 0; c < m_components && color; ++c) isKeyed = isKeyed && color[c] >= m_lower[c] && color[c] <= m_upper[c];
+    for (int c = 0; c < m_components && color; ++c)
+      isKeyed = isKeyed && color[c] >= m_lower[c] && color[c] <= m_upper[c];
     m_alpha[i] = isKeyed ? 0 : pixels.alpha ? pixels.alpha[i] : 255;
     if (pixels.shape) m_shape[i] = isKeyed ? 0 : pixels.shape[i];
   }

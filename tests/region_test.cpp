@@ -1,0 +1,117 @@
+// Regions of a page against the whole of it.
+#include <gmock/gmock.h>
+
+#include <climits>
+
+#include "bse/path.h"
+#include "pdf/document/document_test_tools.h"
+#include "render/page/measures.h"
+#include "render/page/params.h"
+#include "render/page/renderer_document.h"
+
+namespace PDF {
+namespace {
+
+using SRegion = CImageRendererDocument::SRegion;
+
+struct CRegionTest : testing::Test {
+  CRegionTest() {
+    renderer.Attach(&document);
+    buffer.width = buffer.height = 100;
+    buffer.stride = 400;
+    buffer.samples = reinterpret_cast<unsigned char*>(pixels.data());
+  }
+
+  std::string At(int x, int y) const { return pixels.substr(400 * y + 4 * x, 4); }
+
+  CTestDocument document{MakePages(2, "0 0 100 100",
+                                   "1 0 0 rg 0 50 50 50 re f q 0 0 m 90 20 l 30 90 l W n /C cs 1 sc /G gs 10 10 70 70 re f Q "
+                                   "BT /F 30 Tf 20 40 Td (Ab) Tj (cd) Tj ET",
+                                   "/ExtGState<</G<</ca 0.5/BM/Multiply>>>>/Font<</F<</Subtype/Type1/BaseFont/Helvetica>>>>"
+                                   "/ColorSpace<</C[/Indexed/DeviceRGB 1<0000000080FF>]>>")};
+  CImageRendererParams params;
+  CImageRendererDocument renderer{params};
+  std::string pixels = std::string(40000, '-');
+  CRendererImage buffer;
+};
+
+TEST_F(CRegionTest, HasThePixelsOfTheWholePage) {
+  params.m_bitmapWidth = 100;
+  CRendererImage whole;
+  ASSERT_TRUE(renderer.RenderPageToImage(whole, 1));
+  for (const bool inSlices : {false, true}) {
+    const SRegion region{10, 20, 60, 50, buffer, inSlices ? std::array{3, 0, 1, 2} : std::array{0, 1, 2, 3}};
+    const BSE::CRect rect(10, 30, 70, 80);
+    ASSERT_TRUE(inSlices ? renderer.BeginRenderRegion(1, 0, rect, region) : renderer.RenderRegion(1, 0, rect, region));
+    int slices = 0;
+    for (CRendererImage other; renderer.ContinueRenderRegion(0); ++slices) {
+      params.m_options2 ^= CImageRendererParams::eOpenPopups;  // new options make a page drop what is kept
+      ASSERT_TRUE(renderer.RenderPageToImage(other, 1 + slices % 2));
+    }
+    EXPECT_EQ(slices > 20, inSlices);
+    EXPECT_EQ(renderer.EndRenderRegion(), inSlices);
+    int wrong = 0;
+    for (int y = 0; y < 100; ++y) {
+      for (int x = 0; x < 100; ++x) {
+        const char* rgb = reinterpret_cast<const char*>(whole.samples) + y * whole.stride + 3 * x;
+        const std::string color{rgb[2], rgb[1], rgb[0]};
+        const bool isInside = x >= 10 && x < 70 && y >= 20 && y < 70;
+        const std::string expected = !isInside ? "----" : inSlices ? color + '\xFF' : '\xFF' + color;
+        wrong += !std::ranges::equal(At(x, y), expected, [](unsigned char a, unsigned char b) { return std::abs(a - b) <= 1; });
+      }
+    }
+    EXPECT_EQ(wrong, 0);
+  }
+}
+
+TEST_F(CRegionTest, StaysWithinTheBuffer) {
+  const BSE::CRect rect(0, 0, 100, 100);
+  const struct {
+    int x, width, columns;
+  } cases[] = {{-5, 20, 20}, {150, 10, 1}, {95, INT_MAX, 5}, {0, -1, 0}};
+  params.m_filterRatio = 2;
+  for (const auto [x, width, columns] : cases) {
+    std::ranges::fill(pixels, '-');
+    EXPECT_TRUE(renderer.RenderRegion(1, 0, rect, {x, 99, width, INT_MAX, buffer}));
+    int painted = 0;
+    for (int column = 0; column < 100; ++column) painted += At(column, 99) != "----";
+    EXPECT_EQ(painted, columns);
+  }
+  EXPECT_FALSE(renderer.RenderRegion(1, 0, rect, {0, 0, 9, 9, buffer, {0, 1, 2, 4}}));
+  EXPECT_FALSE(renderer.RenderRegion(1, 0, rect, {0, 0, 9, 9, CRendererImage()}));
+  EXPECT_FALSE(renderer.RenderRegion(3, 0, rect, {0, 0, 9, 9, buffer}));
+}
+
+TEST_F(CRegionTest, MayBeEndedOrDroppedAtAnyOperator) {
+  for (int slices = 0; slices < 25; ++slices) {
+    ASSERT_TRUE(renderer.BeginRenderRegion(1, 0, {0, 0, 100, 100}, {0, 0, 100, 100, buffer}));
+    for (int i = 0; i < slices; ++i) renderer.ContinueRenderRegion(0);
+    if (slices % 3 == 1) renderer.Attach(&document);
+    if (slices % 3 == 2) continue;
+    EXPECT_EQ(renderer.EndRenderRegion(), slices % 3 == 0);
+    EXPECT_EQ(At(1, 1), slices < 3 ? "\xFF\xFF\xFF\xFF" : std::string("\xFF\0\0\xFF", 4));
+  }
+}
+
+TEST_F(CRegionTest, PagesComeWithTheirOwnPalette) {
+  params.SetBitsPerPixel(8);
+  CRendererImage image;
+  ASSERT_TRUE(renderer.RenderPageToImage(image, 1));
+  renderer.Detach();
+  EXPECT_THAT(std::vector(image.palette + 3 * image.samples[0], image.palette + 3 * image.samples[0] + 3),
+              testing::ElementsAre(testing::Gt(245), testing::Lt(10), testing::Lt(10)));
+}
+
+TEST(Measures, KnowBoxNamesAndPathWidths) {
+  int type = -1, first, second;
+  EXPECT_FALSE(GetPageBoxTypeFromName(type, "Media"));
+  EXPECT_TRUE(GetPageBoxTypeFromName(type, "media") && type == CImageRendererParams::eMediaBox);
+  BSE::CPath path;
+  EXPECT_EQ(GetPathWidth(path, first, second), INT_MIN);
+  path.MoveTo(3.6, 0);
+  path.LineTo(1, 9);
+  EXPECT_EQ(GetPathWidth(path, first, second), 3);
+}
+
+}  // namespace
+}  // namespace PDF
