@@ -59,3 +59,4 @@ for way in "" slices; do
   "$build/exercise" regions examples/sample.pdf "$work/regions.png" $way
   alike "$work/whole.png" "$work/regions.png" 0.0005
 done
+for way in "" tree extract; do same old-pages examples/sample.pdf $way; done

@@ -108,9 +108,15 @@ PDValuePtr PDValue::TakeElements() {
 }
 
 bool PDValue::DeleteRef(int64_t number) {
-  bool isFound = false;
-  RemoveElementsIf([&](PDValue& e) { return !isFound && (isFound = e.IsReference() && e.m_number == number); });
-  return isFound;
+  PDValue* before = nullptr;
+  for (PDValuePtr* link = &m_first; *link; before = link->get(), link = &before->m_next) {
+    if (!(*link)->IsReference() || (*link)->m_number != number) continue;
+    *link = std::move((*link)->m_next);
+    if (!*link) m_last = before;
+    --m_number;
+    return true;
+  }
+  return false;
 }
 
 void PDValue::RemoveElementsIf(const std::function<bool(PDValue&)>& isRefused) {

@@ -1,0 +1,113 @@
+// Making one field of those that have one name, and writing them all.
+#include <algorithm>
+#include <unordered_set>
+
+#include "linearizer/core/file.h"
+#include "linearizer/pages/form_fields.h"
+
+// An empty field with the name and the parent of another.
+PDFormFieldObj& PDFormFields::NewField(const PDFormFieldObj& model) {
+  PDFormFieldObj& field =
+      Own(std::make_unique<PDFormFieldObj>(m_output.NewObjectNumber(), PDValue::NewDictionary(), model.GetFullName()));
+  field.CopyMissing(model.Value(), {"/T", "/Parent"});
+  return field;
+}
+
+// A field with kids hands them over and is gone; one without becomes a kid that has no name of its own.
+void PDFormFields::Absorb(PDFormFieldObj& field, PDFormFieldObj& survivor) {
+  const int64_t number = field.GetNumber();
+  if (field.HasKids()) {
+    for (const PDValue& kid : field.Value()[PDSlot::Kids]) survivor.AddKid(kid.GetReference());
+    m_survivors[number] = survivor.GetNumber();
+    m_fields.erase(number);
+    return;
+  }
+  field.Entries().Remove("/T");
+  field.SetParent(survivor.GetNumber());
+  survivor.AddKid(number);
+}
+
+void PDFormFields::MergeNamesakes(const Group& group) {
+  Group named;
+  std::ranges::copy_if(group, std::back_inserter(named), [](auto* field) { return !field->GetPartialName().empty(); });
+  if (named.size() < 2) return;
+  const auto withKids = std::ranges::find_if(named, &PDFormFieldObj::HasKids);
+  PDFormFieldObj* survivor = withKids != named.end() ? *withKids : nullptr;
+  if (!survivor) {
+    survivor = &NewField(*named.front());
+    for (const PDFormFieldObj* field : named) survivor->CopyMissing(field->Value(), {"/FT", "/AA", "/Ff"});
+  }
+  for (PDFormFieldObj* field : named)
+    if (field != survivor) Absorb(*field, *survivor);
+}
+
+// The value of a field with several widgets is that of the last which has one.
+void PDFormFields::ShareValue(const Group& group) {
+  auto isBare = [](const PDFormFieldObj* field) { return field->IsWidget() && !field->Value().Lookup("/T"); };
+  if (std::ranges::count_if(group, isBare) < 2) return;
+  for (const PDFormFieldObj* widget : group) {
+    PDFormFieldObj* parent = isBare(widget) ? Find(GetSurvivor(widget->GetParent())) : nullptr;
+    if (parent && widget->Value().Lookup("/V")) parent->Entries().Set("/V", widget->Value()["/V"].Copy());
+  }
+}
+
+// All but the roots, by full name; in the order of their pages.
+std::map<std::string, PDFormFields::Group> PDFormFields::GroupByName() const {
+  std::map<std::string, Group> groups;
+  for (const auto& [number, field] : m_fields)
+    if (field->GetParent()) groups[field->GetFullName()].push_back(field.get());
+  for (auto& [name, group] : groups)
+    std::ranges::sort(group, {}, [](auto* field) { return std::pair(field->GetPage(), -field->GetNumber()); });
+  return groups;
+}
+
+// Each field lists, once and in the order it had, those that name it as their parent; and kids that were written as
+// plain objects. What was not copied drops out.
+void PDFormFields::RebuildKids() {
+  for (const auto& [number, field] : m_fields) {
+    if (!field->GetParent()) continue;
+    field->SetParent(GetSurvivor(field->GetParent()));
+    if (PDFormFieldObj* parent = Find(field->GetParent())) parent->AddKid(number);
+  }
+  for (const auto& [number, field] : m_fields) {
+    PDValue* kids = field->Value().At(PDSlot::Kids);
+    if (!kids) continue;
+    std::unordered_set<int64_t> listed;
+    kids->RemoveElementsIf([&](PDValue& kid) {
+      const PDFormFieldObj* stored = Find(kid.GetReference());
+      const bool belongs =
+          stored ? !stored->GetParent() || stored->GetParent() == number : m_output.IsWritten(kid.GetReference());
+      return !belongs || !listed.insert(kid.GetReference()).second;
+    });
+  }
+}
+
+void PDFormFields::RebuildRadioOptions(PDFormFieldObj& root) {
+  if (!root.HasKids() || !HasRadioOptions(root.Value())) return;
+  PDValuePtr options = PDValue::NewArray();
+  bool isNeeded = false;
+  for (const PDValue& kid : root.Value()[PDSlot::Kids]) {
+    const PDFormFieldObj* widget = Find(kid.GetReference());
+    if (!widget || !widget->GetParent()) continue;
+    const PDValue* option = widget->Value().Lookup(ExportValueKey);
+    isNeeded |= option != nullptr;
+    if (!option) option = widget->Value().Lookup(StateValueKey);
+    if (!option) m_output.SetError(PDFile::BadArgument);
+    options->AppendEl(option ? option->Copy() : PDValue::NewText("(NA)"));
+  }
+  root.Entries().Remove("/Opt");
+  if (isNeeded) root.Entries().Set("/Opt", std::move(options));
+}
+
+void PDFormFields::Write() {
+  // Merging changes no full name, so one pass is enough.
+  for (const auto& [name, group] : GroupByName()) MergeNamesakes(group);
+  for (const auto& [name, group] : GroupByName()) ShareValue(group);
+  RebuildKids();
+  for (PDFormFieldObj* root : m_roots) RebuildRadioOptions(*root);
+  for (const auto& [number, field] : m_fields) {
+    field->Entries().Remove(ExportValueKey);
+    field->Entries().Remove(StateValueKey);
+    if (!m_output.IsWritten(number)) field->Write(m_output);
+  }
+}
