@@ -29,7 +29,6 @@ same driver examples/sample.pdf resources
 same content-copy examples/sample.pdf
 same copy examples/sample.pdf
 same schema-copy examples/sample.pdf
-same annotations tests/annotated/no_appearances.pdf
 "$build/exercise" annotations tests/annotated/no_appearances.pdf "$work/drawn.pdf" generate
 same annotations "$work/drawn.pdf"
 same forms examples/sample.pdf

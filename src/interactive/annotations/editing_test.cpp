@@ -1,4 +1,5 @@
 // Annotations are changed, saved and read again.
+#include "edit/creator/creator.h"
 #include "interactive/annotations/annotation_test_tools.h"
 #include "interactive/annotations/free_text_annotation.h"
 #include "interactive/annotations/icon_annotations.h"
@@ -206,6 +207,26 @@ TEST(AnnotationEditing, ChangesOutliveTheUnloadingOfTheirPage) {
   for (int i : {0, 1}) EXPECT_EQ(Get(saved.GetPage(1), i).GetFlags(), 64 + i);
   EXPECT_THAT(ReadContent(Get(saved.GetPage(1), 2).GetAppearance(CAnnotation::Normal, nullptr)),
               testing::HasSubstr("1 1 0 rg"));
+}
+
+TEST(AnnotationEditing, InANewPdfADocumentFontsAreEmbeddedAndColoursCalibrated) {
+  const CStreamPtr stream = new BSE::CMemoryStream;
+  CCreator creator;
+  creator.SetVersion(CConformance::FromKey("pdfa-1b"));
+  ASSERT_TRUE(creator.Create(stream));
+  CPage page = creator.CreatePage();
+  const auto text = creator.CreateAnnotation("FreeText", {0, 0, 100, 50}, nullptr);
+  text->SetContents(CTextString("Жук"));
+  text->SetColor({1, 1, 0});
+  ASSERT_TRUE(page.AddAnnotation(text));
+  EXPECT_TRUE(text->GenerateAppearance(CAnnotation::Normal, nullptr, false));
+  ASSERT_TRUE(text->Serialize(&creator) && creator.AddPage(page) && creator.Close() && stream->Rewind());
+
+  CTestDocument saved(ReadAll(stream));
+  const CObjectPtr dictionary = saved.GetPage(1)["Annots"][0], resources = dictionary["AP"]["N"]["Resources"];
+  EXPECT_TRUE(!dictionary["C"] && resources["ColorSpace"]);
+  const CObjectPtr descriptor = resources["Font"]->GetValue(0)["DescendantFonts"][0]["FontDescriptor"];
+  EXPECT_TRUE(descriptor["FontFile2"] || descriptor["FontFile3"]);
 }
 
 }  // namespace
