@@ -151,7 +151,6 @@ void DrawShadingsAndGroups(CNewDocument& document, CContentGeneratorEx& writer, 
   const CObjectPtr corners = document.CreateSampledFunction(2, 3, nullptr, nullptr, size, 8,
                                                             MakeStream(BSE::FromHex("ff0000 00ff00 0000ff ffff00")));
   cells.Next([&] { writer.PaintShading(document.CreateFunctionShading({0, 0, 1, 1}, rgb, {}, corners)); });
-  cells.Paint(document.CreateReferenceXObject({0, 0, 1, 1}, MakeString("other.pdf"), 0));
   if (document.GetVersion().GetPart() == 1) return;
 
   const auto overlapping = [&](CContentGeneratorEx& form) {
@@ -171,7 +170,35 @@ void DrawShadingsAndGroups(CNewDocument& document, CContentGeneratorEx& writer, 
   }
 }
 
-void DrawImages(CNewDocument& document, CContentGeneratorEx& writer, CCells& cells) {}
+// 16 x 16 pixels: the upper half has one value, the lower another.
+CStreamPtr MakeImageFile(const char* name, CCodec::EColorSpace space, int components, int bits, const char* upper,
+                         const char* lower) {
+  SPicture picture{16, 16, space, components, bits};
+  const size_t half = picture.GetRowSize() * 8;
+  while (picture.samples.size() < 2 * half) picture.samples += FromHex(picture.samples.size() < half ? upper : lower);
+  return MakeStream(WriteFile(name, picture));
+}
+
+void DrawImages(CNewDocument& document, CContentGeneratorEx& writer, CCells& cells) {
+  CImage photo = document.CreateImage(MakeImageFile(".jpg", CCodec::RGB, 3, 8, "e08020", "2080e0"));
+  const CImage cutOut = document.CreateImage(MakeImageFile(".png", CCodec::RGBAlpha, 4, 8, "c02080ff", "00000000"));
+  cells.Paint(cutOut);
+  cells.Next([&] {
+    writer.SetFillColorSpace(document.GetDeviceColorSpace(DOC::DeviceRGB));
+    writer.SetFillColor({0.1, 0.5, 0.5});
+    EXPECT_TRUE(writer.PaintXObject(document.CreateImageMask(MakeImageFile(".tif", CCodec::Gray, 1, 1, "ff", "00"))));
+  });
+  EXPECT_FALSE(document.CreateImageMask(MakeImageFile(".tif", CCodec::Gray, 1, 8, "ff", "00")));
+  if (document.GetVersion().IsPdfA()) return cells.Paint(photo);
+
+  photo.AddAlternate(document.CreateAlternateImage(false, cutOut, nullptr));
+  photo.SetOPI(document.CreateOPI("photo.tif", 16, 16, {0, 0, 0, 1, 1, 1, 1, 0}));
+  cells.Paint(photo);
+  // What only other programs than viewers show.
+  cells.Paint(document.CreateReferenceXObject({0, 0, 1, 1}, MakeString("other.pdf"), 0));
+  cells.Paint(document.CreatePostScriptXObject({0, 0, 1, 1}, MakeStream("% nothing"), nullptr, false));
+  cells.Paint(document.CreateExternalFormXObject({0, 0, 1, 1}, MakeString("form.txt"), nullptr, nullptr));
+}
 
 CFont* MakeBarFont(CNewDocument& document) {
   const CObjectPtr font = document.CreateType3Font(W(u"Bars"), {0, 0, 10, 10}, {0.1, 0, 0, 0.1, 0, 0});
