@@ -20,6 +20,7 @@ private:
 template <class Copier>
 bool CopyRange(const SJob& job) {
   CRangeCopier<Copier> copier(job);
+  copier.SetGroup(0);  // from PDF 1.5 on all go into object streams, also those that the source keeps apart
   return job.OpenSource(copier) && job.CopyDocument(copier);
 }
 

@@ -207,7 +207,9 @@ bool CAnnotation::SaveCommon(CDocument* document) {
   Write("F", Entry::Integer(m_flags));
   Write("AP", m_appearances.Write());
   Write("AS", Entry::Name(GetAppearanceState()));
-  const CObjectPtr written = border.IsDefault() ? nullptr : border.Write();
+  // Some viewers give a widget no frame unless its border is stated.
+  const bool isStated = IsWidget() && (m_object["BS"] || m_object["Border"]);
+  const CObjectPtr written = border.IsDefault() && !isStated ? nullptr : border.Write();
   Write("Border", written->IsArray() ? written : nullptr);
   Write("BS", written->IsDictionary() ? written : nullptr);
   WriteColorUnlessPdfA1("C", color);

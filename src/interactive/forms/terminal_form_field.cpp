@@ -87,7 +87,7 @@ bool CTerminalFormField::SetFontSize(double size) {
 }
 
 void CTerminalFormField::MarkValueChanged() {
-  m_needsAppearance = true;
+  m_needsAppearance = m_isValueChanged = true;
   MarkModified();
 }
 
@@ -121,10 +121,10 @@ CObjectPtr CTerminalFormField::Flush() {
   if (!m_hasChanges) return m_object;
   if (!Save()) return nullptr;
   for (const auto& widget : m_widgets) {
-    if (m_needsAppearance && !Redraw(*widget)) GetRoot()->RequestAppearances();
+    if (m_isValueChanged && !Redraw(*widget)) GetRoot()->RequestAppearances();
     if (!widget->Serialize(GetDocument())) return nullptr;
   }
-  m_needsAppearance = false;
+  if (std::exchange(m_isValueChanged, false)) m_needsAppearance = GetRoot()->GetNeedAppearances();
   return WriteDictionary();
 }
 

@@ -51,7 +51,8 @@ private:
   std::vector<CObjectPtr> m_kids;  // those that are no widgets, at their places
   std::vector<int> m_kidIndices;
   bool m_isMerged = false;
-  bool m_needsAppearance = false;
+  bool m_needsAppearance = false;  // also when the form asks viewers for appearances
+  bool m_isValueChanged = false;
 };
 
 }  // namespace PDF
