@@ -59,3 +59,11 @@ for way in "" slices; do
   alike "$work/whole.png" "$work/regions.png" 0.0005
 done
 for way in "" tree extract; do same old-pages examples/sample.pdf $way; done
+
+# A page in three whole fonts of different kinds, which `fonts` must make much smaller.
+tests/page_with_fonts.py "$work/fonts.pdf"
+same fonts "$work/fonts.pdf" unicode
+test "$(wc -c <"$work/copy.pdf")" -lt $(($(wc -c <"$work/fonts.pdf") / 4))
+mkdir "$work/fonts"
+"$build/exercise" font-files "$work/fonts.pdf" "$work/fonts"
+tests/font_files.py "$work/fonts"

@@ -50,7 +50,9 @@ class CFace {
 public:
   explicit CFace(FONT::CFontData file) : program(CFontProgram::Create(file, nullptr, true)), m_file(std::move(file)) {
     FT_Init_FreeType(&m_library);
-    if (FT_New_Memory_Face(m_library, m_file.GetData(), m_file.GetSize(), 0, &m_face) || FT_Set_Pixel_Sizes(m_face, 1000, 1000)) m_face = nullptr;
+    if (FT_New_Memory_Face(m_library, m_file.GetData(), m_file.GetSize(), 0, &m_face) ||
+        FT_Set_Pixel_Sizes(m_face, 1000, 1000))
+      m_face = nullptr;
   }
   ~CFace() { FT_Done_FreeType(m_library); }
   CFace(const CFace&) = delete;
@@ -66,10 +68,17 @@ public:
       glyph = program->GetGlyphToCIDMap()[glyph];
     if (FT_Load_Glyph(m_face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return m_shape;
     m_shape.advance = m_face->glyph->metrics.horiAdvance / 64.0;
-    const FT_Outline_Funcs steps = {[](const FT_Vector* p, void* face) { return static_cast<CFace*>(face)->Add({p}, false); },
+    const FT_Outline_Funcs steps = {
+        [](const FT_Vector* p, void* face) { return static_cast<CFace*>(face)->Add({p}, false); },
         [](const FT_Vector* p, void* face) { return static_cast<CFace*>(face)->Add({p}); },
-        [](const FT_Vector* a, const FT_Vector* p, void* face) { return static_cast<CFace*>(face)->Add({a, p}); },
-        [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* p, void* face) { return static_cast<CFace*>(face)->Add({a, b, p}); }, 0, 0};
+        [](const FT_Vector* a, const FT_Vector* p, void* face) {
+          return static_cast<CFace*>(face)->Add({a, p});
+        },
+        [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* p, void* face) {
+          return static_cast<CFace*>(face)->Add({a, b, p});
+        },
+        0,
+        0};
     FT_Outline_Decompose(&m_face->glyph->outline, &steps, this);
     return m_shape;
   }
@@ -103,7 +112,8 @@ private:
 class CFontTrial {
 public:
   // The PDF font may be null.
-  CFontTrial(FONT::CFontData file, PDF::CFont* font, std::string stem) : m_file(file), m_source(file), m_font(font), m_stem(std::move(stem)) {}
+  CFontTrial(FONT::CFontData file, PDF::CFont* font, std::string stem)
+      : m_file(file), m_source(file), m_font(font), m_stem(std::move(stem)) {}
 
   bool Run() {
     if (!m_source.IsOpen() || !m_source.program->IsWhole()) return puts((m_stem + ": left out").c_str()), true;
@@ -135,30 +145,37 @@ private:
   }
 
   // find(result, glyph) is the number that a glyph of the source has in the result.
-  void Compare(const std::string& name, std::span<const int> glyphs, EMatch match, const std::function<int(CFontProgram&, int)>& find) {
+  void Compare(const std::string& name, std::span<const int> glyphs, EMatch match,
+               const std::function<int(CFontProgram&, int)>& find) {
     CFace result(FONT::CFontData::Map((m_stem + name).c_str()));
     if (!result.IsOpen()) return Fail(name, "can't be opened");
     for (int glyph : glyphs) {
       const SShape before = m_source.Draw(glyph), after = result.Draw(find(*result.program, glyph));
-      const double tolerance = match == Approximated ? 2 : 0.1;
-      const bool isWidened = match == Approximated && after.advance > before.advance && after.advance <= after.right + 1;
+      const double tolerance = match == Identical ? 0.1 : 2;
+      const bool isWidened =
+          match == Approximated && after.advance > before.advance && after.advance <= after.right + 1;
       if (std::abs(after.advance - before.advance) > (match == Identical ? 0.1 : 1.1) && !isWidened)
         return Fail(name, "other advance of glyph " + std::to_string(glyph));
-      if (!before.LiesOn(after, tolerance) || !after.LiesOn(before, tolerance)) return Fail(name, "other outline of glyph " + std::to_string(glyph));
+      if (!before.LiesOn(after, tolerance) || !after.LiesOn(before, tolerance))
+        return Fail(name, "other outline of glyph " + std::to_string(glyph));
     }
   }
 
   int FindKept(CFontProgram& result, int glyph) {
     CFontProgram& source = *m_source.program;
-    const auto find = [](const auto& items, auto matches) { return int(std::ranges::find_if(items, matches) - items.begin()); };
+    const auto find = [](const auto& items, auto matches) {
+      return int(std::ranges::find_if(items, matches) - items.begin());
+    };
     if (source.GetProgramType() == CFontProgram::TrueTypeProgram) return glyph;
-    if (source.IsCIDKeyed()) return find(result.GetGlyphToCIDMap(), [cid = source.GetGlyphToCIDMap()[glyph]](int c) { return c == cid; });
+    if (source.IsCIDKeyed())
+      return find(result.GetGlyphToCIDMap(), [cid = source.GetGlyphToCIDMap()[glyph]](int c) { return c == cid; });
     return find(result.GetGlyphNames(), [&](std::string_view name) { return name == source.GetGlyphNames()[glyph]; });
   }
 
   std::unique_ptr<CFontProgram> Cut(std::span<const int> glyphs) {
     auto program = CFontProgram::Create(m_file, nullptr, true);
-    if (auto* whole = dynamic_cast<PDF::CFontProgramOpenType*>(program.get()); whole && m_needsInner) program = whole->ExtractInnerProgram();
+    if (auto* whole = dynamic_cast<PDF::CFontProgramOpenType*>(program.get()); whole && m_needsInner)
+      program = whole->ExtractInnerProgram();
     std::vector<uint8_t>& usage = program->GetGlyphUsage();
     for (int glyph : glyphs) usage[glyph] = 1;
     program->Subset(0);
@@ -166,14 +183,16 @@ private:
   }
 
   void CompareKept(const std::string& what, CFontProgram& program, std::span<const int> glyphs) {
-    const std::string name = what + strchr(program.GetFileNamePattern(), '.') + (program.GetProgramType() == CFontProgram::Type1Program ? ".t1" : "");
+    const std::string name = what + strchr(program.GetFileNamePattern(), '.') +
+                             (program.GetProgramType() == CFontProgram::Type1Program ? ".t1" : "");
     if (Save(name, [&](BSE::IStream* file) { return program.Write(file); }))
       Compare(name, glyphs, Identical, [this](CFontProgram& result, int glyph) { return FindKept(result, glyph); });
   }
 
   // Two subsets that overlap in the middle third of the sample.
   void CutAndMerge() {
-    const std::span<const int> all = m_sample, first = all.first(all.size() - all.size() / 3), second = all.subspan(all.size() / 3);
+    const std::span<const int> all = m_sample, first = all.first(all.size() - all.size() / 3),
+                               second = all.subspan(all.size() / 3);
     const bool isTrueType = m_source.program->GetProgramType() == CFontProgram::TrueTypeProgram;
     CompareKept("-subset", *Cut(first), first);
     const auto draws = [this](int glyph) { return m_source.program->HasGlyphOutline(glyph); };
@@ -181,7 +200,8 @@ private:
     for (bool inner : {false, true}) {
       m_needsInner = inner;
       const auto merged = Cut(first);
-      if (merged->Merge(Cut(second).get(), isTrueType ? +CFontProgram::ForCIDFont : 0)) return CompareKept("-merged", *merged, all);
+      if (merged->Merge(Cut(second).get(), isTrueType ? +CFontProgram::ForCIDFont : 0))
+        return CompareKept("-merged", *merged, all);
     }
     Fail("-merged", "refused");
   }
@@ -191,19 +211,27 @@ private:
     const bool isTrueType = program.GetProgramType() == CFontProgram::TrueTypeProgram;
     if (isTrueType && kind != ".ttf") return;
     const std::string name = (byUnicode ? "-unicode" : "-exported") + kind;
-    if (!Save(name, [&](BSE::IStream* file) { return program.Export(file, m_font, name.c_str(), true, byUnicode); })) return;
-    Compare(name, m_sample, isTrueType ? Identical : kind == ".ttf" ? Approximated : Rounded, [](CFontProgram&, int glyph) { return glyph; });
+    if (!Save(name, [&](BSE::IStream* file) { return program.Export(file, m_font, name.c_str(), true, byUnicode); }))
+      return;
+    Compare(name, m_sample,
+            isTrueType       ? Identical
+            : kind == ".ttf" ? Approximated
+                             : Rounded,
+            [](CFontProgram&, int glyph) { return glyph; });
     if (byUnicode) CompareCharacters(name);
   }
 
   // The character that the font now has for a code leads to its glyph.
   void CompareCharacters(const std::string& name) {
     const auto result = CFontProgram::Create(FONT::CFontData::Map((m_stem + name).c_str()), nullptr, true);
-    if (!result || result->GetFlags() & PDF::FontFlag::Symbolic || !dynamic_cast<const PDF::CToUnicode*>(m_font->GetToUnicode())) return;
+    if (!result || result->GetFlags() & PDF::FontFlag::Symbolic ||
+        !dynamic_cast<const PDF::CToUnicode*>(m_font->GetToUnicode()))
+      return;
     const std::vector<uint16_t> glyphs = m_font->GetGlyphsOfCodes();
     for (uint32_t code = 0; code < glyphs.size(); ++code) {
       const uint32_t character = PDF::GetUnicodeCodePoint(*m_font->GetToUnicode(), code);
-      if (std::ranges::binary_search(m_sample, glyphs[code]) && m_source.program->HasGlyphOutline(glyphs[code]) && result->GetGlyphMap(1, &character) != std::vector{glyphs[code]})
+      if (std::ranges::binary_search(m_sample, glyphs[code]) && m_source.program->HasGlyphOutline(glyphs[code]) &&
+          result->GetGlyphMap(1, &character) != std::vector{glyphs[code]})
         return Fail(name, "no character for code " + std::to_string(code));
     }
   }
@@ -211,12 +239,18 @@ private:
   void ConvertToType1() {
     PFB::CPFB converted;
     const std::string name = "-converted.pfb";
-    if (!CFontProgram::CreateType1(converted, *m_font) || !Save(name, [&](BSE::IStream* file) { return converted.Write(file, true); })) return;
+    if (!CFontProgram::CreateType1(converted, *m_font) ||
+        !Save(name, [&](BSE::IStream* file) { return converted.Write(file, true); }))
+      return;
     const char* const* names = m_font->GetEncoding()->GetGlyphNames();
-    const std::vector<uint16_t> byCode = m_source.program->GetCodeToGlyphMap(CFontProgram::SimpleCodeCount, false, names);
+    const std::vector<uint16_t> byCode =
+        m_source.program->GetCodeToGlyphMap(CFontProgram::SimpleCodeCount, false, names);
     std::vector<int> encoded;
-    std::ranges::copy_if(m_sample, std::back_inserter(encoded), [&](int glyph) { return std::ranges::count(byCode, glyph); });
-    Compare(name, encoded, Approximated, [&](CFontProgram&, int glyph) { return converted.FindGlyph(names[std::ranges::find(byCode, glyph) - byCode.begin()]); });
+    std::ranges::copy_if(m_sample, std::back_inserter(encoded),
+                         [&](int glyph) { return std::ranges::count(byCode, glyph); });
+    Compare(name, encoded, Approximated, [&](CFontProgram&, int glyph) {
+      return converted.FindGlyph(names[std::ranges::find(byCode, glyph) - byCode.begin()]);
+    });
   }
 
   const FONT::CFontData m_file;
@@ -244,7 +278,8 @@ bool TryFonts(const SJob& job) {
     if (!font || font->IsCIDFont() || !font->GetFontProgram()) continue;
     const PDF::CObjectPtr stream = font->GetFontDescriptor()->GetFontFile(font)->GetObject();
     if (seen.insert(stream->GetObjNumber()).second)
-      isSound &= CFontTrial(FONT::CFontData::Read(stream->OnGetDecodedStream()), font, folder + std::to_string(number)).Run();
+      isSound &=
+          CFontTrial(FONT::CFontData::Read(stream->OnGetDecodedStream()), font, folder + std::to_string(number)).Run();
   }
   return isSound;
 }

@@ -99,6 +99,16 @@ TEST(CFF, GlyphsKeepTheirShapeOnTheWayToType1AndBack) {
   }
 }
 
+TEST(CFF, TheDumpHasAbsoluteCoordinates) {
+  const auto set = MakeFontSet({{"A", "300 100 0 rmoveto 50 0 rlineto endchar"}});
+  char text[4096] = {};
+  FILE* file = fmemopen(text, sizeof(text), "w");
+  EXPECT_TRUE(set->GetFont(0)->Dump(file));
+  fclose(file);
+  EXPECT_THAT(text, testing::HasSubstr("UnderlineThickness:   50.000\n"));
+  EXPECT_THAT(text, testing::EndsWith("hmoveto    100.000\nhlineto    150.000\nclosepath\nendchar\n"));
+}
+
 TEST(CFF, CIDKeyedFontsHaveNoAccentedCharacters) {
   const auto set = MakeFontSet(Glyphs, Subrs);
   const std::string curves = DrawGlyph(WriteFontSet(*set), 2);

@@ -1,5 +1,7 @@
 #include "font/convert/type2_to_type1.h"
 
+#include <cmath>
+
 #include "font/type1/pfb.h"
 
 namespace CFF {
@@ -39,8 +41,9 @@ void CType2ToType1Converter::Flex(const double (&d)[12], double depth) {
     m_writer->Put(Op::CallSubr, {FlexPoint});
   };
   m_writer->Put(Op::CallSubr, {BeginFlex});
-  putPoint(x / 2, y / 2);
-  putPoint(d[0] - x / 2, d[1] - y / 2);
+  const double middleX = std::trunc(x / 2), middleY = std::trunc(y / 2);  // readers round fractions, and the pen drifts
+  putPoint(middleX, middleY);
+  putPoint(d[0] - middleX, d[1] - middleY);
   for (int i = 2; i < 12; i += 2) putPoint(d[i], d[i + 1]);
   m_writer->Put(Op::CallSubr, {DefaultFlexDepth, m_x + x, m_y + y, EndFlex});
 }

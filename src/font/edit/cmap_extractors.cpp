@@ -55,7 +55,8 @@ void CCmapExtractor::Reset() { BSE::Throw(BSE::Code::FeatureNotImplemented, "fea
 
 CStandardCmapExtractor::CStandardCmapExtractor(const char* name) {
   for (auto* cmap = PDF::CCJKTables::FindCMap(name); cmap; cmap = PDF::CCJKTables::FindCMap(cmap->parent)) {
-    for (size_t length : {2, 1}) m_lists.push_back({CCmapEntry::NotdefRange, length, cmap->notdefs[length - 1].GetRanges()});
+    for (size_t length : {2, 1})
+      m_lists.push_back({CCmapEntry::NotdefRange, length, cmap->notdefs[length - 1].GetRanges()});
     for (size_t length : {2, 1}) m_lists.push_back({CCmapEntry::CidRange, length, cmap->cids[length - 1].GetRanges()});
   }
 }
@@ -66,7 +67,8 @@ CCmapEntry CStandardCmapExtractor::GetNext() {
   SList& list = m_lists.back();
   const PDF::SCodeRange range = list.ranges.front();
   const bool counts = list.kind == CCmapEntry::CidRange;
-  const uint32_t low = std::max<uint32_t>(range.first, m_nextRow), high = counts ? std::min<uint32_t>(range.last, low | UINT8_MAX) : range.last;
+  const uint32_t low = std::max<uint32_t>(range.first, m_nextRow),
+                 high = counts ? std::min<uint32_t>(range.last, low | UINT8_MAX) : range.last;
   m_nextRow = high < range.last ? high + 1 : 0;
   if (!m_nextRow) list.ranges = list.ranges.subspan(1);
   BSE::PutNumber(m_low, low, int(list.codeLength));
@@ -82,22 +84,29 @@ void ForEachEntry(const IToUnicode& map, BSE::IErrorContext* context, const CEnt
   CEntryWalk(context, visit).Walk(map, 1);
 }
 
-void TraceInvalidEntry(const CCmapEntry& entry) { BSE::Trace("E", "CMap Extractor", "Invalid range type %d.", entry.kind); }
+void TraceInvalidEntry(const CCmapEntry& entry) {
+  BSE::Trace("E", "CMap Extractor", "Invalid range type %d.", entry.kind);
+}
 
 const PDF::SCharacterCollection* GetCmapCollection(const ICmapEncoding& encoding, const CCidSystemInfo& font,
                                                    BSE::IErrorContext* context) {
   const auto conflict = [&](const char* property, const std::string& ofFont, const std::string& ofEncoding) {
-    BSE::ReportError(context, new BSE::CError(Code::ConflictingCidSystem, "property", property, "font", ofFont.c_str(), "encoding", ofEncoding.c_str()));
+    BSE::ReportError(context, new BSE::CError(Code::ConflictingCidSystem, "property", property, "font", ofFont.c_str(),
+                                              "encoding", ofEncoding.c_str()));
     return nullptr;
   };
   CCidSystemInfo system;
   encoding.GetCidSystemInfo(system);
   if (system.registry != font.registry) return conflict("registry", font.registry, system.registry);
   if (system.ordering == "Identity") system = font;
-  if (font.ordering != "Identity" && font.ordering != system.ordering) return conflict("ordering", font.ordering, system.ordering);
-  const auto* collection = system.registry == "Adobe" ? PDF::CCJKTables::FindCollection(system.ordering.c_str()) : nullptr;
+  if (font.ordering != "Identity" && font.ordering != system.ordering)
+    return conflict("ordering", font.ordering, system.ordering);
+  const auto* collection =
+      system.registry == "Adobe" ? PDF::CCJKTables::FindCollection(system.ordering.c_str()) : nullptr;
   if (collection && collection->unicodes.count) return collection;
-  BSE::ReportError(context, new BSE::CError(Code::UnknownCidSystem, "registry", system.registry.c_str(), "ordering", system.ordering.c_str(), "supplement", std::min(system.supplement, font.supplement)));
+  BSE::ReportError(
+      context, new BSE::CError(Code::UnknownCidSystem, "registry", system.registry.c_str(), "ordering",
+                               system.ordering.c_str(), "supplement", std::min(system.supplement, font.supplement)));
   return nullptr;
 }
 

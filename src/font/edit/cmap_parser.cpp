@@ -12,8 +12,20 @@ namespace {
 constexpr char ParserTrace[] = "CMap Parser";
 
 const char* GetTokenName(int kind) {
-  static constexpr char Names[][21] = {"space", "integer", "real", "string", "name", "operator", "left square bracket", "right square bracket",
-      "left curly brace", "right curly brace", "left angle bracket", "right angle bracket", "error", "end of file"};
+  static constexpr char Names[][21] = {"space",
+                                       "integer",
+                                       "real",
+                                       "string",
+                                       "name",
+                                       "operator",
+                                       "left square bracket",
+                                       "right square bracket",
+                                       "left curly brace",
+                                       "right curly brace",
+                                       "left angle bracket",
+                                       "right angle bracket",
+                                       "error",
+                                       "end of file"};
   return Names[kind < PS::FirstOperator ? kind : PS::ExecutableName];
 }
 
@@ -43,13 +55,15 @@ CCmapEntry CCmapParser::GetNext() {
 }
 
 bool CCmapParser::IsWord(std::string_view word) const {
-  return (kind == PS::LiteralName || kind == PS::ExecutableName || IsOperator()) && word == std::string_view(name, nameLength);
+  return (kind == PS::LiteralName || kind == PS::ExecutableName || IsOperator()) &&
+         word == std::string_view(name, nameLength);
 }
 
 void CCmapParser::ReadHeaderToken() {
-  static constexpr SBlock Blocks[] = {{"codespacerange", CCmapEntry::CodeSpace, true}, {"cidrange", CCmapEntry::CidRange, true},
-      {"cidchar", CCmapEntry::CidRange, false}, {"notdefrange", CCmapEntry::NotdefRange, true},
-      {"bfrange", CCmapEntry::UnicodeRange, true}, {"bfchar", CCmapEntry::UnicodeRange, false}};
+  static constexpr SBlock Blocks[] = {
+      {"codespacerange", CCmapEntry::CodeSpace, true}, {"cidrange", CCmapEntry::CidRange, true},
+      {"cidchar", CCmapEntry::CidRange, false},        {"notdefrange", CCmapEntry::NotdefRange, true},
+      {"bfrange", CCmapEntry::UnicodeRange, true},     {"bfchar", CCmapEntry::UnicodeRange, false}};
   if (kind == PS::LiteralName) {
     for (const char* key : {"CMapName", "WMode", "CMapVersion", "Registry", "Ordering", "Supplement"})
       if (IsWord(key)) return void(GetToken());
@@ -62,7 +76,8 @@ void CCmapParser::ReadHeaderToken() {
 
 void CCmapParser::Expect(PS::EToken wanted) const {
   if (kind == wanted) return;
-  BSE::Trace("E", ParserTrace, "Unexpected token type %d expected string (%d)", IsOperator() ? PS::ExecutableName : kind, wanted);
+  BSE::Trace("E", ParserTrace, "Unexpected token type %d expected string (%d)",
+             IsOperator() ? PS::ExecutableName : kind, wanted);
   BSE::Throw(Code::UnexpectedCmapToken, "expected", GetTokenName(wanted), "type", GetTokenName(kind));
 }
 
@@ -78,7 +93,8 @@ void CCmapParser::Complain(const char* message, BSE::IError* error) const {
 
 bool CCmapParser::CheckRange() {
   if (m_low.size() != m_high.size())
-    Complain("Length of low and hi code does not match.", new BSE::CError(Code::CodeLengthMismatch, "lo", m_low.size(), "hi", m_high.size()));
+    Complain("Length of low and hi code does not match.",
+             new BSE::CError(Code::CodeLengthMismatch, "lo", m_low.size(), "hi", m_high.size()));
   else if (m_low > m_high)
     Complain("Lo code is higher than hi code.", new BSE::CError(Code::BackwardCodeRange));
   return m_low.size() == m_high.size() && m_low <= m_high;
@@ -112,12 +128,14 @@ std::optional<CCmapEntry> CCmapParser::ReadListElement() {
   const bool isFull = m_listed && m_low == m_high;
   if (kind == PS::CloseArray) {
     m_isInList = false;
-    if (!isFull) Complain("Not enough strings in bfrange string list.", new BSE::CError(Code::WrongStringCount, "cmp", "few"));
+    if (!isFull)
+      Complain("Not enough strings in bfrange string list.", new BSE::CError(Code::WrongStringCount, "cmp", "few"));
     return std::nullopt;
   }
   TakeString(m_destination);
   if (isFull) {
-    Complain("Too many strings in bfrange string list, skipping.", new BSE::CError(Code::WrongStringCount, "cmp", "many"));
+    Complain("Too many strings in bfrange string list, skipping.",
+             new BSE::CError(Code::WrongStringCount, "cmp", "many"));
     return std::nullopt;
   }
   if (m_listed++)

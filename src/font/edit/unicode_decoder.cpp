@@ -18,18 +18,22 @@ void AppendCharacter(std::u16string& text, uint32_t character) {
   if (character < FirstPair || character > LastCharacter)
     text += character < FirstPair ? char16_t(character) : Replacement;
   else
-    text.append({char16_t(FirstHigh + ((character - FirstPair) >> HalfBits)), char16_t(FirstLow + (character & HalfMask))});
+    text.append(
+        {char16_t(FirstHigh + ((character - FirstPair) >> HalfBits)), char16_t(FirstLow + (character & HalfMask))});
 }
 
 const uint16_t* GetTable(const IPredefinedSimpleEncoding& encoding) {
   using enum IPredefinedSimpleEncoding::EKind;
   const int kind = encoding.GetKind();
-  return PDF::GetEncodingTable(kind == MacRoman ? EEncodingTable::MacRoman : kind == MacExpert ? EEncodingTable::MacExpert : EEncodingTable::WinAnsi);
+  return PDF::GetEncodingTable(kind == MacRoman    ? EEncodingTable::MacRoman
+                               : kind == MacExpert ? EEncodingTable::MacExpert
+                                                   : EEncodingTable::WinAnsi);
 }
 
 // How many CIDs from this one on lie before the next range.
 uint32_t GetGap(PDF::CCodeRanges ranges, uint32_t cid) {
-  const auto next = std::ranges::upper_bound(ranges, cid, {}, [](const PDF::SCodeRange& r) { return uint32_t(r.first); });
+  const auto next =
+      std::ranges::upper_bound(ranges, cid, {}, [](const PDF::SCodeRange& r) { return uint32_t(r.first); });
   return (next == ranges.end() ? PDF::MaxCID + 1 : next->first) - cid;
 }
 
@@ -68,7 +72,8 @@ void CUnicodeDecoder::AddUnicode(const SCodeRun& codes, std::u16string_view text
 
 void CUnicodeDecoder::Build(const IFont& font, BSE::IErrorContext* context) {
   if (const auto map = font.GetToUnicode())
-    ForEachEntry(*map, context, [this](const CCmapEntry& entry, const SCodeRun& codes) { AddToUnicodeEntry(entry, codes); });
+    ForEachEntry(*map, context,
+                 [this](const CCmapEntry& entry, const SCodeRun& codes) { AddToUnicodeEntry(entry, codes); });
   else if (const auto* simple = dynamic_cast<const ISimpleFont*>(&font))
     AddEncoding(*simple);
   else if (const auto* composite = dynamic_cast<const ICidKeyedFont*>(&font))
@@ -91,18 +96,21 @@ void CUnicodeDecoder::AddCharacter(uint32_t code, char16_t character) {
 }
 
 void CUnicodeDecoder::AddTable(const uint16_t* glyphs) {
-  for (uint32_t code = 0; code < IDifferenceEncoding::CodeCount; ++code) AddCharacter(code, PDF::GetGlyphListUnicode(glyphs[code]));
+  for (uint32_t code = 0; code < IDifferenceEncoding::CodeCount; ++code)
+    AddCharacter(code, PDF::GetGlyphListUnicode(glyphs[code]));
 }
 
 void CUnicodeDecoder::AddGlyphNames(const char* const* names) {
-  for (uint32_t code = 0; names && code < IDifferenceEncoding::CodeCount; ++code) AddCharacter(code, PDF::GetGlyphNameUnicode(names[code]));
+  for (uint32_t code = 0; names && code < IDifferenceEncoding::CodeCount; ++code)
+    AddCharacter(code, PDF::GetGlyphNameUnicode(names[code]));
 }
 
 void CUnicodeDecoder::AddEncoding(const ISimpleFont& font) {
   const auto encoding = font.GetEncoding();
   const auto* differences = dynamic_cast<const IDifferenceEncoding*>(encoding.Get());
   const auto base = differences ? differences->GetBaseEncoding() : nullptr;
-  if (const auto* predefined = differences ? base.Get() : dynamic_cast<const IPredefinedSimpleEncoding*>(encoding.Get()))
+  if (const auto* predefined =
+          differences ? base.Get() : dynamic_cast<const IPredefinedSimpleEncoding*>(encoding.Get()))
     AddTable(GetTable(*predefined));
   else
     AddOwnEncoding(font);
@@ -117,7 +125,8 @@ void CUnicodeDecoder::AddOwnEncoding(const ISimpleFont& font) {
   const bool isEmbedded = withProgram && withProgram->HasFontFile();
   if (isEmbedded || !font.IsSymbolic()) AddTable(PDF::GetEncodingTable(EEncodingTable::Standard));
   if (isEmbedded) {
-    if (const auto program = PDF::CFontProgram::Create(withProgram->GetFontFile().Get(), nullptr, true)) AddGlyphNames(program->GetEncoding());
+    if (const auto program = PDF::CFontProgram::Create(withProgram->GetFontFile().Get(), nullptr, true))
+      AddGlyphNames(program->GetEncoding());
   } else if (withProgram && font.IsSymbolic()) {
     std::u16string name;
     font.GetName(name);

@@ -17,10 +17,12 @@ public:
   explicit CMetricsIndex(const CMetricsTable<T>& table) {
     for (const auto& range : table.GetRanges()) {
       if (!range.count || range.first > PDF::MaxCID) continue;
-      const SPiece piece = {uint32_t(range.first), uint32_t(std::min<uint64_t>(range.GetEnd() - 1, PDF::MaxCID)), &range};
+      const SPiece piece = {uint32_t(range.first), uint32_t(std::min<uint64_t>(range.GetEnd() - 1, PDF::MaxCID)),
+                            &range};
       m_pieces.push_back(piece);
     }
-    if (std::ranges::adjacent_find(m_pieces, [](auto& a, auto& b) { return a.last >= b.first; }) == m_pieces.end()) return;
+    if (std::ranges::adjacent_find(m_pieces, [](auto& a, auto& b) { return a.last >= b.first; }) == m_pieces.end())
+      return;
     const std::vector<SPiece> overlapping = std::exchange(m_pieces, {});
     for (const SPiece& piece : overlapping | std::views::reverse) PDF::OverlayRange(m_pieces, piece);
   }
@@ -29,7 +31,8 @@ public:
   const T* Find(uint32_t cid) const {
     const SPiece* piece = PDF::FindRange(m_pieces, cid);
     if (!piece) return nullptr;
-    return piece->range->kind == CMetricsTable<T>::Constant ? &piece->range->value : &piece->range->values[cid - piece->range->first];
+    return piece->range->kind == CMetricsTable<T>::Constant ? &piece->range->value
+                                                            : &piece->range->values[cid - piece->range->first];
   }
 
 private:
@@ -92,7 +95,8 @@ T CWidthsDecoder::SMaps<T>::Decode(CCodeBytes& bytes) const {
   int length = primary.Lookup(bytes, metrics);
   if (length == primary.Unknown) length = fallback.Lookup(bytes, metrics);
   if (length <= 0) {
-    BSE::Trace("E", "Widths decoder", "Error decoding text fragment: %s code sequence.", length == primary.Unknown ? "Invalid" : "Incomplete");
+    BSE::Trace("E", "Widths decoder", "Error decoding text fragment: %s code sequence.",
+               length == primary.Unknown ? "Invalid" : "Incomplete");
     BSE::Throw(Code::UndecodableText);
   }
   bytes = bytes.subspan(length);
@@ -122,7 +126,9 @@ void CWidthsDecoder::BuildVerticalMetrics(const IFont& font, BSE::IErrorContext*
 
 double CWidthsDecoder::DecodeWidth(CCodeBytes& bytes) const { return m_widths.Decode(bytes); }
 
-void CWidthsDecoder::DecodeVerticalMetrics(CCodeBytes& bytes, SVerticalMetrics& metrics) const { metrics = m_vertical.Decode(bytes); }
+void CWidthsDecoder::DecodeVerticalMetrics(CCodeBytes& bytes, SVerticalMetrics& metrics) const {
+  metrics = m_vertical.Decode(bytes);
+}
 
 void CWidthsDecoder::DecodeWidths(std::vector<double>& widths, CCodeBytes bytes) const {
   while (!bytes.empty()) widths.push_back(m_widths.Decode(bytes));

@@ -44,10 +44,10 @@ void BeginFont(TTF::CTTF& font, int unitsPerEm, int glyphCount) {
   font.SetGlyphCount(glyphCount);
 }
 
-void SetAdvances(TTF::CTTF& font, const std::vector<double>& widths) {
+void SetAdvances(TTF::CTTF& font, const std::vector<double>& widths, double unitsPerEm) {
   for (size_t glyph = 0; glyph < std::min(widths.size(), font.hmtx.metrics.size()); ++glyph) {
     TTF::SMetric& metric = font.hmtx.metrics[glyph];
-    metric.advance = TTF::RoundToAdvance(widths[glyph] * font.head.unitsPerEm / UsualEm);
+    metric.advance = TTF::RoundToAdvance(widths[glyph] * unitsPerEm / UsualEm);
     font.hhea.Include(metric, std::nullopt);
   }
 }
@@ -234,11 +234,9 @@ private:
 };
 
 // The units of the glyphs' own space, which readers take the tables to have too.
-int GetUnitsPerEm(const CFontProgram& program) {
+int GetUnitsPerEm(double scale) {
   constexpr int Least = 16, Most = 16384;
-  double matrix[6] = {};
-  program.GetGlyphMatrix(0, matrix);
-  const double units = std::round(1 / std::abs(matrix[3]));
+  const double units = std::round(1 / std::abs(scale));
   return units >= Least && units <= Most ? int(units) : UsualEm;
 }
 
@@ -246,7 +244,7 @@ int GetUnitsPerEm(const CFontProgram& program) {
 
 bool CFontProgram::CreateTrueType(TTF::CTTF& target, CFont* font, bool byUnicode) {
   BeginFont(target, UsualEm, GetGlyphCount());
-  SetAdvances(target, GetWidths());
+  SetAdvances(target, GetWidths(), UsualEm);
   if (!CGlyphBuilder(*this, target).Build()) return false;
   target.hhea.ascender = std::max<int16_t>(target.head.yMax, 0);
   target.hhea.descender = std::min<int16_t>(target.head.yMin, 0);
@@ -263,8 +261,10 @@ bool CFontProgram::CreateOpenType(CFF::CCFF& outlines, OTF::COTF& target, CFont*
   if (!outlines.GetFont(0) || !outlines.Write(table)) return false;
   target.cff.Refer(FONT::CFontData::Copy(table.GetBytes()));
   target.SetTable(TTF::Tag("CFF "), &target.cff);
-  BeginFont(target, GetUnitsPerEm(*this), GetGlyphCount());
-  SetAdvances(target, GetWidths());
+  double matrix[6] = {};
+  GetGlyphMatrix(0, matrix);
+  BeginFont(target, GetUnitsPerEm(matrix[3]), GetGlyphCount());
+  SetAdvances(target, GetWidths(), GetUnitsPerEm(matrix[0]));
   target.maxp.version = TTF::Cmaxp::ShortVersion;
 
   TTF::CHead& head = target.head;

@@ -19,11 +19,6 @@ BSE::CMatrix ReadFontMatrix(const CObjectPtr& array) {
 CType3Font::CType3Font(CDocument* document, const PDF::CObjectPtr& dictionary)
     : CSimpleFont(document, dictionary), m_fontMatrix(ReadFontMatrix(dictionary["FontMatrix"])) {}
 
-bool CType3Font::GetFontBBox(BSE::CRect& box) const {
-  box = GetRect(Get("FontBBox"));
-  return box.x1 != box.x2 && box.y1 != box.y2;
-}
-
 CStreamPtr CType3Font::GetCharProc(const char* glyphName) const {
   constexpr size_t MaxKeptSize = 16384;
   if (!glyphName) return nullptr;

@@ -164,16 +164,14 @@ void PutProgram(COutput& out, FONT::CBytes program, int lead) {
 void PutPrograms(COutput& out, const CPFB& font) {
   // Strict readers want every glyph to begin with its width: "0 0 hsbw endchar".
   constexpr unsigned char Blank[] = {CFF::ZeroByte, CFF::ZeroByte, CFF::Op::HSbw, CFF::Op::EndChar};
-  if (!font.Subrs.empty()) {
-    out.Printf("/Subrs %d array\n", int(font.Subrs.size()));
-    for (size_t i = 0; i < font.Subrs.size(); ++i) {
-      if (font.Subrs[i].empty()) continue;
-      out.Printf("dup %d ", int(i));
-      PutProgram(out, font.Subrs[i], font.lenIV);
-      out.WriteLine(" NP");
-    }
-    out.WriteLine("ND");
+  out.Printf("/Subrs %d array\n", int(font.Subrs.size()));  // even an empty one, which some readers insist on
+  for (size_t i = 0; i < font.Subrs.size(); ++i) {
+    if (font.Subrs[i].empty()) continue;
+    out.Printf("dup %d ", int(i));
+    PutProgram(out, font.Subrs[i], font.lenIV);
+    out.WriteLine(" NP");
   }
+  out.WriteLine("ND");
   out.Printf("2 index /CharStrings %d dict dup begin\n", int(font.glyphs.size()));
   for (const CPFB::SGlyph& glyph : font.glyphs) {
     out.Printf("/%s ", ToName(glyph.name).c_str());

@@ -1,0 +1,185 @@
+#include <gmock/gmock.h>
+
+#include "bse/stream/memory_stream.h"
+#include "font/cff/cff.h"
+#include "font/encoding/simple_encoding.h"
+#include "font/program/cmap_ranges.h"
+#include "font/program/font_program_truetype.h"
+#include "test_fonts.h"
+
+namespace {
+
+using PDF::CFontProgram;
+using testing::ElementsAre;
+using CProgram = std::unique_ptr<CFontProgram>;
+
+std::string Save(CFontProgram& program) {
+  const auto file = BSE::MakeObject<BSE::CBufferStream>();
+  EXPECT_TRUE(program.Write(file));
+  return ToString({file->GetArray().GetData(), file->GetArray().GetSize()});
+}
+
+CProgram Cut(const std::string& file, std::vector<int> glyphs, uint32_t uses = 0) {
+  CProgram program = OpenFontProgram(file);
+  program->GetRenderingData();  // which must not outlive the change
+  for (int glyph : glyphs) program->GetGlyphUsage()[glyph] = 1;
+  EXPECT_TRUE(program->Subset(uses));
+  return program;
+}
+
+// What FreeType gets for a letter, directly and after the program was written.
+std::string DrawLetter(CFontProgram& program, char letter) {
+  const auto draw = [&](CFontProgram& p) {
+    const int glyph = p.GetCodeToGlyphMap(256, false, PDF::GetWinAnsiEncoding().GetGlyphNames())[letter];
+    return glyph == PDF::NoGlyph ? "none" : DrawGlyph(ToString(p.GetRenderingData().GetBytes()), glyph);
+  };
+  EXPECT_EQ(draw(program), draw(*OpenFontProgram(Save(program))));
+  return draw(program);
+}
+
+// The letters A to D as the glyphs 1 to 4; D is made of A and B. The size changes C alone.
+std::string MakeType1Letters(int size = 30) {
+  const auto bar = [](int n) {
+    return "0 500 hsbw 0 hmoveto " + std::to_string(n) + " hlineto 9 vlineto closepath endchar";
+  };
+  return MakeType1({{"A", bar(10)}, {"B", bar(20)}, {"C", bar(size)}, {"D", "0 600 hsbw 0 5 50 65 66 seac"}});
+}
+
+std::string MakeCFFLetters(int size = 30) {
+  const auto bar = [](int n) { return std::to_string(n) + " 0 hmoveto " + std::to_string(n) + " 9 hlineto endchar"; };
+  return WriteFontSet(
+      *MakeFontSet({{"A", bar(10)}, {"B", bar(20)}, {"C", bar(size)}, {"D", "600 5 50 65 66 endchar"}}));
+}
+
+CSfntTables MakeTables(const std::vector<std::string>& glyphs) {
+  CSfntTables tables = MakeTrueTypeTables(glyphs);
+  tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}, {'B', 2}, {'C', 3}, {'D', 4}})}});
+  return tables;
+}
+
+std::string MakeTrueTypeLetters(int size = 30) {
+  return MakeSfnt(MakeTables({"", SquareGlyph(10), SquareGlyph(20), SquareGlyph(size), CompositeGlyph({1, 2})}));
+}
+
+std::string MakeOpenTypeLetters(int size = 30) {
+  CSfntTables tables = MakeTables({"", "", "", "", ""});
+  tables.erase("glyf");
+  tables.erase("loca");
+  tables["CFF "] = MakeCFFLetters(size);
+  return MakeSfnt(tables, "OTTO");
+}
+
+constexpr std::string (*Makers[])(int) = {MakeType1Letters, MakeCFFLetters, MakeTrueTypeLetters, MakeOpenTypeLetters};
+
+TEST(Subset, KeepsWhatIsUsedAndItsParts) {
+  for (const auto make : Makers) {
+    const CProgram whole = OpenFontProgram(make(30)), subset = Cut(make(30), {4});
+    SCOPED_TRACE(whole->GetFileNamePattern());
+    EXPECT_FALSE(whole->Subset(0));
+    for (char letter : {'A', 'B', 'D'}) EXPECT_EQ(DrawLetter(*subset, letter), DrawLetter(*whole, letter));
+    EXPECT_EQ(DrawLetter(*subset, 'C'), "none");
+  }
+}
+
+TEST(Subset, MergingGivesTheGlyphsAndTheUsageOfBoth) {
+  for (const auto make : Makers) {
+    const CProgram whole = OpenFontProgram(make(30)), merged = Cut(make(30), {3}), other = Cut(make(30), {3, 2});
+    SCOPED_TRACE(whole->GetFileNamePattern());
+    EXPECT_EQ(merged->Merge(other.get(), 0), CFontProgram::Merged);
+    EXPECT_EQ(merged->Merge(other.get(), 0), CFontProgram::NothingToAdd);
+    EXPECT_EQ(merged->Merge(Cut(make(30), {4}).get(), 0), CFontProgram::Merged);  // its parts get other numbers
+    merged->Subset(0);
+    for (char letter : {'A', 'B', 'C', 'D'}) EXPECT_EQ(DrawLetter(*merged, letter), DrawLetter(*whole, letter));
+  }
+}
+
+TEST(Subset, ARefusedMergeChangesNothing) {
+  for (const auto make : Makers) {
+    const CProgram program = Cut(make(30), {2, 3});
+    const std::string before = Save(*program);
+    EXPECT_EQ(program->Merge(Cut(make(31), {1, 2, 3}).get(), 0), CFontProgram::NotMerged);
+    EXPECT_EQ(Save(*program), before) << program->GetFileNamePattern();
+  }
+}
+
+TEST(Subset, GlyphsOfCIDFontsKeepTheirNumbers) {
+  const CProgram named = Cut(MakeCFFLetters(), {4}, CFontProgram::ForCIDFont);
+  EXPECT_THAT(named->GetGlyphToCIDMap(), ElementsAre(0, 1, 2, 4));
+  EXPECT_EQ(DrawGlyph(Save(*named), 4), "700: 0,0 10,0 10,9 5,50 25,50 25,59");
+
+  const CProgram merged = Cut(MakeTrueTypeLetters(), {2});
+  ASSERT_EQ(merged->Merge(Cut(MakeTrueTypeLetters(), {4}).get(), CFontProgram::ForCIDFont), CFontProgram::Merged);
+  for (int glyph : {1, 2, 4}) EXPECT_EQ(DrawGlyph(Save(*merged), glyph), DrawGlyph(MakeTrueTypeLetters(), glyph));
+}
+
+TEST(Subset, ACopiedGlyphIsReachedByItsName) {
+  for (const auto make : Makers) {
+    const CProgram program = OpenFontProgram(make(30));
+    EXPECT_EQ(program->DuplicateGlyph(5, 'Z', "Z"), 0);
+    EXPECT_EQ(program->DuplicateGlyph(2, 'Z', "Z"), 5);
+    EXPECT_EQ(DrawLetter(*program, 'Z'), DrawLetter(*program, 'B')) << program->GetFileNamePattern();
+    EXPECT_EQ(program->GetWidths().at(5), program->GetWidths()[2]);
+  }
+}
+
+TEST(Subset, ARingOfComponentsEnds) {
+  const std::string file = MakeSfnt(MakeTables({"", CompositeGlyph({2, 2}), CompositeGlyph({1, 1}), SquareGlyph(9)}));
+  const auto open = [&] { return CFontProgram::Create(ToFontData(file), nullptr, false); };  // unchecked
+  const CProgram program = open();
+  EXPECT_TRUE(program->WriteGlyphFingerprint(BSE::MakeObject<BSE::CBufferStream>(), 1, true));
+  EXPECT_EQ(program->Merge(open().get(), 0), CFontProgram::NotMerged);
+  program->GetGlyphUsage()[1] = 1;
+  EXPECT_TRUE(program->CompleteGlyphUsage());
+  EXPECT_THAT(program->GetGlyphUsage(), ElementsAre(1, 1, 1, 0));
+}
+
+TEST(Subset, ChangedValuesReachTheFile) {
+  for (const auto make : Makers) {
+    const CProgram program = OpenFontProgram(make(30));
+    ASSERT_TRUE(program->SetFontName(BSE::W(u"ABCDEF+Name")) && program->AddFontBBox({-5000, 0, 0, 5000}));
+    program->SetWeight(700);
+    const CProgram written = OpenFontProgram(Save(*program));
+    double box[4];
+    written->GetFontBBox(box);
+    EXPECT_EQ(BSE::StrCmp(written->GetFontName(), BSE::W(u"ABCDEF+Name")), 0);
+    EXPECT_THAT(box, ElementsAre(-5000, testing::_, testing::_, 5000));
+    EXPECT_EQ(written->GetWeight(), make == Makers[1] ? 400 : 700);
+  }
+}
+
+TEST(Subset, TrueTypeGlyphsAreStretchedToWidths) {
+  const CProgram program = OpenFontProgram(MakeTrueTypeLetters(100));
+  std::vector<double> widths(256);
+  widths['A'] = 603;
+  widths['C'] = 1200;
+  ASSERT_TRUE(static_cast<PDF::CFontProgramTrueType&>(*program).ScaleToWidths(
+      BSE::W(u"Wide"), PDF::GetWinAnsiEncoding().GetGlyphNames(), widths.data(), {}));
+  EXPECT_THAT(DrawLetter(*program, 'A'), testing::StartsWith("603: 10,0"));
+  EXPECT_THAT(DrawLetter(*program, 'C'),
+              testing::AllOf(testing::StartsWith("1200: 20,0"), testing::HasSubstr("220,100")));
+}
+
+TEST(Subset, SymbolicCharacterMapsLieInThePrivateArea) {
+  for (bool cleans : {false, true}) {
+    const CProgram program = OpenFontProgram(MakeTrueTypeLetters());
+    cleans ? program->Clean(CFontProgram::ForSymbolicFont)
+           : static_cast<PDF::CFontProgramTrueType&>(*program).SetSymbolic(true);
+    TTF::CTTF written;
+    ASSERT_TRUE(written.Read(ToFontData(Save(*program)), nullptr, true));
+    ASSERT_EQ(written.cmap.subTables.size(), 1u);
+    EXPECT_TRUE(written.cmap.subTables[0].Is(3, 0));
+    EXPECT_EQ(written.cmap.subTables[0].GetGlyph(0xF043), 3);
+  }
+}
+
+TEST(Subset, ACharacterMapThatOutgrowsItsOffsetsIsRefused) {
+  for (const auto& [count, fits] : {std::pair(30000, true), std::pair(40000, false)}) {
+    PDF::CRangeArray ranges;
+    for (int code = 1; code <= count; ++code) ranges.AddRange(code, code, count + 1 - code);
+    TTF::CCMapSubTable map;
+    EXPECT_EQ(PDF::BuildFormat4(ranges, map), fits);
+    EXPECT_EQ(map.GetGlyph(count - 6), fits ? 7 : 0);
+  }
+}
+
+}  // namespace
