@@ -41,13 +41,14 @@ void PDFormFields::MergeNamesakes(const Group& group) {
     if (field != survivor) Absorb(*field, *survivor);
 }
 
-// The value of a field with several widgets is that of the last which has one.
+// A field with several widgets and no value takes that of the last which has one.
 void PDFormFields::ShareValue(const Group& group) {
   auto isBare = [](const PDFormFieldObj* field) { return field->IsWidget() && !field->Value().Lookup("/T"); };
   if (std::ranges::count_if(group, isBare) < 2) return;
-  for (const PDFormFieldObj* widget : group) {
+  for (auto last = group.rbegin(); last != group.rend(); ++last) {
+    const PDFormFieldObj* widget = *last;
     PDFormFieldObj* parent = isBare(widget) ? Find(GetSurvivor(widget->GetParent())) : nullptr;
-    if (parent && widget->Value().Lookup("/V")) parent->Entries().Set("/V", widget->Value()["/V"].Copy());
+    if (parent) parent->CopyMissing(widget->Value(), {"/V"});
   }
 }
 

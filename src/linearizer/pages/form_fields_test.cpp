@@ -51,6 +51,7 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
       {{nested, nested}, "a(b(c(w w)))"},
       {{nested, nestedKids, nested}, "a(b(c(w w w)))"},
       {{radio("(p)(q)"), radio("(s)(t)")}, "r[(p) (q) (s) (t)](w w w w)"},
+      {{{"/T(a)/V(y)/Kids[5 0 R]", "/Parent 4 0 R/V(z)/Rect[0 0 9 9]"}, single}, "a=y(w w)"},
       {{radio("(0)(1)")}, "r(w w)"},
       {{{"/T(a)/Kids[5 0 R 6 0 R]", "/Parent 4 0 R/Rect[0 0 9 9]", "/Parent 4 0 R/Rect[0 0 9 9.005]"}}, "a(w)"},
       {{{"/Kids[5 0 R]/V(y)", "/T(a)/Parent 4 0 R/Rect[0 0 9 9]"}}, "a=y"},
