@@ -67,3 +67,5 @@ test "$(wc -c <"$work/copy.pdf")" -lt $(($(wc -c <"$work/fonts.pdf") / 4))
 mkdir "$work/fonts"
 "$build/exercise" font-files "$work/fonts.pdf" "$work/fonts"
 tests/font_files.py "$work/fonts"
+same editor examples/sample.pdf
+same editor examples/sample.pdf expand

@@ -20,6 +20,8 @@ template <class T>
 class IGenerator : public virtual BSE::IObject {
 public:
   virtual void Add(T element) = 0;
+  // For one that stores its result when it is released: it stores nothing.
+  virtual void Abandon() {}
 };
 
 }  // namespace DOC

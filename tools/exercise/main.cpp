@@ -22,13 +22,18 @@ BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
   return file->IsValid() ? file : nullptr;
 }
 
-bool SJob::UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const {
+BSE::CObjectPtr<BSE::CFileStream> SJob::OpenForUpdate(PDF::CDocument& document) const {
   const auto original = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
   const auto copy = original->IsValid() ? CreateOutput() : nullptr;
-  if (!copy || !copy->CopyFrom(original, BSE::CopyAll)) return false;
-  PDF::CDocument document(errors);
+  if (!copy || !copy->CopyFrom(original, BSE::CopyAll)) return nullptr;
   document.SetUnwrap(false);
-  if (!document.Open(copy.Get(), PDF::CTextString(password), true)) return false;
+  return document.Open(copy.Get(), PDF::CTextString(password), true) ? copy : nullptr;
+}
+
+bool SJob::UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const {
+  PDF::CDocument document(errors);
+  const auto copy = OpenForUpdate(document);
+  if (!copy) return false;
   change(document);
   return document.Close() && copy->Close();
 }

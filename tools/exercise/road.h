@@ -26,7 +26,9 @@ struct SJob {
   bool OpenInput(PDF::CDocument& document) const;
   // Null, after a report, when the file can't be made.
   BSE::CObjectPtr<BSE::CFileStream> CreateOutput() const;
-  // Makes the output a copy of the input, and appends to that what `change` does to it.
+  // Makes the output a copy of the input, and opens that so that changes can be appended; null when that fails.
+  BSE::CObjectPtr<BSE::CFileStream> OpenForUpdate(PDF::CDocument& document) const;
+  // The same, and appends what `change` does to it.
   bool UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const;
   // The input as the copier's source, and that into the output, encrypted as it is.
   bool OpenSource(PDF::CDocumentCopier& copier) const;

@@ -57,7 +57,7 @@ BSE::CObjectPtr<BSE::IStream> CPage::GetContentStream() { return PDF::CPage(GetD
 bool CPage::SetContent(BSE::IStream* content) {
   PDF::CFile* file = GetDictionary()->GetFile();
   if (!file) return false;
-  if (!file->KeepsSource() || !file->IsOpen()) GetDictionary()->DeleteEntry("Contents");
+  if (m_replacesContent || !file->KeepsSource() || !file->IsOpen()) GetDictionary()->DeleteEntry("Contents");
   return AppendContents(content);
 }
 

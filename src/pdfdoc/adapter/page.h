@@ -36,6 +36,7 @@ public:
   BSE::CMatrix GetMatrix() override { return {}; }
   // Appended in a file that is being updated; else it replaces the content.
   bool SetContent(BSE::IStream* content) override;
+  void SetReplacesContent() { m_replacesContent = true; }  // in such a file too
   bool IsColored() override { return true; }
   bool IsKnockout() override { return GetGroup()["K"]->GetBooleanValue(); }
   void SetContextDependency(uint32_t) override {}
@@ -44,6 +45,7 @@ private:
   const PDF::CObjectPtr& GetDictionary() const { return *this; }
 
   PDF::CResources m_resources;
+  bool m_replacesContent = false;
 };
 
 class CPageExtractor final : public BSE::CObject, public DOC::IExtractor<BSE::CObjectPtr<DOC::IPage>> {

@@ -45,6 +45,7 @@ public:
   ~CContentGenerator() override;
 
   void Add(DOC::COperator op) override;
+  void Abandon() override { m_isAbandoned = true; }
 
 private:
   void Store();
@@ -73,6 +74,7 @@ private:
   CDocument* m_document;
   BSE::IErrorContext* m_context;
   bool m_isColored;
+  bool m_isAbandoned = false;
   PDF::CStreamPtr m_data = new BSE::CMemoryStream;
   PDF::CContentGeneratorEx m_writer;
   CLastResult<DOC::IColorSpace, PDF::CColorSpace> m_spaces[2];  // for filling and stroking
@@ -92,7 +94,7 @@ CContentGenerator::CContentGenerator(CContentBase* content, BSE::IErrorContext* 
 CContentGenerator::~CContentGenerator() {
   const CErrorContextPlug::CConnection connection(m_document->GetPlug(), m_context);
   try {
-    Store();
+    if (!m_isAbandoned) Store();
   } catch (const BSE::CContextError* error) {
     BSE::ReportCaught(m_context, error);
   } catch (const std::bad_alloc&) {
