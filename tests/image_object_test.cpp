@@ -59,7 +59,7 @@ TEST_F(ImageObject, OnlyAnExactReversalInvertsTheSamples) {
 }
 
 TEST_F(ImageObject, NewDataReplacesSamplesAndDecodeArray) {
-  PDF::CImage image = Load("/Decode[1 0]", "\x0F");
+  PDF::CImage image = Load("/Width 8/Height 1/BitsPerComponent 1/ColorSpace/DeviceGray/Decode[1 0]", "\x0F");
   EXPECT_TRUE(image.Invert());
   EXPECT_FALSE(image.GetDecode());
   EXPECT_EQ(BSE::ReadAll(*image.GetSampleStream()), "\x0F");
