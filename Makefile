@@ -10,7 +10,7 @@ IMAGE ?= out/sample.png
 PREFIX ?= /usr/local
 BUILD = $(if $(filter release,$(PRESET)),build,build-$(PRESET))
 
-.PHONY: all setup configure run check test install format check-format clean
+.PHONY: all setup setup-tests configure run check test install format check-format clean
 
 all: configure
 	cmake --build $(BUILD)
@@ -19,6 +19,11 @@ setup: $(BUILD)/.setup
 $(BUILD)/.setup: packages.txt
 	tools/setup
 	@mkdir -p $(BUILD) && touch $@
+
+setup-tests: $(BUILD)/.setup-tests
+$(BUILD)/.setup-tests: tests/packages.txt $(BUILD)/.setup
+	tools/setup tests/packages.txt
+	@touch $@
 
 configure: $(BUILD)/build.ninja
 $(BUILD)/build.ninja: $(BUILD)/.setup
@@ -29,10 +34,10 @@ run: configure
 	@mkdir -p "$(dir $(IMAGE))"
 	$(BUILD)/convert "$(PDF)" "$(IMAGE)"
 
-check: all
+check: setup-tests all
 	ctest --test-dir $(BUILD) --output-on-failure -L quick -j 4
 
-test: all
+test: setup-tests all
 	ctest --test-dir $(BUILD) --output-on-failure -j 4
 
 install: configure
@@ -43,7 +48,7 @@ install: configure
 format:
 	@git clang-format --force --quiet --extensions h,c,cpp $$(git merge-base HEAD main) || true
 
-check-format: setup
+check-format: setup-tests
 	git ls-files '*.h' '*.c' '*.cpp' | xargs -P 4 -n 100 clang-format --dry-run --Werror
 
 clean:
