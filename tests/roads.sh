@@ -69,3 +69,5 @@ mkdir "$work/fonts"
 tests/font_files.py "$work/fonts"
 same editor examples/sample.pdf
 same editor examples/sample.pdf expand
+"$build/exercise" old-words examples/sample.pdf "$work/words"
+test "$(cut -d ' ' -f 5 "$work/words" | xargs)" = "$(pdftotext -raw examples/sample.pdf - | tr -d '\f' | xargs)"

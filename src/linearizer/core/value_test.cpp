@@ -6,6 +6,7 @@
 #include "linearizer/core/parser.h"
 #include "linearizer/core/stream.h"
 #include "sample_pdf.h"
+#include "test_files.h"
 
 using namespace std::string_literals;
 
@@ -58,6 +59,46 @@ TEST(PDValue, TextForms) {
   char text[40];
   PDFormat(text, "%d|%05d|%x|%q|%s\\101%%", {42, 7, 255, 0, "end"});
   EXPECT_STREQ(text, "42|00007|FF|%q|endA%");
+}
+
+TEST(PDString, KnowsWideText) {
+  const unsigned short units[] = {'A', 0xE9, 0};
+  EXPECT_EQ(PDString(units), "\xFE\xFF\0A\0\xE9"s);
+  EXPECT_EQ(PDString("a").Append("\xFE\xFF\0A\0B\0"), "a\xFE\xFF\0A\0B"s);
+  PDString text = "a\0bc"s;
+  text.MakeUpper();
+  EXPECT_EQ(text.Mid(2, 5), "BC");
+  EXPECT_EQ(text.Mid(5), "");
+  EXPECT_EQ(text.Find('B'), 2);
+  EXPECT_EQ(text.Find("B"), -1);
+  EXPECT_EQ(text.Compare("A"), 0);
+  EXPECT_EQ(text.Compare(PDString("A")), 1);
+}
+
+TEST(PDTrace, WritesOnlyWhileItIsOpen) {
+  const CTestFolder folder;
+  PDTrace::Open(folder.Path("trace").c_str());
+  PDValue::DecodeString("odd");
+  PDTrace::Open(nullptr);
+  PDValue::DecodeString("late");
+  PDFileInputStream trace;
+  ASSERT_EQ(trace.Open(folder.Path("trace").c_str()), 0);
+  char text[100];
+  EXPECT_EQ(PDString(text, trace.Read(text, sizeof text)), "Encoded PDF string must start with '('\n\"odd\"\n");
+}
+
+TEST(PDCryptor, EncryptsAndDecryptsTheStringsOfATree) {
+  for (int level : {40, 128}) {
+    PDFile file;
+    file.OpenForWritingToMemory();
+    file.SetSecurityLevel(level);
+    ASSERT_TRUE(file.SetUserPassword("open"));
+    PDObj object(PDObjKind::Other, ParsedValue("<</A[(secret)]>>"), &file);
+    EXPECT_TRUE(object.EncryptAttrValue(object.GetValue()));
+    EXPECT_NE(object.Value()["/A"].FirstElement()->GetBytes(), "secret");
+    object.CryptAttrValue(object.GetValue());
+    EXPECT_EQ(object.Value()["/A"].FirstElement()->GetBytes(), "secret");
+  }
 }
 
 TEST(PDAttrDict, KeepsOrderAndSlotsAtAnySize) {
