@@ -1,5 +1,6 @@
 // Start and end of the library, its version, and the settings for the whole process.
 #include "api/object.h"
+#include "bse/system/huge_pages.h"
 #include "bse/system/library.h"
 #include "bse/system/lock.h"
 #include "bse/version.h"
@@ -74,6 +75,7 @@ int VorluxSetCMSEngineW(const VorluxChar* name) {
 }
 
 VorluxHandle VorluxCreateObject() {
+  BSE::PrepareYoungHeap();
   return BSE::Shield<VorluxObject*>(nullptr, [] { return new VorluxObject; });
 }
 

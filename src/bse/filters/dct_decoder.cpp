@@ -35,7 +35,7 @@ struct CDCTDecodeFilter::SState {
   JDIMENSION lastRow = ~0u;  // where such an image ends
 
   ~SState() {
-    if (isCreated) errors.Guard([this] { jpeg_destroy_decompress(&cinfo); });
+    if (isCreated) errors.Guard([this] { Jpeg().jpeg_destroy_decompress(&cinfo); });
   }
 
   // The library reads from the stream's own window.
@@ -146,13 +146,13 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
   state.errors.knownHeight = static_cast<JDIMENSION>(std::max(m_parameters.height, 0));
   state.Attach(m_input);
   const bool isCreated = Run([&] {
-    jpeg_create_decompress(&cinfo);
+    Jpeg().jpeg_CreateDecompress(&cinfo, JPEG_LIB_VERSION, sizeof cinfo);
     state.isCreated = true;
     cinfo.client_data = &state;
     state.source.init_source = SState::InitSource;
     state.source.fill_input_buffer = SState::Fill;
     state.source.skip_input_data = SState::Skip;
-    state.source.resync_to_restart = jpeg_resync_to_restart;
+    state.source.resync_to_restart = Jpeg().jpeg_resync_to_restart;
     state.source.term_source = SState::Terminate;
     cinfo.src = &state.source;
     state.progress.progress_monitor = SState::Progress;
@@ -166,7 +166,7 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
   if (tables) {
     CObjectPtr<CBufferedInputStream> tableInput(new CBufferedInputStream(tables));
     state.Attach(tableInput);
-    bool isRead = Run([&] { jpeg_read_header(&cinfo, FALSE); });
+    bool isRead = Run([&] { Jpeg().jpeg_read_header(&cinfo, FALSE); });
     if (!isRead) return false;
     state.Attach(m_input);
   }
@@ -176,8 +176,8 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
 bool CDCTDecodeFilter::ReadHeader() {
   jpeg_decompress_struct& cinfo = m_state->cinfo;
   return Run([&] {
-    jpeg_save_markers(&cinfo, JPEG_APP0 + 1, LongestExif);
-    jpeg_read_header(&cinfo, TRUE);
+    Jpeg().jpeg_save_markers(&cinfo, JPEG_APP0 + 1, LongestExif);
+    Jpeg().jpeg_read_header(&cinfo, TRUE);
     const int64_t length = m_input->GetLength();
     if (length >= 0 && int64_t(cinfo.image_width) * cinfo.image_height > HarmlessPixels + length * PixelsPerByte)
       SState::Abort(cinfo, JERR_INPUT_EOF);
@@ -190,7 +190,7 @@ bool CDCTDecodeFilter::ReadHeader() {
         cinfo.out_color_space = JCS_CMYK;
       }
     }
-    jpeg_calc_output_dimensions(&cinfo);
+    Jpeg().jpeg_calc_output_dimensions(&cinfo);
   });
 }
 
@@ -234,7 +234,7 @@ bool CDCTDecodeFilter::SetReduction(int divisor) {
   return Run([this, divisor] {
     m_state->cinfo.scale_num = 1;
     m_state->cinfo.scale_denom = static_cast<unsigned>(divisor);
-    jpeg_calc_output_dimensions(&m_state->cinfo);
+    Jpeg().jpeg_calc_output_dimensions(&m_state->cinfo);
   });
 }
 
@@ -249,7 +249,7 @@ size_t CDCTDecodeFilter::GetRowSize() const { return static_cast<size_t>(GetWidt
 size_t CDCTDecodeFilter::GetBufferSize() { return m_state ? GetWholeRowsSize(GetRowSize(), GetHeight()) : 0; }
 
 bool CDCTDecodeFilter::Start() {
-  return Run([this] { m_state->isStarted = jpeg_start_decompress(&m_state->cinfo); });
+  return Run([this] { m_state->isStarted = Jpeg().jpeg_start_decompress(&m_state->cinfo); });
 }
 
 size_t CDCTDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
@@ -263,7 +263,7 @@ size_t CDCTDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
     const auto wanted = static_cast<JDIMENSION>(std::min(RowsAtOnce, count - done));
     for (size_t i = 0; i < wanted; ++i) targets[i] = rows + (done + i) * rowSize;
     JDIMENSION read = 0;
-    if (!Run([&] { read = jpeg_read_scanlines(&cinfo, targets, wanted); })) break;
+    if (!Run([&] { read = Jpeg().jpeg_read_scanlines(&cinfo, targets, wanted); })) break;
     m_endOfData = !read || cinfo.output_scanline >= cinfo.output_height;
     // The library complains unless nothing but the end marker was missing.
     if (cinfo.output_scanline > m_state->lastRow && cinfo.err->num_warnings > 0) {
@@ -291,7 +291,7 @@ bool CDCTDecodeFilter::Rewind() {
   m_state->lastRow = ~0u;
   m_splitter.Reset();
   m_state->Attach(m_input);
-  if (!Run([this] { jpeg_abort_decompress(&m_state->cinfo); })) return false;
+  if (!Run([this] { Jpeg().jpeg_abort_decompress(&m_state->cinfo); })) return false;
   if (!ReadHeader()) return false;
   return divisor == m_state->cinfo.scale_denom || SetReduction(static_cast<int>(divisor));
 }
@@ -301,7 +301,7 @@ bool CDCTDecodeFilter::SkipToEnd() {
   while (Read(rows.data(), rows.size()) > 0) continue;
   bool isFinished = false;
   if (m_state && m_state->isStarted && !m_state->inventEnd)
-    Run([&] { isFinished = jpeg_finish_decompress(&m_state->cinfo); });
+    Run([&] { isFinished = Jpeg().jpeg_finish_decompress(&m_state->cinfo); });
   m_endOfData = true;
   return isFinished;
 }

@@ -15,11 +15,11 @@ struct CDCTEncodeFilter::SState {
   bool isCreated = false;
 
   ~SState() {
-    if (isCreated) errors.Guard([this] { jpeg_destroy_compress(&cinfo); });
+    if (isCreated) errors.Guard([this] { Jpeg().jpeg_destroy_compress(&cinfo); });
   }
 
   void Create() {
-    jpeg_create_compress(&cinfo);
+    Jpeg().jpeg_CreateCompress(&cinfo, JPEG_LIB_VERSION, sizeof cinfo);
     isCreated = true;
     cinfo.client_data = this;
     destination.init_destination = Attach;
@@ -56,11 +56,11 @@ static void DescribeImage(const SDCTParameters& image, jpeg_compress_struct& cin
   cinfo.input_components = image.components;
   const bool isKnownSpace = image.colorSpace >= 0 && image.colorSpace <= JCS_YCCK;
   cinfo.in_color_space = isKnownSpace ? static_cast<J_COLOR_SPACE>(image.colorSpace) : JCS_UNKNOWN;
-  jpeg_set_defaults(&cinfo);
-  jpeg_set_quality(&cinfo, image.quality, TRUE);
+  Jpeg().jpeg_set_defaults(&cinfo);
+  Jpeg().jpeg_set_quality(&cinfo, image.quality, TRUE);
   cinfo.write_Adobe_marker = FALSE;
-  if (image.colorTransform == 1) jpeg_set_colorspace(&cinfo, JCS_YCbCr);
-  if (image.colorTransform == 2) jpeg_set_colorspace(&cinfo, JCS_YCCK);
+  if (image.colorTransform == 1) Jpeg().jpeg_set_colorspace(&cinfo, JCS_YCbCr);
+  if (image.colorTransform == 2) Jpeg().jpeg_set_colorspace(&cinfo, JCS_YCCK);
 
   cinfo.write_JFIF_header = image.resolutionX > 0 && image.resolutionY > 0;
   if (!cinfo.write_JFIF_header) return;
@@ -89,7 +89,7 @@ CDCTEncodeFilter::CDCTEncodeFilter(IStream* target, const SDCTParameters* parame
   Run([&] {
     state.Create();
     DescribeImage(m_parameters, state.cinfo);
-    jpeg_start_compress(&state.cinfo, TRUE);
+    Jpeg().jpeg_start_compress(&state.cinfo, TRUE);
   });
 }
 
@@ -106,7 +106,7 @@ size_t CDCTEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   JDIMENSION written = 1;
   while (written && count - done >= rowSize) {
     auto* row = const_cast<JSAMPROW>(buffer + done);
-    if (!Run([&] { written = jpeg_write_scanlines(&m_state->cinfo, &row, 1); })) break;
+    if (!Run([&] { written = Jpeg().jpeg_write_scanlines(&m_state->cinfo, &row, 1); })) break;
     if (written) done += rowSize;
   }
   m_position += static_cast<int64_t>(done);
@@ -122,7 +122,7 @@ bool CDCTEncodeFilter::OnFinish() {
     Trace("D", "DCT Encoder", "CDCTEncodeFilter has not been used.");
     return false;
   }
-  return Run([&] { jpeg_finish_compress(&cinfo); }) && CBufferedEncodeFilter::OnFinish() && isWhole;
+  return Run([&] { Jpeg().jpeg_finish_compress(&cinfo); }) && CBufferedEncodeFilter::OnFinish() && isWhole;
 }
 
 }  // namespace BSE

@@ -99,7 +99,7 @@ jpeg_error_mgr* SDCTErrors::Init(IErrorContext* errorContext, bool withAdditiona
   additionalWarnings = withAdditionalWarnings;
   lastWarning = 0;
   knownHeight = 0;
-  jpeg_std_error(&manager);
+  Jpeg().jpeg_std_error(&manager);
   manager.error_exit = ErrorExit;
   manager.emit_message = EmitMessage;
   manager.output_message = OutputMessage;

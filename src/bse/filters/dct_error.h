@@ -2,10 +2,8 @@
 #pragma once
 
 #include <csetjmp>
-#include <cstddef>
-#include <cstdio>
 
-#include <jpeglib.h>
+#include "bse/filters/dct_library.h"
 // The codes of the messages depend on what the header above defines.
 #include <jerror.h>
 

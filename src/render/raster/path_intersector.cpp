@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <polyclipping/clipper.hpp>
+
+#include "render/raster/clipper_library.h"
 
 namespace REN {
 namespace {
@@ -41,8 +42,8 @@ double GetScale(const BSE::CRect& box, double margin) {
 
 ClipperLib::PolyFillType ToFillType(bool evenOdd) { return evenOdd ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero; }
 
-ClipperLib::Paths ToPolygons(const BSE::CPath& path, double scale) {
-  ClipperLib::Paths paths;
+CPolygons ToPolygons(const BSE::CPath& path, double scale) {
+  CPolygons paths;
   for (const SVertex& v : path.GetVertices()) {
     if (paths.empty() || IsMove(v)) paths.emplace_back();
     paths.back().emplace_back(std::llround(v.x * scale), std::llround(v.y * scale));
@@ -50,16 +51,9 @@ ClipperLib::Paths ToPolygons(const BSE::CPath& path, double scale) {
   return paths;
 }
 
-void Grow(ClipperLib::Paths& polygons, ClipperLib::JoinType join, double distance) {
-  constexpr double MiterLimit = 2, ArcTolerance = 0.25;
-  ClipperLib::ClipperOffset offset(MiterLimit, ArcTolerance);
-  offset.AddPaths(polygons, join, ClipperLib::etClosedPolygon);
-  offset.Execute(polygons, distance);
-}
-
-void FromPolygons(const ClipperLib::Paths& paths, double scale, CPathStream& out) {
+void FromPolygons(const CPolygons& paths, double scale, CPathStream& out) {
   out.Clear();
-  for (const ClipperLib::Path& path : paths) {
+  for (const CPolygon& path : paths) {
     for (size_t i = 0; i < path.size(); ++i) {
       double x = double(path[i].X) / scale, y = double(path[i].Y) / scale;
       if (i == 0)
@@ -111,12 +105,11 @@ bool CPathIntersector::Intersect(IVertexSource& a, bool evenOddA, IVertexSource&
   }
   return Try([&] {
     const double scale = GetScale(boxA.Union(boxB), delta);
-    ClipperLib::Clipper clipper;
-    clipper.AddPaths(ToPolygons(subject, scale), ClipperLib::ptSubject, true);
-    clipper.AddPaths(ToPolygons(clip, scale), ClipperLib::ptClip, true);
-    ClipperLib::Paths result;
-    if (!clipper.Execute(ClipperLib::ctIntersection, result, ToFillType(evenOddA), ToFillType(evenOddB))) return false;
-    if (delta > 0) Grow(result, ClipperLib::jtSquare, delta * scale);
+    CPolygons result;
+    if (!Clipper().Intersect(ToPolygons(subject, scale), ToFillType(evenOddA), ToPolygons(clip, scale),
+                             ToFillType(evenOddB), result))
+      return false;
+    if (delta > 0) Clipper().Grow(result, ClipperLib::jtSquare, delta * scale);
     FromPolygons(result, scale, out);
     *outEvenOdd = true;
     return true;
@@ -129,9 +122,9 @@ bool CPathIntersector::Inflate(IVertexSource& a, bool evenOdd, CPathStream& out,
   const double scale = std::min(UsualScale, GetScale(GetBox(path), delta));
   return Try([&] {
     // What overlaps itself would grow inwards too.
-    ClipperLib::Paths result;
-    ClipperLib::SimplifyPolygons(ToPolygons(path, scale), result, ToFillType(evenOdd));
-    Grow(result, ClipperLib::jtMiter, delta * scale);
+    CPolygons result;
+    Clipper().Simplify(ToPolygons(path, scale), result, ToFillType(evenOdd));
+    Clipper().Grow(result, ClipperLib::jtMiter, delta * scale);
     FromPolygons(result, scale, out);
     return true;
   });

@@ -7,15 +7,17 @@
 #include <cstring>
 #include <mutex>
 
+#include "bse/system/huge_pages.h"
+
 namespace REN {
 namespace {
 
-constexpr size_t HugePage = 2 << 20;
+using BSE::HugePage;
 
 #ifdef __SANITIZE_ADDRESS__
 constexpr size_t LargeBlock = 64 << 20;  // only the heap is guarded against overruns
 #else
-constexpr size_t LargeBlock = 512 << 10;
+constexpr size_t LargeBlock = 2 * HugePage;  // smaller ones lie closer together in the heap
 #endif
 
 struct SBlock {
@@ -25,17 +27,17 @@ struct SBlock {
 
 size_t ToHugePages(size_t size) { return (size + HugePage - 1) / HugePage * HugePage; }
 
-// The block is a number of huge pages long and begins at the border of one. A last one that would stay mostly empty is
+// The block is a number of huge pages long and begins at the border of one. A last one that would stay nearly empty is
 // left to small pages.
 SBlock Map(size_t needed) {
   const size_t size = ToHugePages(needed);
   void* mapped = mmap(nullptr, size + HugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (mapped == MAP_FAILED) return {};
-  const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % HugePage;
+  const size_t lead = BSE::GetDistanceToHugePage(mapped);
   Byte* data = static_cast<Byte*>(mapped) + lead;
   if (lead > 0) munmap(mapped, lead);
   munmap(data + size, HugePage - lead);
-  madvise(data, size - needed > HugePage / 2 ? size - HugePage : size, MADV_HUGEPAGE);
+  madvise(data, size - needed > HugePage / 8 * 7 ? size - HugePage : size, MADV_HUGEPAGE);
   return {data, size};
 }
 

@@ -34,12 +34,12 @@ CCodestreamDecoder::CCodestreamDecoder(CBytes codestream, const SCodestreamHeade
 CCodestreamDecoder::~CCodestreamDecoder() = default;
 
 void CCodestreamDecoder::OpenInput() {
-  opj_stream_t* stream = SLibraryObjects::Made(opj_stream_create(LibraryBufferSize, OPJ_STREAM_READ));
+  opj_stream_t* stream = SLibraryObjects::Made(Library().opj_stream_create(LibraryBufferSize, OPJ_STREAM_READ));
   m_library->stream.reset(stream);
   m_position = 0;
-  opj_stream_set_user_data(stream, this, nullptr);
-  opj_stream_set_user_data_length(stream, m_input.size());
-  opj_stream_set_read_function(stream, [](void* buffer, OPJ_SIZE_T count, void* user) {
+  Library().opj_stream_set_user_data(stream, this, nullptr);
+  Library().opj_stream_set_user_data_length(stream, m_input.size());
+  Library().opj_stream_set_read_function(stream, [](void* buffer, OPJ_SIZE_T count, void* user) {
     auto& self = *static_cast<CCodestreamDecoder*>(user);
     if (self.m_position >= self.m_input.size()) return static_cast<OPJ_SIZE_T>(-1);
     count = std::min(count, self.m_input.size() - self.m_position);
@@ -47,11 +47,11 @@ void CCodestreamDecoder::OpenInput() {
     self.m_position += count;
     return count;
   });
-  opj_stream_set_skip_function(stream, [](OPJ_OFF_T count, void* user) {
+  Library().opj_stream_set_skip_function(stream, [](OPJ_OFF_T count, void* user) {
     static_cast<CCodestreamDecoder*>(user)->m_position += count;
     return count;
   });
-  opj_stream_set_seek_function(stream, [](OPJ_OFF_T position, void* user) {
+  Library().opj_stream_set_seek_function(stream, [](OPJ_OFF_T position, void* user) {
     static_cast<CCodestreamDecoder*>(user)->m_position = position;
     return OPJ_TRUE;
   });
@@ -65,17 +65,17 @@ bool CCodestreamDecoder::Open(int64_t bandBegin) {
     m_input = m_input.first(m_input.size() - left->second);
   }
   m_library = std::make_unique<SLibraryObjects>();
-  m_library->codec.reset(SLibraryObjects::Made(opj_create_decompress(OPJ_CODEC_J2K)));
+  m_library->codec.reset(SLibraryObjects::Made(Library().opj_create_decompress(OPJ_CODEC_J2K)));
   opj_codec_t* codec = m_library->codec.get();
   OpenInput();
   opj_dparameters_t parameters;
-  opj_set_default_decoder_parameters(&parameters);
+  Library().opj_set_default_decoder_parameters(&parameters);
   parameters.cp_reduce = GetDecodedHalvings();
-  if (!opj_setup_decoder(codec, &parameters)) return false;
-  opj_decoder_set_strict_mode(codec, !m_isSalvaging);
-  opj_codec_set_threads(codec, 0);
+  if (!Library().opj_setup_decoder(codec, &parameters)) return false;
+  Library().opj_decoder_set_strict_mode(codec, !m_isSalvaging);
+  Library().opj_codec_set_threads(codec, 0);
   opj_image_t* image = nullptr;
-  const bool isRead = opj_read_header(m_library->stream.get(), codec, &image);
+  const bool isRead = Library().opj_read_header(m_library->stream.get(), codec, &image);
   m_library->image.reset(image);
   return isRead && image->numcomps == m_header.components.size();
 }
@@ -91,9 +91,10 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   if (!BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork)) return false;
   const bool isOpen = m_library && m_library->codec;
   if ((!isOpen && !Open(bandBegin)) ||
-      !opj_set_decode_area(m_library->codec.get(), m_library->image.get(), static_cast<int>(x.begin),
-                           static_cast<int>(band.begin), static_cast<int>(x.end), static_cast<int>(band.end)) ||
-      !opj_decode(m_library->codec.get(), m_library->stream.get(), m_library->image.get())) {
+      !Library().opj_set_decode_area(m_library->codec.get(), m_library->image.get(), static_cast<int>(x.begin),
+                                     static_cast<int>(band.begin), static_cast<int>(x.end),
+                                     static_cast<int>(band.end)) ||
+      !Library().opj_decode(m_library->codec.get(), m_library->stream.get(), m_library->image.get())) {
     m_library = nullptr;
     return false;
   }

@@ -14,7 +14,7 @@ float GetSignalToNoise(int quality) { return 22 + 0.28f * static_cast<float>(std
 
 opj_cparameters_t MakeParameters(const SCoding& coding) {
   opj_cparameters_t parameters;
-  opj_set_default_encoder_parameters(&parameters);
+  Library().opj_set_default_encoder_parameters(&parameters);
   parameters.tile_size_on = OPJ_TRUE;
   parameters.cp_tdx = parameters.cp_tdy = TileSize;
   parameters.tcp_numlayers = 1;
@@ -59,20 +59,20 @@ bool CCodestreamEncoder::Start(const SCoding& coding) {
   component.h = m_image.height;
   component.prec = m_image.depth.bits;
   std::vector components(m_image.components, component);
-  opj_image_t* image = opj_image_tile_create(m_image.components, components.data(), OPJ_CLRSPC_UNSPECIFIED);
+  opj_image_t* image = Library().opj_image_tile_create(m_image.components, components.data(), OPJ_CLRSPC_UNSPECIFIED);
   m_library->image.reset(SLibraryObjects::Made(image));
   image->x1 = m_image.width;
   image->y1 = m_image.height;
 
-  m_library->stream.reset(SLibraryObjects::Made(opj_stream_create(LibraryBufferSize, OPJ_STREAM_WRITE)));
-  opj_stream_set_user_data(m_library->stream.get(), &m_codestream, nullptr);
-  opj_stream_set_write_function(m_library->stream.get(), Append);
+  m_library->stream.reset(SLibraryObjects::Made(Library().opj_stream_create(LibraryBufferSize, OPJ_STREAM_WRITE)));
+  Library().opj_stream_set_user_data(m_library->stream.get(), &m_codestream, nullptr);
+  Library().opj_stream_set_write_function(m_library->stream.get(), Append);
 
-  m_library->codec.reset(SLibraryObjects::Made(opj_create_compress(OPJ_CODEC_J2K)));
+  m_library->codec.reset(SLibraryObjects::Made(Library().opj_create_compress(OPJ_CODEC_J2K)));
   opj_cparameters_t parameters = MakeParameters(coding);
-  if (!opj_setup_encoder(m_library->codec.get(), &parameters, image)) return false;
-  opj_codec_set_threads(m_library->codec.get(), 0);
-  return opj_start_compress(m_library->codec.get(), image, m_library->stream.get());
+  if (!Library().opj_setup_encoder(m_library->codec.get(), &parameters, image)) return false;
+  Library().opj_codec_set_threads(m_library->codec.get(), 0);
+  return Library().opj_start_compress(m_library->codec.get(), image, m_library->stream.get());
 }
 
 // The library takes one component after the other.
@@ -90,8 +90,8 @@ bool CCodestreamEncoder::EncodeTile(uint32_t left, uint32_t width, uint32_t heig
         *next++ = static_cast<Sample>(BSE::GetSample(row, x * components + component, bits) & highest);
     }
   }
-  return opj_write_tile(m_library->codec.get(), m_tilesDone++, reinterpret_cast<OPJ_BYTE*>(tile.data()),
-                        static_cast<uint32_t>(tile.size() * sizeof(Sample)), m_library->stream.get());
+  return Library().opj_write_tile(m_library->codec.get(), m_tilesDone++, reinterpret_cast<OPJ_BYTE*>(tile.data()),
+                                  static_cast<uint32_t>(tile.size() * sizeof(Sample)), m_library->stream.get());
 }
 
 bool CCodestreamEncoder::EncodeRowOfTiles() {
@@ -119,7 +119,7 @@ bool CCodestreamEncoder::Write(CBytes bytes) {
 }
 
 CBytes CCodestreamEncoder::Finish() {
-  m_isGood = m_isGood && !GetMissing() && opj_end_compress(m_library->codec.get(), m_library->stream.get());
+  m_isGood = m_isGood && !GetMissing() && Library().opj_end_compress(m_library->codec.get(), m_library->stream.get());
   return m_isGood ? CBytes(m_codestream) : CBytes();
 }
 
