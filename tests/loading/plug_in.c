@@ -11,6 +11,7 @@
 #define CALL(library, name) ((__typeof__(name)*)dlsym(library, #name))
 
 static const char *libraryPath, *imagePath;
+static int options;
 
 static void Expect(int holds, const char* what) {
   if (holds) return;
@@ -18,12 +19,15 @@ static void Expect(int holds, const char* what) {
   exit(1);
 }
 
+static int IsLoaded(const char* name) { return dlopen(name, RTLD_LAZY | RTLD_NOLOAD) != NULL; }
+
 /* Returns the input when it was converted. */
 static void* LoadConvertUnload(void* input) {
   void* library = dlopen(libraryPath, RTLD_NOW);
   Expect(library != NULL, "the library loads");
   CALL(library, VorluxInitialize)();
   VorluxHandle converter = CALL(library, VorluxCreateObject)();
+  if (options) CALL(library, VorluxSetOptions2)(converter, options);
   int isDone = CALL(library, VorluxConvertFileA)(converter, input, imagePath, "owner");
   CALL(library, VorluxDestroyObject)(converter);
   CALL(library, VorluxUnInitialize)();
@@ -44,12 +48,14 @@ int main(int argc, char** argv) {
   libraryPath = argv[1];
   imagePath = argv[4];
   Expect(InThread(argv[2]) != NULL, "a plain document converts");
-  Expect(!dlopen("libcrypto.so.3", RTLD_LAZY | RTLD_NOLOAD), "it does so without libcrypto");
-  Expect(!dlopen("libxml2.so.2", RTLD_LAZY | RTLD_NOLOAD), "and without libxml2");
+  Expect(!IsLoaded("libcrypto.so.3") && !IsLoaded("libxml2.so.2"), "it does so without libcrypto and libxml2");
+  Expect(!IsLoaded("libopenjp2.so.7") && !IsLoaded("libstdc++.so.6"), "and without OpenJPEG and the C++ library");
   for (int round = 0; round < 3; ++round) {
     Expect(InThread("/no/such.pdf") == NULL, "a missing document fails");
     Expect(InThread(argv[3]) != NULL, "an encrypted document converts");
   }
   Expect(LoadConvertUnload(argv[2]) != NULL, "the main thread converts");
+  options = VORLUX_OPTION_FIT_POLYGONS;
+  Expect(LoadConvertUnload(argv[2]) && IsLoaded("libpolyclipping.so.22"), "polygons bring their library");
   return 0;
 }
