@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "interactive/fdf/merger.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/write/write_test_tools.h"
@@ -53,10 +55,15 @@ TEST(FDF, AnnotationsReplaceTheirNamesakesAndPopupsFollow) {
 
 TEST(FDF, OpensOnlyThePDFThatItNames) {
   const CTestFolder folder;
-  folder.Write("beside.pdf", MakeNotedPDF({}));
-  const std::pair<const char*, bool> cases[] = {{"/F(beside.pdf)", true}, {"/F<</UF(beside.pdf)>>", true},
-                                                {"/F(data.fdf)", false},  {"/F(missing.pdf)", false},
-                                                {"/F(/dev/zero)", false}, {"", false}};
+  const std::string beside = folder.Write("beside.pdf", MakeNotedPDF({}));
+  ASSERT_EQ(mkfifo((beside + ".pipe").c_str(), 0600), 0);
+  const std::pair<const char*, bool> cases[] = {{"/F(beside.pdf)", true},
+                                                {"/F<</UF(beside.pdf)>>", true},
+                                                {"/F(data.fdf)", false},
+                                                {"/F(missing.pdf)", false},
+                                                {"/F(/dev/zero)", false},
+                                                {"/F(beside.pdf.pipe)", false},
+                                                {"", false}};
   for (const auto& [entry, opens] : cases) {
     const std::string path = folder.Write("data.fdf", MakeFDF(entry));
     PDF::CDocument document;

@@ -1,5 +1,7 @@
 #include "interactive/fdf/merger.h"
 
+#include <sys/stat.h>
+
 #include <map>
 #include <optional>
 
@@ -55,8 +57,10 @@ private:
   std::unordered_map<int, size_t> m_byNumber;
 };
 
-// A device or a pipe holds no document, and might never end.
+// A device or a pipe holds no document, and even opening it might never end.
 PDF::CStreamPtr OpenDocumentAt(const std::string& name) {
+  struct stat status;
+  if (!name.starts_with("http:") && (stat(name.c_str(), &status) != 0 || !S_ISREG(status.st_mode))) return nullptr;
   const PDF::CStreamPtr stream = BSE::OpenFileOrURL(name.c_str(), nullptr);
   return stream->IsValid() && stream->IsSeekable() ? stream : nullptr;
 }
