@@ -59,8 +59,11 @@ void CMetadata::Load() {
     m_document->GetFile()->Report(new BSE::CError(XMP::Code::Unreadable));
     m_isChanged = true;
   }
-  if (m_isChanged || IsEmptyStream(m_data)) return Invalidate();
-  m_packet = ReadPacket(m_data, m_isChanged);
+  if (m_isChanged || IsEmptyStream(m_data))
+    Invalidate();
+  else
+    m_packet = ReadPacket(m_data, m_isChanged);
+  m_isUnreadable = m_isChanged && !m_packet;
 }
 
 void CMetadata::Invalidate() {
@@ -81,6 +84,7 @@ XMP::CMeta* CMetadata::GetRootToChange(bool create) {
 
 void CMetadata::SetPacket(XMP::CPacket* packet) {
   m_packet = packet;
+  m_isUnreadable = false;
   Invalidate();
   SyncInfo();
 }
@@ -115,7 +119,7 @@ BSE::IStream* CMetadata::GetData(bool create) {
 }
 
 CObjectPtr CMetadata::GetStream(bool create) {
-  if (m_stream && !m_isDirty) return m_stream;
+  if (m_stream && (!m_isDirty || (m_isUnreadable && !create))) return m_stream;
   if (!m_document || !GetData(create)) return nullptr;
   if (!m_stream) m_stream = CreateObject();
   AddEntries(m_stream, {{"Type", MakeName("Metadata")}, {"Subtype", MakeName("XML")}});
@@ -156,7 +160,7 @@ void CMetadata::SetPdfaIdentification() {
                             : level == CConformance::LevelB ? u"B"
                                                             : u"U");
   } else {
-    for (const CTextRef name : {u"part", u"conformance"}) root.RemoveProperty(ns, name);
+    root.RemoveNamespace(ns);  // also the claim of a later part of PDF/A, whose rules the writer does not keep
   }
 }
 
@@ -191,7 +195,7 @@ void CMetadata::RecordHistory(XMP::CMeta& root, CTextRef producer, const BSE::CD
   const bool isPdfA = GetVersion().IsPdfA();
   const unsigned mode = isPdfA ? XMP::CMeta::AlwaysTrack : XMP::CMeta::KeepTracking;
   const CTextRef noParameters = isPdfA ? u"No additional information provided" : nullptr;
-  for (const SHistoryEvent& event : m_pendingEvents)
+  for (const CXMPHistoryEvent& event : m_pendingEvents)
     root.UpdateMediaManagement(mode, &event != &m_pendingEvents.back(), producer, date, event.action,
                                event.parameters.empty() ? noParameters : event.parameters);
   if (m_pendingEvents.empty()) root.UpdateMediaManagement(mode, false, nullptr, date, nullptr, nullptr);

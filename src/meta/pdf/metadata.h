@@ -90,7 +90,7 @@ public:
 private:
   enum EEntry { Title, Author, Subject, Creator, CreationDate, Keywords, ModDate, Producer, EntryCount };
   struct SEntry;
-  struct SHistoryEvent {
+  struct CXMPHistoryEvent {
     std::u16string action, parameters;
   };
   static const SEntry Entries[EntryCount];
@@ -131,8 +131,9 @@ private:
   BSE::CObjectPtr<XMP::CPacket> m_packet;
   CStreamPtr m_data;  // the packet as it was read or written; null when that is out of date
   CObjectPtr m_stream;
-  std::vector<SHistoryEvent> m_pendingEvents, m_laterEvents;
+  std::vector<CXMPHistoryEvent> m_pendingEvents, m_laterEvents;
   bool m_isDirty = false;  // the stream is out of date
+  bool m_isUnreadable = false;  // the stream gave no packet; it stays as it is until one is set
   bool m_isNewDocument = false;
   bool m_isChanged = false;
 };

@@ -110,6 +110,20 @@ TEST(Metadata, AnUnchangedPacketIsNotWrittenAnew) {
               ::testing::AllOf(HasSubstr(">New<"), Not(HasSubstr("Old"))));
 }
 
+TEST(Metadata, AnUnreadablePacketStaysUntilItIsReplaced) {
+  CDocumentWithXmp document("<x:xmpmeta>Rights & duties");
+  ASSERT_TRUE(document.GetMetadata()->Install(true));
+  EXPECT_EQ(ReadAll(document.GetCatalog()["Metadata"]->OnGetDecodedStream()), "<x:xmpmeta>Rights & duties");
+  document.GetMetadata()->SetPacket(nullptr);
+  EXPECT_TRUE(document.GetMetadata()->Install(true) && !document.GetCatalog()["Metadata"]);
+}
+
+TEST(Metadata, AnUpdateWithdrawsAClaimThatItCannotKeep) {
+  CDocumentWithXmp document(XMP::WrapProperties("<pdfaid:part>4</pdfaid:part><pdfaid:rev>2020</pdfaid:rev>"));
+  ASSERT_TRUE(document.GetMetadata()->Install(true));
+  EXPECT_THAT(document.DescribeXmp(), Not(HasSubstr("pdfaid")));
+}
+
 TEST(Metadata, ASavedDocumentSaysWhatItIs) {
   for (int version : {0x1700, 0x2000, 0x1401, 0x1713}) {
     const CStreamPtr output = new BSE::CMemoryStream;
