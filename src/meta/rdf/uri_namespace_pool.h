@@ -34,6 +34,10 @@ public:
   CTextRef SetPrefix(CUri* ns, CTextRef prefix);  // a prefix can be replaced, but not removed
   // In the order in which they first got one.
   const std::vector<CUri*>& GetPrefixedNamespaces() const { return m_prefixed; }
+  int GetFirstPrefixPosition() const { return 0; }
+  int GetNextPrefixPosition(int position) const { return position + 1; }
+  int GetEndPrefixPosition() const { return static_cast<int>(m_prefixed.size()); }
+  CUri* GetPrefixNamespaceAt(int position) const { return m_prefixed[position]; }
 
 private:
   BSE::CObjectPtr<XML::CUriPool> m_uriPool;

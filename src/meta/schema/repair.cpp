@@ -149,7 +149,7 @@ void CRepair::AddRequiredArrays(const CStructTypeDescription* type, CStructure* 
   }
 }
 
-void CRepair::VisitArray(CArray* array) {
+void CRepair::RepairArray(CArray* array) {
   const auto* type = dynamic_cast<const CArrayType*>(m_expected);
   if (m_expected && !type && m_options & RemoveWrongValues) return;
   const EArrayKind kind = type && m_options & ChangeArrayKinds ? type->GetArrayKind() : array->GetKind();

@@ -37,7 +37,7 @@ private:
   void Visit(CMeta* meta) override;
   void Visit(CStructure* structure) override;
   void Visit(CLiteral* literal) override;
-  void VisitArray(CArray* array) override;
+  void VisitArray(CArray* array) override { RepairArray(array); }
   CNodePtr CopyNode(CNode* node) override { return VisitWithType(node, nullptr); }
 
   CNodePtr VisitWithType(CNode* node, const CType* type);
@@ -47,6 +47,7 @@ private:
   bool ReplaceProperty(CMeta* source, const SField& field, const IPropertyDescription& deprecated);
   void RepairField(CStructure* source, const SField& field, const CStructTypeDescription* type, CStructure* copy);
   void AddRequiredArrays(const CStructTypeDescription* type, CStructure* copy);
+  void RepairArray(CArray* array);
   void RepairAlternatives(CArray* source, const CType* elementType, CArray* copy);
   bool WrapInArray(CNode* node);
   CNodePtr WithDefaultLanguage(CNode* source, const CNode* literal);

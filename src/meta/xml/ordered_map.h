@@ -16,8 +16,8 @@ template <class K, class V>
 class COrderedMap {
 public:
   struct SIterator {
-    std::pair<K, V*> operator*() const { return {map->GetKey(position), map->GetValue(position)}; }
-    void operator++() { position = map->m_map.GetNextPosition(position); }
+    std::pair<K, V*> operator*() const { return {map->GetKeyAt(position), map->GetValueAt(position)}; }
+    void operator++() { position = map->GetNextPosition(position); }
     bool operator!=(const SIterator& end) const { return position < end.position; }
 
     const COrderedMap* map;
@@ -29,10 +29,25 @@ public:
   COrderedMap& operator=(const COrderedMap&) = delete;
   ~COrderedMap() { RemoveAll(); }
 
-  SIterator begin() const { return {this, m_map.GetStartPosition()}; }
-  SIterator end() const { return {this, m_map.GetEndPosition()}; }
+  SIterator begin() const { return {this, GetStartPosition()}; }
+  SIterator end() const { return {this, GetEndPosition()}; }
   int GetCount() const { return m_map.GetCount(); }
   bool IsEmpty() const { return GetCount() == 0; }
+
+  int GetStartPosition() const { return m_map.GetStartPosition(); }
+  int GetNextPosition(int position) const { return m_map.GetNextPosition(position); }
+  int GetEndPosition() const { return m_map.GetEndPosition(); }
+  // Whether a walk comes by it. The next two take no other positions.
+  bool HasPosition(int position) const {
+    return position >= 0 && position < GetEndPosition() && GetNextPosition(position - 1) == position;
+  }
+  K GetKeyAt(int position) const {
+    if constexpr (HasTextKeys)
+      return reinterpret_cast<const char16_t*>(m_map.GetKey(position));
+    else
+      return *reinterpret_cast<const K*>(m_map.GetKey(position));
+  }
+  V* GetValueAt(int position) const { return static_cast<V*>(m_map.GetValue(position)); }
 
   V* Lookup(K key) const { return static_cast<V*>(m_map.Lookup(Bytes(key), Size(key))); }
   V* SetAt(K key, V* value) {
@@ -49,8 +64,7 @@ public:
     return value;
   }
   void RemoveAll() {
-    for (int i = m_map.GetStartPosition(); i != m_map.GetEndPosition(); i = m_map.GetNextPosition(i))
-      GetValue(i)->Release();
+    for (auto [key, value] : *this) value->Release();
     m_map.RemoveAll();
   }
 
@@ -69,13 +83,6 @@ private:
     else
       return sizeof key;
   }
-  K GetKey(int position) const {
-    if constexpr (HasTextKeys)
-      return reinterpret_cast<const char16_t*>(m_map.GetKey(position));
-    else
-      return *reinterpret_cast<const K*>(m_map.GetKey(position));
-  }
-  V* GetValue(int position) const { return static_cast<V*>(m_map.GetValue(position)); }
 
   BSE::CBasicMap m_map;
 };

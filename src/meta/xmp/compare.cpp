@@ -37,6 +37,9 @@ void CCompare::CompareNodes(CNode* first, CNode* second) {
     Differ(first, Code::DifferentKinds, "type1", GetKindName(first), "type2", GetKindName(second));
   if (auto* a = dynamic_cast<CLiteral*>(first), *b = dynamic_cast<CLiteral*>(second); a && b)
     return CompareLiterals(a, b);
+  if (auto* a = dynamic_cast<CSeq*>(first), *b = dynamic_cast<CSeq*>(second); a && b) return CompareSeqs(a, b);
+  if (auto* a = dynamic_cast<CBag*>(first), *b = dynamic_cast<CBag*>(second); a && b) return CompareBags(a, b);
+  if (auto* a = dynamic_cast<CAlt*>(first), *b = dynamic_cast<CAlt*>(second); a && b) return CompareAlts(a, b);
   if (auto* a = dynamic_cast<CArray*>(first), *b = dynamic_cast<CArray*>(second); a && b) return CompareArrays(a, b);
   if (auto* a = dynamic_cast<CMeta*>(first), *b = dynamic_cast<CMeta*>(second); a && b) return CompareMetas(a, b);
   if (auto* a = dynamic_cast<CStructure*>(first), *b = dynamic_cast<CStructure*>(second); a && b)

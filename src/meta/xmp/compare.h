@@ -10,6 +10,7 @@ namespace XMP {
 class CCompare {
 public:
   explicit CCompare(XML::CUriPool* uriPool = nullptr) : m_uriPool(uriPool ? uriPool : new XML::CUriPool) {}
+  virtual ~CCompare() = default;
 
   // Its values are not compared; that one side lacks it is still a difference.
   void AddIgnoredProperty(const CUri* ns, CTextRef name);
@@ -19,13 +20,18 @@ public:
 
   bool Compare(CNode* first, CNode* second);  // true when they are equal
 
+protected:
+  virtual void CompareQualifiers(CNode* first, CNode* second);
+  virtual void CompareLiterals(CLiteral* first, CLiteral* second);
+  virtual void CompareArrays(CArray* first, CArray* second);  // also of different kinds
+  virtual void CompareSeqs(CSeq* first, CSeq* second) { CompareArrays(first, second); }
+  virtual void CompareBags(CBag* first, CBag* second) { CompareArrays(first, second); }
+  virtual void CompareAlts(CAlt* first, CAlt* second) { CompareArrays(first, second); }
+  virtual void CompareStructures(CStructure* first, CStructure* second);
+  virtual void CompareMetas(CMeta* first, CMeta* second);
+
 private:
   void CompareNodes(CNode* first, CNode* second);
-  void CompareQualifiers(CNode* first, CNode* second);
-  void CompareLiterals(CLiteral* first, CLiteral* second);
-  void CompareArrays(CArray* first, CArray* second);
-  void CompareStructures(CStructure* first, CStructure* second);
-  void CompareMetas(CMeta* first, CMeta* second);
   void CompareFields(CStructure* first, CStructure* second, bool areRoots);
   void ComparePrefixes(CNode* reported, CTextRef first, CTextRef second);
   template <class... Properties>

@@ -36,6 +36,23 @@ CNodePtr CNode::RemoveQualifier(CUri* ns, CTextRef name) {
   return removed;
 }
 
+int CNode::GetFirstQualifierPosition() const { return m_qualifiers ? m_qualifiers->GetStartPosition() : -1; }
+int CNode::GetEndQualifierPosition() const { return m_qualifiers ? m_qualifiers->GetEndPosition() : -1; }
+int CNode::GetNextQualifierPosition(int position) const {
+  return m_qualifiers ? m_qualifiers->GetNextPosition(position) : -1;
+}
+
+CNode* CNode::GetQualifierAt(int position) const { return m_qualifiers ? m_qualifiers->GetAt(position) : nullptr; }
+CUri* CNode::GetQualifierKeyAt(int position) const { return m_qualifiers ? m_qualifiers->GetKeyAt(position) : nullptr; }
+
+CUri* CNode::GetQualifierNamespaceAt(int position) const {
+  return m_qualifiers ? m_qualifiers->GetNamespaceAt(position) : nullptr;
+}
+
+CTextRef CNode::GetQualifierNameAt(int position) const {
+  return m_qualifiers ? m_qualifiers->GetNameAt(position) : nullptr;
+}
+
 // "ChildPtr" is the node that the error has just come from.
 void CNode::OnReport(BSE::IError* reported) {
   auto* error = dynamic_cast<BSE::CContextError*>(reported);
@@ -100,9 +117,21 @@ std::vector<SField> CStructure::GetFields() const {
 
 CUri* CStructure::FindKey(const CNode* value) const {
   if (value && GetPropertyByKey(value->m_key) == value) return value->m_key;
-  for (auto [key, other] : m_fields)
-    if (other == value) return key;
-  return nullptr;
+  return GetKeyAt(FindPosition(value));
+}
+
+CUri* CStructure::GetNamespaceAt(int position) const {
+  return m_meta->GetNamespacePool()->GetNamespace(GetKeyAt(position));
+}
+
+CTextRef CStructure::GetNameAt(int position) const {
+  return m_meta->GetNamespacePool()->GetLocalName(GetKeyAt(position));
+}
+
+int CStructure::FindPosition(const CNode* value) const {
+  for (int i = GetStartPosition(); i != GetEndPosition(); i = GetNextPosition(i))
+    if (m_fields.GetValueAt(i) == value) return i;
+  return -1;
 }
 
 CNode* CStructure::SetProperty(CUri* ns, CTextRef name, CNode* value) {

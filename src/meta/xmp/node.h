@@ -69,6 +69,19 @@ public:
   CNode* SetQualifier(CUri* ns, CTextRef name, CNode* value);
   CNodePtr RemoveQualifier(CUri* ns, CTextRef name);
 
+  // A walk like that over a structure's fields. First and end are both -1 without qualifiers.
+  int GetFirstQualifierPosition() const;
+  int GetNextQualifierPosition(int position) const;
+  int GetEndQualifierPosition() const;
+  CNode* GetQualifierAt(int position) const;
+  CUri* GetQualifierKeyAt(int position) const;
+  CUri* GetQualifierNamespaceAt(int position) const;
+  CTextRef GetQualifierNameAt(int position) const;
+
+  // Its container, or the root while it has none.
+  BSE::IErrorContext* GetParentErrorContext() const { return GetParentContext(); }
+  void SetParentErrorContext(BSE::IErrorContext* parent) { SetParentContext(parent); }
+
   // Names and values of the error's properties follow the code.
   template <class... Properties>
   void ReportFinding(unsigned code, Properties... properties) {
@@ -177,6 +190,16 @@ public:
   CNode* GetProperty(CUri* ns, CTextRef name) const { return GetPropertyByKey(MakeKey(ns, name)); }
   CNode* GetPropertyByKey(CUri* key) const { return m_fields.Lookup(key); }
   CUri* FindKey(const CNode* value) const;
+
+  // A walk without a copy of the list. Where there is no field the answers are null.
+  int GetStartPosition() const { return m_fields.GetStartPosition(); }
+  int GetNextPosition(int position) const { return m_fields.GetNextPosition(position); }
+  int GetEndPosition() const { return m_fields.GetEndPosition(); }
+  CNode* GetAt(int position) const { return m_fields.HasPosition(position) ? m_fields.GetValueAt(position) : nullptr; }
+  CUri* GetKeyAt(int position) const { return m_fields.HasPosition(position) ? m_fields.GetKeyAt(position) : nullptr; }
+  CUri* GetNamespaceAt(int position) const;
+  CTextRef GetNameAt(int position) const;
+  int FindPosition(const CNode* value) const;  // -1 when no field has it
 
   // Adds or replaces. Null or false, and nothing is stored, for a name that the root's pool refuses.
   CNode* SetProperty(CUri* ns, CTextRef name, CNode* value);

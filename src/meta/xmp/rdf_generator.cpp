@@ -30,6 +30,13 @@ void CRdfGenerator::Add(RDF::CResource* resource, CUri* predicate, CNode* value)
   resource->AddProperty(predicate, m_node);
 }
 
+void CRdfGenerator::AddItems(const CArray* array, RDF::CResource* resource) {
+  int64_t number = 0;
+  for (CNode* item : array->GetItems())
+    if (item) Add(resource, m_graph->MakeMembershipUri(++number), item);
+  m_node = resource;
+}
+
 void CRdfGenerator::AddFields(RDF::CResource* resource, const std::vector<SField>& fields) {
   for (const SField& field : fields) Add(resource, field.key, field.value);
   m_node = resource;
@@ -44,10 +51,7 @@ void CRdfGenerator::VisitArray(CArray* array) {
   RDF::CResource* resource = m_graph->GetResource(nullptr, true);
   resource->AddProperty(m_graph->MakeRdfUri(u"type"),
                         m_graph->GetResource(m_graph->MakeRdfUri(GetRdfTypeName(array->GetKind())), true));
-  int64_t number = 0;
-  for (CNode* item : array->GetItems())
-    if (item) Add(resource, m_graph->MakeMembershipUri(++number), item);
-  m_node = resource;
+  AddItems(array, resource);
 }
 
 void CRdfGenerator::Visit(CLiteral* literal) {

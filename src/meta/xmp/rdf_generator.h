@@ -26,6 +26,7 @@ private:
   void VisitArray(CArray* array) override;
 
   void Add(RDF::CResource* resource, CUri* predicate, CNode* value);
+  void AddItems(const CArray* array, RDF::CResource* resource);
   void AddFields(RDF::CResource* resource, const std::vector<SField>& fields);
 
   BSE::CObjectPtr<RDF::CGraph> m_graph;

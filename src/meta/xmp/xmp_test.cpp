@@ -40,6 +40,24 @@ TEST(XmpPacket, ReadsEveryFormOfRdf) {
   }
 }
 
+TEST(XmpNode, PositionsPassOverWhatWasRemoved) {
+  const auto packet =
+      ReadProperties("<a:o/><a:p rdf:parseType='Resource'><a:q>2</a:q><rdf:value>1</rdf:value></a:p><a:r/>");
+  CMeta& root = *packet->GetMeta();
+  const int removed = root.GetStartPosition();
+  const CNodePtr plain = root.RemovePropertyByKey(root.GetKeyAt(removed));
+  EXPECT_TRUE(!root.GetAt(removed) && !root.GetAt(root.GetEndPosition()) && root.FindPosition(plain) == -1);
+  EXPECT_TRUE(plain->GetFirstQualifierPosition() == plain->GetEndQualifierPosition() && !plain->GetQualifierAt(0));
+
+  const int position = root.GetStartPosition();
+  const CNode* node = root.GetAt(position);
+  EXPECT_TRUE(root.GetNameAt(position) == u"p" && root.FindPosition(node) == position);
+  const int first = node->GetFirstQualifierPosition();
+  EXPECT_TRUE(node->GetQualifierNameAt(first) == u"q" && GetValue(node->GetQualifierAt(first)) == u"2");
+  EXPECT_EQ(node->GetQualifierNamespaceAt(first), root.GetNamespaceAt(position));
+  EXPECT_EQ(node->GetNextQualifierPosition(first), node->GetEndQualifierPosition());
+}
+
 TEST(XmpPacket, IsWrittenInOneLayoutThatPassesAllChecks) {
   const auto packet = ReadProperties(
       "<dc:title><rdf:Alt><rdf:_2 xml:lang='x-default'>\u00E9&lt;</rdf:_2></rdf:Alt></dc:title>"
