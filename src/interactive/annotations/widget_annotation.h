@@ -14,6 +14,7 @@ public:
 
   // From the field's type, flags and value. (widget_appearance.cpp)
   bool GenerateAppearance(EAppearance kind, const char* state, bool skipCreatorFonts) override;
+  bool IsGeneratingState() const { return m_isGeneratingState; }  // while that runs
 
   CObjectPtr GetParent() const { return GetEntry("Parent"); }
   // The widget's own entry, else that of the field whose kid it is.
@@ -44,6 +45,7 @@ private:
   CObjectPtr m_newFieldEntries;                          // until there is a dictionary
   mutable BSE::CObjectPtr<CAppearanceCharacts> m_looks;  // read on first use
   CTextString m_text;
+  bool m_isGeneratingState = false;
 };
 
 }  // namespace PDF

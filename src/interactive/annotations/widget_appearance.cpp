@@ -1,6 +1,7 @@
 // What a widget shows, by the type, the flags and the value of its field.
 #include <algorithm>
 
+#include "bse/scoped_value.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "font/pdf/font.h"
@@ -298,6 +299,7 @@ CString CWidgetAnnotation::GetOrCreateDefaultAppearance() const {
 bool CWidgetAnnotation::GenerateAppearance(EAppearance kind, const char* state, bool skipCreatorFonts) {
   const EFieldType type = GetFieldType();
   if (type == NoField || !GetDocument()) return false;
+  const BSE::CScopedValue generating(m_isGeneratingState, true);
   if (m_flags & (Hidden | NoView) || type == Signature) return RemoveAppearance(kind, state);
   CWidgetContent content(*this, GetAcroForm());
   if (!content.CanBeDrawn()) return false;

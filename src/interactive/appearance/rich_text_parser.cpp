@@ -38,9 +38,9 @@ unsigned CRichTextParser::Visit(XML::CElement* element) {
   const CRichTextStyle outer = m_style;
   const std::u16string name = element->GetName().ToString();
   if (name == u"body" || name == u"p" || name == u"span")
-    ApplyStyle(element->GetAttribute(u"style"));
+    ApplyStyleAttribute(element);
   else if (name == u"br")
-    AddText(u"\n");
+    AddLineBreak();
   else if (name == u"b")
     SetBold();
   else if (name == u"i")
@@ -59,10 +59,15 @@ unsigned CRichTextParser::Visit(XML::CText* text) {
 
 void CRichTextParser::ApplyStyle(XML::CTextRef declarations) {
   if (declarations == nullptr) return;
-  ParseStyle(declarations.GetView(), m_style, m_alignment, [this](auto message, auto text) {
-    m_hasStyleWarning = true;
-    ReportRichText(m_errorContext, message, text);
-  });
+  ParseStyle(declarations.GetView(), m_style, m_alignment,
+             [this](auto message, auto text) { ReportStyleMessage(message, text); });
+}
+
+void CRichTextParser::ApplyStyleAttribute(XML::CElement* element) { ApplyStyle(element->GetAttribute(u"style")); }
+
+void CRichTextParser::ReportStyleMessage(std::u16string_view message, std::u16string_view text) {
+  m_hasStyleWarning = true;
+  ReportRichText(m_errorContext, message, text);
 }
 
 }  // namespace PDF

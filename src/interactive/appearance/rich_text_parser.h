@@ -42,7 +42,10 @@ private:
   void SetBold() { m_style.bold = true; }
   void SetItalic() { m_style.italic = true; }
   void ApplyStyle(XML::CTextRef declarations);
+  void ApplyStyleAttribute(XML::CElement* element);
+  void ReportStyleMessage(std::u16string_view message, std::u16string_view text);
   void AddText(XML::CTextRef text) { m_elements.push_back({m_style, BSE::CWString(text)}); }
+  void AddLineBreak() { AddText(u"\n"); }
 
   const BSE::WChar* m_text = nullptr;
   const BSE::WChar* m_defaultStyle = nullptr;
