@@ -14,6 +14,16 @@ namespace {
 
 int GetBias(int count) { return count <= 1239 ? 107 : count <= 33899 ? 1131 : 32768; }
 
+void TraceSkippedOperator(int op) {
+  constexpr int ArithmeticAndStorage[] = {3, 4, 5, 9, 10, 11, 12, 14, 15, 18, 20, 21, 22, 23, 24, 26, 27, 28, 29, 30};
+  const int last = op & 0xFF;
+  BSE::Trace("I", "CFF",
+             op < Escape(0)                                           ? "Operator not supported: %8d"
+             : std::ranges::binary_search(ArithmeticAndStorage, last) ? "Operator not supported: 12 %8d"
+                                                                      : "Unknown operator: 12 %8d",
+             last);
+}
+
 }  // namespace
 
 int CType2Parser::ParseGlyph(int glyph) {
@@ -107,8 +117,7 @@ void CType2Parser::Operator(int op) {
     case Op::DotSection:
       return;
     default:
-      BSE::Trace("I", "CFF", op < Escape(0) ? "Operator not supported: %8d" : "Operator not supported: 12 %8d",
-                 op & 0xFF);
+      TraceSkippedOperator(op);
   }
 }
 

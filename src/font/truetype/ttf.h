@@ -109,12 +109,17 @@ private:
 
 namespace OTF {
 
+// Both are kept as raw bytes.
+class COTF_CFF final : public TTF::CTable {};
+class COTF_VORG final : public TTF::CTable {};
+
 // An OpenType font with CFF outlines.
 class COTF : public TTF::CTTF {
 public:
   COTF();
 
-  TTF::CTable cff;  // the outlines: a CFF font program
+  COTF_CFF cff;    // the outlines: a CFF font program
+  COTF_VORG vorg;  // the vertical origins, for whoever fills it: it is neither read nor written with the others
 };
 
 }  // namespace OTF
