@@ -45,8 +45,9 @@ bool CDocumentTraverser::Traverse(const CObjectPtr& catalog) {
 
 bool CDocumentTraverser::TraversePageTreeNode(const CObjectPtr& node, int& pageNumber) {
   if (EqualsName(node["Type"], "Page")) {
-    const CScopedPage page(node);
-    return TraversePage(node, pageNumber++);
+    const bool isDone = TraversePage(node, pageNumber++);
+    node->Unload();
+    return isDone;
   }
   if (EqualsName(node["Type"], "Catalog")) return false;
   if (!IsNewAtDepth(node, m_nodes, m_nodeDepth)) return ReportBadKids();

@@ -7,6 +7,8 @@
 #include "pdf/catalog/file_spec.h"
 #include "pdf/document/document.h"
 #include "pdf/document/embedded_file_stream.h"
+#include "pdf/document/output_name_tree.h"
+#include "pdf/document/page_tree.h"
 #include "pdf/file/file.h"
 #include "pdf/object/make.h"
 #include "pdf/object/values.h"
@@ -19,11 +21,20 @@ namespace {
 int FindAssociatedPage(CDocument& document, const CObjectPtr& spec) {
   int found = CEmbeddedFile::NoAssociation;
   for (int number = 1; number <= document.GetPageCount(); ++number) {
-    const CObjectPtr files = CScopedPage(document.GetPage(number))["AF"];
+    const CObjectPtr files = document.GetPageTree()->PeekAtPage(number, "AF");
     for (int i = 0; files->IsArray() && i < files->GetSize(); ++i)
       if (files[i] == spec) found = number;
   }
   return found;
+}
+
+// A specification that is no object of its own is saved with the tree that holds it.
+void MarkAttachmentChanged(CDocument& document, const CObjectPtr& spec) {
+  document.SetModified();
+  if (spec->IsIndirect()) return;
+  COutputNameTree& tree = document.GetEmbeddedFileTree();
+  for (const auto& [key, value] : tree.GetEntries())
+    if (value == spec) tree.SetAt(key, spec);
 }
 
 bool HasText(const BSE::WChar* text) { return text && *text; }
@@ -73,7 +84,7 @@ PDF::CObject* CEmbeddedFile::Serialize(CDocument* document) {
     item->SetValueObject(std::exchange(m_collectionItem, nullptr));
     m_object->AddEntry("CI", item);
   }
-  if (document) document->SetModified();
+  if (document) MarkAttachmentChanged(*document, m_object);
   m_needsUpdate = m_collectionItem;
   return m_object;
 }

@@ -11,7 +11,8 @@
 
 namespace PDF {
 
-// Changes reach the document with the next Serialize. Null stands for an empty text.
+// Changes reach the document with the next Serialize; an annotation that holds the specification directly is marked by
+// the caller. Null stands for an empty text.
 class CEmbeddedFile : public CSemanticObject {
 public:
   static constexpr int NoAssociation = -1, DocumentAssociation = 0;  // else the number of a page

@@ -10,6 +10,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/embedded_file_stream.h"
 #include "pdf/document/output_name_tree.h"
+#include "pdf/document/page_tree.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -68,8 +69,7 @@ struct SSortEntry {
 CEmbeddedFileList::CEmbeddedFileList(CDocument& document) {
   for (const auto& [key, spec] : document.GetEmbeddedFileTree().GetEntries()) Add(spec);
   for (int number = 1; number <= document.GetPageCount(); ++number) {
-    const CScopedPage page = document.GetPage(number);
-    const CObjectPtr annotations = page["Annots"];
+    const CObjectPtr annotations = document.GetPageTree()->PeekAtPage(number, "Annots");
     for (int i = 0; annotations->IsArray() && i < annotations->GetSize(); ++i) {
       const CObjectPtr spec = annotations[i]["FS"];
       spec->SetObjectStreamGroup(1);

@@ -72,6 +72,29 @@ TEST(EmbeddedFile, AttachmentsJoinThoseThatAreThere) {
   EXPECT_THAT(RunTool("qpdf --list-attachments --verbose " + path), HasSubstr("creation date: D:20010203"));
 }
 
+std::string MakeFileWithDirectSpec() {
+  return MakeFileWith({"<</Length 3>>stream\none\nendstream"},
+                      "/Names<</EmbeddedFiles<</Names[(a)<</F(a.txt)/EF<</F 6 0 R>>>>]>>>>");
+}
+
+TEST(EmbeddedFile, AChangeToASpecificationWithinTheTreeIsSaved) {
+  CWrittenDocument document(MakeFileWithDirectSpec());
+  CEmbeddedFile file;
+  ASSERT_TRUE(file.Load(document.FindEmbeddedFile("a"), &document));
+  document.GetCatalog()->Unload();
+  file.SetStream(MakeInput("two"));
+  ASSERT_TRUE(file.Serialize(&document));
+  CTestDocument saved(document.Save());
+  EXPECT_EQ(ListFiles(saved), "a.txt=two ");
+}
+
+TEST(EmbeddedFile, ListingThemLeavesThePagesThatAreInUse) {
+  CTestDocument document(MakeFileWithDirectSpec());
+  const CPage page = document.GetPage(1);
+  EXPECT_EQ(ListFiles(document), "a.txt=one ");
+  EXPECT_TRUE(page.GetSemanticPage());  // which holds its annotations
+}
+
 TEST(EmbeddedFile, AssociationDependsOnTheVersion) {
   const struct {
     int version, page;

@@ -18,7 +18,9 @@ namespace {
 
 constexpr char OutlineTrace[] = "PDF Outlines";
 
-std::string MakeTitleKey(const CTextString& title) { return title.GetUtf8() ? title.GetUtf8() : ""; }
+std::string MakeTitleKey(const CTextString& title) {
+  return BSE::WideToUtf8(BSE::CWString(title.GetUnicode()).GetView()).GetData();
+}
 
 CObjectPtr ReferTo(COutline* node, CDocument* document) { return node ? node->GetOrCreateObject(document) : nullptr; }
 
@@ -35,9 +37,11 @@ struct COutline::SPart : IDocumentPart {
   explicit SPart(CDocument& document) : link(new SDocumentLink(&document)) {}
 
   bool PrepareSave(CDocument& document) override {
-    if (!root || !root->IsChanged() || !(root->GetObject() || root->HasChildren())) return true;
+    if (!root || !(root->GetObject() || root->HasChildren())) return true;
+    // A new root may have been written before now, and so be unchanged.
     const CObjectPtr dictionary(root->Serialize(&document));
-    if (dictionary) document.GetCatalog()->AddEntry("Outlines", dictionary);
+    const bool isNew = dictionary->IsIndirect() && dictionary != document.GetCatalog()["Outlines"];
+    if (isNew) document.GetCatalog()->AddEntry("Outlines", dictionary);
     return dictionary;
   }
   void OnClose() override { link->document = nullptr; }

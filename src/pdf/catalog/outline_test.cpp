@@ -47,6 +47,14 @@ TEST(Outline, IsWrittenWithCountsAndLinks) {
   EXPECT_EQ(document.GetOutlines()->GetChild(CTextString("c"))->GetDest(document).GetPageNumber(document), 1);
 }
 
+TEST(Outline, ANewOneThatWasWrittenEarlyReachesTheCatalog) {
+  CWrittenDocument document;
+  AddPageWith(document, "");
+  Add(document.GetOutlines(), "a");
+  ASSERT_TRUE(document.GetOutlines()->UnloadChildren());
+  EXPECT_EQ(DescribeFile(document.Save()), "1(a)");
+}
+
 TEST(Outline, NoChangeIsLost) {
   const std::pair<void (*)(COutline&), const char*> cases[] = {
       {[](COutline& root) { root.GetChildren()[1]->GetFirstChild()->GetFirstChild()->SetTitle("x"); },

@@ -61,14 +61,14 @@ void COptionalContent::Load(const CObjectPtr& properties) {
 }
 
 // Lists what "Order" mentions. A group takes its first place; each array counts once, for they may hold each other.
-void COptionalContent::ReadOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
-                                 std::unordered_set<const CObject*>& entered) {
+void COptionalContent::ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
+                                    std::unordered_set<const CObject*>& entered) {
   if (!order->IsArray() || level > BSE::MaxNesting || !entered.insert(order).second) return;
   for (int i = 0, size = order->GetSize(); i < size; ++i) {
     CObjectPtr element = order[i];
     COCG* entry = nullptr;
     if (element->IsArray())
-      ReadOrder(element, level + 1, listed, entered);
+      ReadOCGOrder(element, level + 1, listed, entered);
     else if (element->IsDictionary())
       entry = Find(element);
     else if (element->IsString())
@@ -87,7 +87,7 @@ void COptionalContent::ArrangeByOrder(const CObjectPtr& order) {
   size_t groupCount = m_groups.size();
   std::vector<COCG*> listed;
   std::unordered_set<const CObject*> entered;
-  ReadOrder(order, 0, listed, entered);
+  ReadOCGOrder(order, 0, listed, entered);
 
   std::unordered_map<const COCG*, size_t> places;
   for (size_t i = 0; i < m_groups.size(); ++i) places[m_groups[i].get()] = i;

@@ -53,8 +53,8 @@ public:
 
 private:
   void ArrangeByOrder(const CObjectPtr& order);
-  void ReadOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
-                 std::unordered_set<const CObject*>& entered);
+  void ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
+                    std::unordered_set<const CObject*>& entered);
   COCG* Find(const CObjectPtr& object) const;
   template <class Function>
   void ForEach(const CObjectPtr& array, Function function);

@@ -55,6 +55,12 @@ CObjectPtr CBTree::GetPage(int number) {
   return page;
 }
 
+CObjectPtr CBTree::PeekAtPage(int number, const char* key) {
+  const CObjectPtr page = GetPage(number), entry = page[key];
+  page->Unload();
+  return entry;
+}
+
 CObjectPtr CBTree::FindPage(int number) {
   while (!m_path.empty() && (number < m_path.back().first || number >= m_path.back().end)) m_path.pop_back();
   if (m_path.empty()) {

@@ -25,6 +25,8 @@ public:
   int GetPageCount();
   CObjectPtr GetPage(int number);             // from 1; null when there is no such page
   int GetPageNumber(const CObjectPtr& page);  // 0 when it is no page of this tree
+  // An entry of a page, which does not stay in memory for it. What the document has handed out of the page lives on.
+  CObjectPtr PeekAtPage(int number, const char* key);
   // Both read all pages, once; then neither pages nor numbers need a walk. GetPageNumber does so on first use.
   bool BuildPageIndex();
   bool LoadAllPages() { return BuildPageIndex(); }
@@ -67,7 +69,7 @@ private:
   std::unordered_map<int, int> m_index;                  // page numbers by object number, made when first asked for
   std::vector<int> m_objectNumbers;                      // the other way round, from page 1
   bool m_isIndexed = false;
-  int m_depth = 1;                                       // of the nodes that get new pages
+  int m_depth = 1;  // of the nodes that get new pages
 };
 
 }  // namespace PDF

@@ -88,6 +88,20 @@ const char* CConformance::GetName() const {
   return level ? level->name : nullptr;
 }
 
+void CConformance::GetName(BSE::CString& name, bool append) const {
+  if (GetName() && !append) name.Empty();
+  if (GetName()) name += GetName();
+}
+
+void CConformance::GetName(BSE::CWString& name, bool append) const {
+  if (GetName() && !append) name.Empty();
+  if (GetName()) name += BSE::Utf8ToWide(GetName());
+}
+
+int CConformance::FromKey(const BSE::CWString& key) { return FromKey(BSE::WideToUtf8(key.GetView()).GetData()); }
+
+void CConformance::GetKey(int code, BSE::CWString& key) { key = BSE::Utf8ToWide(GetKey(code)); }
+
 int CConformance::FromKey(const char* key) {
   for (const SLevel& level : Levels)
     if (key && strcmp(level.key, key) == 0) return level.code;

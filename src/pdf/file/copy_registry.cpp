@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "bse/system/trace.h"
 #include "pdf/file/file.h"
 
 namespace PDF {
@@ -15,7 +16,12 @@ unsigned CObjectMap::Get(int number) const {
 void CObjectMap::Set(int number, unsigned value) {
   if (number < 0) return;
   size_t page = size_t(number) / PageSize;
-  if (page >= m_pages.size()) m_pages.resize(page + 1);
+  try {
+    if (page >= m_pages.size()) m_pages.resize(page + 1);
+  } catch (const std::bad_alloc&) {
+    BSE::Trace("E", "PDF Obj Map", "Failed to allocate object map of size %d.", number + 1);
+    BSE::ThrowOutOfMemory();
+  }
   if (!m_pages[page]) m_pages[page] = std::make_unique<unsigned[]>(PageSize);
   m_pages[page][number % PageSize] = value;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "bse/system/trace.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/object/error.h"
@@ -37,7 +38,12 @@ void CXRefTable::Clear() {
 
 CXRefTable::SBlock& CXRefTable::GetOrCreateBlock(int number) {
   size_t index = number / BlockSize;
-  if (index >= m_blocks.size()) m_blocks.resize(index + 1);
+  try {
+    if (index >= m_blocks.size()) m_blocks.resize(index + 1);
+  } catch (const std::bad_alloc&) {
+    BSE::Trace("E", "PDF XRef", "Failed to allocate XRef table of size %d.", number + 1);
+    BSE::ThrowOutOfMemory();
+  }
   if (!m_blocks[index]) m_blocks[index] = std::make_unique<SBlock>();
   m_size = std::max(m_size, number + 1);
   return *m_blocks[index];

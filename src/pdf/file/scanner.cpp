@@ -132,10 +132,12 @@ bool CScanner::NextToken() {
 int CScanner::SkipWhiteSpace() {
   BSE::CByteCursor in(*m_stream);
   int c;
-  for (bool isFirst = true; IsWhiteSpace(c = in.Peek()); isFirst = false) {
+  for (int previous = -1; IsWhiteSpace(c = in.Peek()); previous = c) {
     in.Take(1);
-    m_hadSingleSpace = m_isPdfA && isFirst && c == ' ';
-    m_wasLastEOL = m_isPdfA && IsLineEnd(c);
+    if (!m_isPdfA) continue;
+    m_hadSingleSpace = previous < 0 && c == ' ';
+    m_hadSingleEOL = previous < 0 ? IsLineEnd(c) : m_hadSingleEOL && previous == '\r' && c == '\n';
+    m_wasLastEOL = IsLineEnd(c);
   }
   return c;
 }

@@ -75,12 +75,13 @@ public:
 
   // How the white space before the current token looked; kept for PDF/A only.
   bool HadSingleSpace() const { return m_hadSingleSpace; }
+  bool HadSingleEOL() const { return m_hadSingleEOL; }
   bool WasLastEOL() const { return m_wasLastEOL; }
   bool HadStreamEOL() const { return m_hadStreamEOL; }
   bool IsPdfA() const { return m_isPdfA; }
 
 private:
-  void ForgetWhiteSpace() { m_hadSingleSpace = m_wasLastEOL = false; }
+  void ForgetWhiteSpace() { m_hadSingleSpace = m_hadSingleEOL = m_wasLastEOL = false; }
   int SkipWhiteSpace();
   int64_t SeekAndTell(int64_t position) { return Seek(position) ? position : -1; }
   void SkipComment();
@@ -102,7 +103,7 @@ private:
   int64_t m_stringLimit = -1, m_nameLimit = -1;
   unsigned m_lastError = 0;
   bool m_isRecording = false, m_isPdfA = false;
-  bool m_hadSingleSpace = false, m_wasLastEOL = false, m_hadStreamEOL = false;
+  bool m_hadSingleSpace = false, m_hadSingleEOL = false, m_wasLastEOL = false, m_hadStreamEOL = false;
 };
 
 }  // namespace PDF

@@ -5,6 +5,7 @@
 
 #include "bse/text/cstring.h"
 #include "bse/text/digits.h"
+#include "pdf/file/file.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
@@ -18,6 +19,14 @@ int SDigestRecord::CompareDigests(const SDigestRecord& a, const SDigestRecord& b
     return record.state == NotComputed ? UINT64_MAX : record.digest;
   };
   return (rank(a) > rank(b)) - (rank(a) < rank(b));
+}
+
+void CDigestRecordList::Sort(int (*compare)(const SDigestRecord&, const SDigestRecord&)) {
+  std::ranges::stable_sort(m_records, [compare](const auto& a, const auto& b) { return compare(a, b) < 0; });
+}
+
+CObjectPtr CDigestRecordList::GetObject(int index) const {
+  return size_t(index) < m_records.size() ? m_file.GetObject(static_cast<int>(m_records[index].number)) : nullptr;
 }
 
 // What objects say.

@@ -23,6 +23,24 @@ struct SDigestRecord {
   uint32_t digest = 0;  // the first bytes of its MD5
 };
 
+// Records of the objects of one file. Sorted by digest, those of equal objects stand together.
+class CDigestRecordList {
+public:
+  CDigestRecordList(CFile& file, std::vector<SDigestRecord> records) : m_file(file), m_records(std::move(records)) {}
+
+  void Sort(int (*compare)(const SDigestRecord&, const SDigestRecord&));
+
+  int GetBegin() const { return 0; }
+  int GetNext(int index) const { return index + 1; }
+  int GetCount() const { return static_cast<int>(m_records.size()); }
+  const SDigestRecord& GetRecord(int index) const { return m_records[index]; }
+  CObjectPtr GetObject(int index) const;  // null outside the list
+
+private:
+  CFile& m_file;
+  std::vector<SDigestRecord> m_records;
+};
+
 // Traverse feeds an object and all that it leads to into a hash function, in a form that depends neither on object
 // numbers, nor on the order of keys, nor on "Name" entries. Each numbered object is read once.
 class CObjectDigestComputer : public CObjectTraverser {

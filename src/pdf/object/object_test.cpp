@@ -47,7 +47,8 @@ TEST(PdfObject, TextStringsChooseAndReadTheirEncoding) {
   const std::pair<std::u16string, std::string> cases[] = {{u"Hello", "Hello"},
                                                           {u"\u2022", "\x80"},
                                                           {u"A\u4E2D", "\xFE\xFF\0AN-"s},
-                                                          {u"\u00FE\u00FF", "\xFE\xFF\0\xFE\0\xFF"s}};
+                                                          {u"\u00FE\u00FF", "\xFE\xFF\0\xFE\0\xFF"s},
+                                                          {u"\u00EF\u00BB\u00BF", "\xFE\xFF\0\xEF\0\xBB\0\xBF"s}};
   for (const auto& [text, bytes] : cases) {
     auto* units = reinterpret_cast<const BSE::WChar*>(text.c_str());
     EXPECT_EQ(CTextString(units).GetView(), bytes);
@@ -174,6 +175,16 @@ TEST(ObjectDigest, DependsOnWhatObjectsSay) {
   EXPECT_NE(digest, GetDigest(MakeFileWith({"<</A 1.5/B 7 0 R>>", MakeStream("date")})));
   EXPECT_NE(digest, GetDigest(MakeFileWith({"<</A 1.25/B 7 0 R>>", MakeStream("data")})));
   EXPECT_NE(GetDigest(MakeRing(50000)), GetDigest(MakeRing(2)));
+}
+
+TEST(ObjectDigest, EqualObjectsAreSortedTogether) {
+  CTestDocument document(MakeFileWith({"(a)", "(unknown)", "(b)", "(a)"}));
+  CDigestRecordList list(*document.GetFile(), {{6, 6, 2}, {7}, {8, 8, 1}, {9, 9, 2}});
+  list.Sort(SDigestRecord::CompareDigests);
+  std::string order;
+  for (int i = list.GetBegin(); i != list.GetCount(); i = list.GetNext(i))
+    order += list.GetObject(i)->GetStringValue().GetView();
+  EXPECT_EQ(order, "baaunknown");
 }
 
 TEST(ObjectHasher, TellsAllStructuresApart) {

@@ -70,15 +70,15 @@ bool CTextString::HasByteOrderMark() const { return GetMark(*this) != NoMark; }
 
 void CTextString::Set(const BSE::WChar* text) {
   size_t count = BSE::StrLen(text);
-  // Characters that would be taken for a mark must not be stored as bytes.
-  bool encodes = !(count >= 2 && ((text[0] == 0xFE && text[1] == 0xFF) || (text[0] == 0xFF && text[1] == 0xFE)));
+  bool encodes = true;
   SetLength(static_cast<unsigned>(count));
   for (size_t i = 0; encodes && i < count; ++i) {
     uint32_t code = GetPDFDocEncoding().GetCode(text[i]);
     encodes = code != NoCode;
     GetData()[i] = static_cast<unsigned char>(code);
   }
-  if (!encodes) SetUtf16(*this, text, count);
+  // Characters that would be taken for a mark must not be stored as bytes.
+  if (!encodes || HasByteOrderMark()) SetUtf16(*this, text, count);
 }
 
 void CTextString::Append(const BSE::WChar* text) {
@@ -89,15 +89,15 @@ void CTextString::Append(const BSE::WChar* text) {
   } else if (mark == Utf8) {
     CString::Append(BSE::WideToUtf8({text, count}).GetData());
   } else if (count > 0) {
-    CString encoded;
+    CString encoded(*this);
     bool encodes = true;
     for (size_t i = 0; encodes && i < count; ++i) {
       uint32_t code = CEncoding::FindCode(GetPDFDocEncoding(), text[i]);
       encodes = code != NoCode;
       encoded.Append(static_cast<unsigned char>(code));
     }
-    if (encodes) {
-      CString::Append(encoded);
+    if (encodes && GetMark(encoded) == NoMark) {
+      *this = encoded;
     } else {
       BSE::CWString all(GetUnicode());
       all.Append(text, count);

@@ -72,6 +72,10 @@ BSE::CDate GetDateFromString(const CString& text) {
 
 BSE::CDate GetDate(const CObjectPtr& string) { return GetDateFromString(string->GetStringValue()); }
 
+void ClearDate(BSE::CDate& date) { date.Clear(); }
+
+void CopyDate(BSE::CDate& target, const BSE::CDate& source) { target = source; }
+
 CString FormatDate(const BSE::CDate& date) {
   char text[DateTextSize];
   return date.Format(text, sizeof text, BSE::eDateFormatPDF) ? CString(text) : CString();

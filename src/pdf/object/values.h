@@ -32,6 +32,8 @@ BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box);
 // Dates that cannot be read are empty.
 BSE::CDate GetDateFromString(const CString& text);
 BSE::CDate GetDate(const CObjectPtr& string);
+void ClearDate(BSE::CDate& date);
+void CopyDate(BSE::CDate& target, const BSE::CDate& source);
 CString FormatDate(const BSE::CDate& date);
 CObjectPtr CreateDateString(const BSE::CDate& date);
 
