@@ -3,10 +3,12 @@
 
 #include <climits>
 
+#include "bse/filters/filter_test_tools.h"
 #include "bse/path.h"
 #include "pdf/document/document_test_tools.h"
 #include "render/page/measures.h"
 #include "render/page/params.h"
+#include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
 
 namespace PDF {
@@ -91,6 +93,52 @@ TEST_F(CRegionTest, MayBeEndedOrDroppedAtAnyOperator) {
     EXPECT_EQ(renderer.EndRenderRegion(), slices % 3 == 0);
     EXPECT_EQ(At(1, 1), slices < 3 ? "\xFF\xFF\xFF\xFF" : std::string("\xFF\0\0\xFF", 4));
   }
+}
+
+TEST_F(CRegionTest, InSlicesAnnotationsAreTranslucentButLeaveThePageGroupOut) {
+  CTestDocument annotated(Replaced(
+      MakePages(1, "0 0 100 100", "0 0 1 rg 0 0 100 100 re f", "", "",
+                {MakeStream("/G gs 1 g 0 0 9 9 re f", "/BBox[0 0 9 9]/Resources<</ExtGState<</G<</ca 0.5>>>>>>")}),
+      "/Contents 3 0 R",
+      "/Contents 3 0 R/Group<</S/Transparency/CS/DeviceGray>>/Annots[<</Subtype/Stamp/Rect[0 0 50 50]/AP<</N 6 0 "
+      "R>>>>]"));
+  renderer.Attach(&annotated);
+  const SRegion region{0, 0, 100, 100, buffer};
+  ASSERT_TRUE(renderer.RenderRegion(1, 0, {0, 0, 100, 100}, region));
+  EXPECT_EQ(At(70, 20)[1], At(70, 20)[3]);  // gray
+  ASSERT_TRUE(renderer.BeginRenderRegion(1, 0, {0, 0, 100, 100}, region));
+  while (renderer.ContinueRenderRegion()) continue;
+  ASSERT_TRUE(renderer.EndRenderRegion());
+  EXPECT_EQ(At(70, 20), std::string("\xFF\xFF\0\0", 4));
+  EXPECT_NEAR(uint8_t(At(20, 70)[3]), 128, 1);
+  renderer.Detach();
+}
+
+TEST_F(CRegionTest, WithoutAlphaPaintIsOpaque) {
+  params.m_bitmapWidth = 100;
+  const CScopedPage page = document.GetPage(1);
+  const auto paintWhite = [&](CImageRenderer::ECompositingMode mode) {
+    const BSE::CObjectPtr<CImageRenderer> painter = renderer.RenderPage(page);
+    painter->SetCompositingMode(mode);
+    painter->Interpret(BSE::MakeStream("/G gs 1 g 0 0 100 100 re f"), page.GetResources());
+    CRendererImage image;
+    return painter->GetImage(image) ? image.samples[1] : -1;  // the green of a red pixel
+  };
+  EXPECT_EQ(paintWhite(CImageRenderer::WithAlpha), 0);
+  EXPECT_EQ(paintWhite(CImageRenderer::WithoutAlpha), 255);
+}
+
+TEST_F(CRegionTest, StripesOfAShadingJoin) {
+  CTestDocument striped(
+      MakePages(1, "0 0 100 100", "/S sh",
+                "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[-150 0 240 0]/Function 6 0 R>>>>", "",
+                {MakeStream("{60 mul cvi 2 mod}", "/FunctionType 4/Domain[0 1]/Range[0 1]")}));
+  renderer.Attach(&striped);
+  ASSERT_TRUE(renderer.RenderRegion(1, 0, {0, 0, 100, 1}, {0, 0, 100, 1, buffer}));
+  for (int x : {0, 50}) ASSERT_TRUE(renderer.RenderRegion(1, 0, BSE::CRect(x, 0, x + 50, 1), {x, 1, 50, 1, buffer}));
+  EXPECT_NE(At(0, 0), At(7, 0));
+  EXPECT_EQ(pixels.substr(0, 400), pixels.substr(400, 400));
+  renderer.Detach();
 }
 
 TEST_F(CRegionTest, PagesComeWithTheirOwnPalette) {

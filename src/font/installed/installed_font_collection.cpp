@@ -72,6 +72,7 @@ std::u16string MakeKey(const BSE::WChar* name) {
 }
 
 void TraceAddition(const CInstalledFont& font) {
+  if (font.Name.IsEmpty()) return BSE::Trace("E", FontCollectionTrace, "Nameless font cannot not be added.");
   BSE::CWString aliases;
   for (const BSE::CWString& alias : font.Aliases) (aliases += BSE::W(aliases.IsEmpty() ? u" (\"" : u"\", \"")) += alias;
   if (!aliases.IsEmpty()) aliases += BSE::W(u"\")");
@@ -107,6 +108,23 @@ void CInstalledFontCollection::AddFontDirectory(const char* path) {
     m_pendingDirectories.push_back(path);
 }
 
+int CInstalledFontCollection::AddFontFile(BSE::IStream* file) {
+  const FONT::CFontData data = FONT::CFontData::Read(file);
+  if (!data) {
+    BSE::Trace("E", FontCollectionTrace, "Font file stream could not be read.");
+    return -1;
+  }
+  const std::vector<CInstalledFontPtr> faces = ReadFaces(data, {});
+  for (const CInstalledFontPtr& face : faces) AddFont(face);
+  return faces.size();
+}
+
+void CInstalledFontCollection::AddFont(const CInstalledFontPtr& font) {
+  EnsureLoaded();  // the folders' faces must not take its names later
+  const std::unique_lock lock(m_lock);
+  Add(font);
+}
+
 void CInstalledFontCollection::LoadInternalFonts() {
   for (const FONT::CFontData& file : {GetBuiltInDingbatsFont(), GetBuiltInSymbolFont()}) {
     for (const CInstalledFontPtr& face : ReadFaces(file, {})) Register(face->Name, face);
@@ -123,13 +141,13 @@ void CInstalledFontCollection::LoadDirectory(const std::string& path) {
   const std::vector<CInstalledFontPtr> faces = CFontFolder(path.c_str()).LoadFaces();
   m_loadedDirectories.push_back(path);
   m_names.reserve(m_names.size() + 2 * faces.size());
-  for (const CInstalledFontPtr& face : faces) AddFont(face);
+  for (const CInstalledFontPtr& face : faces) Add(face);
   if (!faces.empty()) ApplyReplacements();
 }
 
-void CInstalledFontCollection::AddFont(const CInstalledFontPtr& font) {
+void CInstalledFontCollection::Add(const CInstalledFontPtr& font) {
   m_fonts.push_back(font);
-  Register(font->Name, font);
+  if (!font->Name.IsEmpty()) Register(font->Name, font);
   for (const BSE::CWString& alias : font->Aliases) Register(alias, font);
   if (BSE::CTracer::IsEnabled()) TraceAddition(*font);
 }

@@ -43,6 +43,10 @@ public:
 
   // Adds the fonts of a folder and the folders in it.
   void AddFontDirectory(const char* path);
+  // Adds the faces of a font file, which keep its bytes, and tells their number; -1 when there is nothing to read.
+  int AddFontFile(BSE::IStream* file);
+  // A face without a name is found by its looks only.
+  void AddFont(const CInstalledFontPtr& font);
 
 private:
   void EnsureLoaded();
@@ -51,7 +55,7 @@ private:
   CInstalledFontPtr FindFirst(std::span<const char16_t* const> names) const;
   void LoadInternalFonts();
   void LoadDirectory(const std::string& path);
-  void AddFont(const CInstalledFontPtr& font);
+  void Add(const CInstalledFontPtr& font);
   void Register(const BSE::WChar* name, const CInstalledFontPtr& font);
   void ApplyReplacements();
 

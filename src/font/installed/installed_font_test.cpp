@@ -1,3 +1,4 @@
+#include "bse/filters/filter_test_tools.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_cache_file.h"
 #include "font/installed/font_folder.h"
@@ -49,6 +50,14 @@ TEST_F(InstalledFonts, AreFoundByNameAndTheLaterFolderWins) {
   EXPECT_TRUE(collection.FindFont(BSE::W(u"Old-Face")));
   collection.AddFontDirectory(m_folder.Path("fonts/more").c_str());
   EXPECT_EQ(collection.FindFont(BSE::W(u"NotoSans"))->Path, later);
+}
+
+TEST_F(InstalledFonts, OneAddedFromAStreamWinsOverTheFolders) {
+  Collection collection({m_fonts});
+  EXPECT_EQ(collection.AddFontFile(nullptr), -1);
+  EXPECT_EQ(collection.AddFontFile(BSE::MakeStream("no font")), 0);
+  EXPECT_EQ(collection.AddFontFile(BSE::MakeStream(ToString(GetBuiltInTextFont({})->Program))), 1);
+  EXPECT_EQ(collection.FindFont(BSE::W(u"NotoSans"))->Path, "");
 }
 
 TEST_F(InstalledFonts, LinksInACircleAreFollowedOnce) {

@@ -60,9 +60,23 @@ CCIDFont::CCIDFont(CDocument* document, const PDF::CObjectPtr& dictionary)
       m_defaultVy(GetNumber(dictionary["DW2"][0], 880)),
       m_defaultW1y(GetNumber(dictionary["DW2"][1], -1000)) {}
 
-const std::vector<CCIDFont::SRange<double>>& CCIDFont::GetWidthRanges() const {
+std::vector<CCIDFont::SRange<double>>& CCIDFont::GetWidthRanges() const {
   if (!m_widthRanges) m_widthRanges = ReadRanges(*Get("W"), 1, ReadWidth);
   return *m_widthRanges;
+}
+
+std::vector<CCIDFont::SRange<CVerticalMetrics>>& CCIDFont::GetVerticalRanges() const {
+  if (!m_verticalRanges) m_verticalRanges = ReadRanges(*Get("W2"), 3, ReadVerticalMetrics);
+  return *m_verticalRanges;
+}
+
+void CCIDFont::AddWidthRange(uint16_t first, uint16_t last, double width) {
+  if (first <= last) OverlayRange(GetWidthRanges(), {first, last, width});
+  m_widths.clear();
+}
+
+void CCIDFont::AddVerticalRange(uint16_t first, uint16_t last, const CVerticalMetrics& metrics) {
+  if (first <= last) OverlayRange(GetVerticalRanges(), {first, last, metrics});
 }
 
 double CCIDFont::GetWidth(uint32_t cid) const {
@@ -85,8 +99,7 @@ double CCIDFont::GetAverageWidth() const {
 }
 
 CVerticalMetrics CCIDFont::GetVerticalMetrics(uint32_t cid) const {
-  if (!m_verticalRanges) m_verticalRanges = ReadRanges(*Get("W2"), 3, ReadVerticalMetrics);
-  const auto* range = FindRange(*m_verticalRanges, cid);
+  const auto* range = FindRange(GetVerticalRanges(), cid);
   return range ? range->value : CVerticalMetrics{m_defaultW1y, GetWidth(cid) / 2, m_defaultVy};
 }
 

@@ -25,6 +25,10 @@ public:
   double GetVerticalAdvance(uint32_t cid) const override { return GetVerticalMetrics(cid).w1y; }
   CVerticalMetrics GetVerticalMetrics(uint32_t cid) const override;
 
+  // These replace what the dictionary says of the CIDs, which stays as it is. Widths handed out before are gone.
+  void AddWidthRange(uint16_t first, uint16_t last, double width);
+  void AddVerticalRange(uint16_t first, uint16_t last, const CVerticalMetrics& metrics);
+
   // A value for a range of CIDs.
   template <class T>
   struct SRange {
@@ -39,7 +43,8 @@ protected:
   uint32_t CountCodes() const override;
 
 private:
-  const std::vector<SRange<double>>& GetWidthRanges() const;
+  std::vector<SRange<double>>& GetWidthRanges() const;
+  std::vector<SRange<CVerticalMetrics>>& GetVerticalRanges() const;
 
   double m_defaultWidth, m_defaultVy, m_defaultW1y;
   mutable std::optional<std::vector<SRange<double>>> m_widthRanges;  // both sorted and without overlaps

@@ -160,6 +160,12 @@ TEST(CompositeFont, WidthsAndVerticalMetrics) {
   EXPECT_THAT(font.GetVerticalMetrics(2), FieldsAre(-600, 30, 40));
   EXPECT_THAT(font.GetVerticalMetrics(6), FieldsAre(-700, 50, 60));
   EXPECT_THAT(font.GetVerticalMetrics(15), FieldsAre(-950, 450, 900));
+
+  CCIDFont& descendant = *dynamic_cast<const CType0Font&>(font).GetDescendant();
+  descendant.AddWidthRange(14, 15, 100);
+  descendant.AddVerticalRange(6, 7, {-1, 2, 3});
+  EXPECT_THAT(std::span(font.GetWidths() + 13, 4), ElementsAre(500, 100, 100, 500));
+  EXPECT_THAT(font.GetVerticalMetrics(6), FieldsAre(-1, 2, 3));
 }
 
 TEST(CompositeFont, GlyphsOfCIDs) {

@@ -9,24 +9,6 @@
 
 namespace PDF {
 
-namespace {
-
-bool ContainsAny(const BSE::CString& name, std::initializer_list<const char*> words) {
-  return std::ranges::any_of(words, [&](const char* word) { return name.Contains(word); });
-}
-
-EStandardFont GuessFamily(const BSE::CString& name, uint32_t flags) {
-  if (name.Contains("Arial")) return Helvetica;
-  if (ContainsAny(name, {"Courier", "Elite", "Pica"})) return Courier;
-  if (ContainsAny(name, {"Times", "Roman", "Century"})) return TimesRoman;
-  if (name.Contains("Symbol")) return Symbol;
-  if (name.Contains("Dingbats")) return ZapfDingbats;
-  if (flags & FontFlag::FixedPitch) return Courier;
-  return flags & FontFlag::Serif ? TimesRoman : Helvetica;
-}
-
-}  // namespace
-
 std::unique_ptr<CEncoding> CSimpleFont::ReadEncoding() const {
   const PDF::CObjectPtr entry = Get("Encoding");
   // Names such as /NULL or /Identity-H say nothing about a simple font.
@@ -94,13 +76,7 @@ CSimpleFont::CWidths CSimpleFont::GetStandardWidths() const {
   return widths;
 }
 
-const SStandardFont& CSimpleFont::GetStandardMetrics() const {
-  const BSE::CString name = BSE::WideToUtf8(GetUnicodeName().GetView());
-  const uint32_t descriptorFlags = GetDescriptorFlags();
-  const bool bold = ContainsAny(name, {"Semibold", "Demibold", "Bold", "Extrabold", "Ultrabold", "Heavy", "Black"});
-  const bool italic = ContainsAny(name, {"Italic", "Oblique"}) || descriptorFlags & FontFlag::Italic;
-  return CStandardFontTable::Get(CStandardFontTable::GetStyle(GuessFamily(name, descriptorFlags), bold, italic));
-}
+const SStandardFont& CSimpleFont::GetStandardMetrics() const { return CStandardFontTable::Get(FindStandardFont()); }
 
 double CSimpleFont::GetMissingWidth() const {
   const CFontDescriptor* descriptor = GetFontDescriptor();

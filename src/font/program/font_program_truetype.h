@@ -130,6 +130,7 @@ private:
   void MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names);
   // Decodes a glyph into the glyf table's fields. False for one without contours.
   bool ParseGlyph(int glyph);
+  bool IsNestedTooDeeply(int glyph);
 
   TTF::CTTF m_font;
   FONT::CFontData m_file;  // of a repaired font and of a collection's face none until it is asked for

@@ -1,7 +1,10 @@
 // Outlines from the glyph data of a TrueType program.
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <utility>
 
+#include "bse/system/trace.h"
 #include "font/program/font_program_truetype.h"
 #include "font/program/outline.h"
 
@@ -106,7 +109,22 @@ std::unique_ptr<CFontProgram::COutline> CFontProgramTrueType::CreateOutline(int 
   std::unique_ptr<COutline> outline = glyf.IsComposite() ? CreateCompound(glyf) : CreatePath(glyf);
   if (const auto& metrics = m_font.hmtx.metrics; size_t(glyph) < metrics.size())
     outline->width = metrics[glyph].sideBearing - glyf.xMin;
+  if (glyf.IsComposite() && BSE::CTracer::IsEnabled() && IsNestedTooDeeply(glyph))
+    BSE::Trace("E", FontProgramTrace, "TTF: Recursion depth > maxComponentDepth");
   return outline;
+}
+
+// Deeper than the font says. That is a finding and no more: many fonts understate it.
+bool CFontProgramTrueType::IsNestedTooDeeply(int glyph) {
+  constexpr int MostLevels = 16;
+  std::set<int> level = {glyph};
+  for (int depth = std::min<int>(m_font.maxp.maxComponentDepth, MostLevels); depth >= 0; --depth) {
+    for (int member : std::exchange(level, {})) {
+      if (!ParseGlyph(member) || !m_font.glyf.IsComposite()) continue;
+      for (const CGlyf::SComponent& part : m_font.glyf.components) level.insert(part.glyphIndex);
+    }
+  }
+  return !level.empty();
 }
 
 }  // namespace PDF

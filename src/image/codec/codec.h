@@ -240,7 +240,7 @@ private:
   void MaskTransparentIndex(const unsigned char* row, unsigned char* mask) const;
   void ComputeHistogram();
   void DescribeCopy(const CCodec& source, const CCodecCopyParameters& parameters);
-  void ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, std::vector<unsigned char>& row);
+  bool ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, std::vector<unsigned char>& row);
 
   std::array<int, 256> m_histogram{};  // shares of the page's levels in 1/65536, stretched over the full range
   int m_histogramTop = 0;              // share of the highest level

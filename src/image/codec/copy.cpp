@@ -126,11 +126,12 @@ bool CCodec::CopyFrom(CCodec* source, const CCodecCopyParameters& parameters) {
   DescribeCopy(*source, parameters);
   if (!BeginPage()) return false;
   const bool asRGB = m_colorSpace != source->m_colorSpace;
-  auto read = [&](int y, Row& row) { source->ReadConvertedRow(y, parameters.colorConverter, asRGB, row); };
+  bool isWhole = true;
+  auto read = [&](int y, Row& row) { isWhole &= source->ReadConvertedRow(y, parameters.colorConverter, asRGB, row); };
   CRowScaler scaler(*source, *this);
   for (int y = 0; y < m_height; ++y)
     if (!WriteLine(y, scaler.MakeRow(y, read).data())) break;
-  return EndPage();
+  return EndPage() && isWhole;
 }
 
 void CCodec::DescribeCopy(const CCodec& source, const CCodecCopyParameters& parameters) {
@@ -166,11 +167,11 @@ void CCodec::DescribeCopy(const CCodec& source, const CCodecCopyParameters& para
   if (m_compression == OldJPEG && m_components != 1 && m_components != 3) m_compression = LZW;
 }
 
-// asRGB: indexes are looked up, and inks converted.
-void CCodec::ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, Row& row) {
+// asRGB: indexes are looked up, and inks converted. False for a row that can't be read, which is white.
+bool CCodec::ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, bool asRGB, Row& row) {
   row.resize(m_bytesPerRow);
-  ReadLineOrWhite(y, row.data());
-  if (!asRGB) return;
+  const bool isRead = ReadLineOrWhite(y, row.data());
+  if (!asRGB) return isRead;
   Row rgb(3 * size_t(m_width));
   if (m_colorSpace == Palette) {
     ExpandPalette(row.data(), rgb.data());
@@ -179,6 +180,7 @@ void CCodec::ReadConvertedRow(int y, const DOC::CColorTransform* cmykToBGRA, boo
     for (size_t x = 0; x < size_t(m_width); ++x) std::reverse_copy(&row[4 * x], &row[4 * x + 3], &rgb[3 * x]);
   }
   row.swap(rgb);
+  return isRead;
 }
 
 }  // namespace PDF

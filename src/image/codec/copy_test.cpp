@@ -65,6 +65,12 @@ TEST(CodecCopy, ScalesAndConvertsTheSamples) {
     EXPECT_EQ(ReadFile(Copy(c.picture, c.parameters)).samples, FromHex(c.samples)) << c.picture;
 }
 
+TEST(CodecCopy, FailsWhenRowsOfTheSourceAreMissing) {
+  const std::unique_ptr<CCodec> source = OpenPage(WriteFile(".tif", MakePicture(CCodec::RGB, 3, 8, 40, 20)));
+  source->SetHeight(40);
+  EXPECT_EQ(ReadFile(MakeFile(".tif", [&](CCodec& target) { return !target.CopyFrom(source.get(), {}); })).height, 40);
+}
+
 TEST(CodecCopy, ReportsACompressionThatCannotServeAll) {
   BSE::CCodeRecorder errors;
   const std::unique_ptr<CCodec> target = CCodec::CreateForOutput(&errors, ".tif");

@@ -134,10 +134,16 @@ std::vector<double> SEntry::GetRationals(CInput& input, size_t most) const {
   return values;
 }
 
+bool SEntry::GetRational(CInput& input, uint32_t& numerator, uint32_t& denominator) const {
+  if (type != EType::Rational || SeekValues(input, *this, 1) == 0) return false;
+  numerator = input.ReadUInt32();
+  denominator = input.ReadUInt32();
+  return true;
+}
+
 double SEntry::GetRationalValue(CInput& input) const {
-  if (type != EType::Rational) return 0;
-  const std::vector<double> values = GetRationals(input, 1);
-  return values.empty() ? 0 : values[0];
+  uint32_t numerator, denominator;
+  return GetRational(input, numerator, denominator) && denominator ? double(numerator) / denominator : 0;
 }
 
 std::optional<std::string> SEntry::GetString(CInput& input) const {

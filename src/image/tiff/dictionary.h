@@ -34,6 +34,7 @@ public:
     std::vector<uint32_t> GetValues(CInput& input, size_t most = SIZE_MAX) const;  // signed ones extended
     std::vector<uint32_t> GetRationalPairs(CInput& input, size_t most) const;      // numerator, denominator, ...
     std::vector<double> GetRationals(CInput& input, size_t most) const;            // 0 for a denominator of 0
+    bool GetRational(CInput& input, uint32_t& numerator, uint32_t& denominator) const;  // the first; unreported
     double GetRationalValue(CInput& input) const;                                  // 0 for other types, unreported
     std::optional<std::string> GetString(CInput& input) const;                     // up to its first zero
     bool GetDate(CInput& input, BSE::CDate& date) const;
@@ -41,6 +42,7 @@ public:
     // False for a type that holds no integers.
     bool SetValues(COutput& output, std::span<const uint32_t> values);
     void SetRationals(COutput& output, std::span<const double> values);  // sets the type too
+    void SetRational(COutput& output, double number) { SetRationals(output, {&number, 1}); }
 
     int64_t GetByteCount() const;
     bool IsInline() const { return GetByteCount() <= 4; }
@@ -71,6 +73,7 @@ public:
   // Entries stay valid until the next one is added. Adding one replaces that with the same tag.
   const SEntry* Find(ETag tag) const;
   SEntry& AddEntry(ETag tag, EType type);
+  std::span<const SEntry> GetEntries() const { return m_entries; }
   int GetCount() const { return static_cast<int>(m_entries.size()); }
 
   int64_t GetIFDOffset() const { return m_offset; }  // 0 until it is read or written

@@ -173,6 +173,7 @@ TEST(TIFF, EntriesHoldEveryKindOfValue) {
   EXPECT_THAT(entry(6).GetValues(input), ElementsAre(1, UINT32_MAX, 3));
   EXPECT_EQ(entry(5).GetString(input), "ABC");
   EXPECT_THAT(entry(4).GetRationals(input, 9), ElementsAre(75, 0));
+  EXPECT_EQ(entry(4).GetRationalValue(input), 75);
   BSE::CDate date;
   EXPECT_TRUE(entry(3).GetDate(input, date));
   EXPECT_EQ(entry(2).GetValues(input).size(), 8u);

@@ -91,9 +91,9 @@ CPage CImageRendererDocument::FindPage(int number) const {
   return m_document ? m_document->GetPage(number) : CPage();
 }
 
-BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(int number) {
+BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(int number, bool isRegion) {
   const CScopedPage page = FindPage(number);
-  return page ? RenderPage(page) : nullptr;
+  return page ? RenderPage(page, isRegion) : nullptr;
 }
 
 bool CImageRendererDocument::CheckLastPage() const {
@@ -115,7 +115,7 @@ bool CImageRendererDocument::RenderRegion(int number, int rotation, const BSE::C
   if (!IsUsable(region)) return false;
   if (!ClampToBuffer(region)) return true;
   AimAt(m_params, region, CCodec::RGBAlpha, rotation, rect);
-  const BSE::CObjectPtr<CImageRenderer> renderer = RenderPage(number);
+  const BSE::CObjectPtr<CImageRenderer> renderer = RenderPage(number, true);
   return renderer && CopyRegion(*renderer, region) && CheckLastPage();
 }
 

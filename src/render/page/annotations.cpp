@@ -46,6 +46,7 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
 
   std::vector<CPopupAnnotation*> openPopups;
   const int count = page.GetAnnotationCount();
+  if (setup.isSliced && count > 0) renderer.SetCompositingMode(CImageRenderer::WithAlpha);
   for (int i = 0; i < count && BSE::CWorkLimit::Spend(AnnotationWork); ++i) {
     CAnnotation* annotation = page.GetAnnotation(i);
     if (auto* popup = showsPopups ? dynamic_cast<CPopupAnnotation*>(annotation) : nullptr) {

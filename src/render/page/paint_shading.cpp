@@ -99,7 +99,7 @@ SStretch CShadingBuilder::GetStretchToTabulate(const double axis[4], const BSE::
   const double dx = axis[2] - axis[0], dy = axis[3] - axis[1], square = dx * dx + dy * dy;
   if (square == 0) return {};
   BSE::CMatrix toAxis(dx / square, 0, dy / square, 0, 0, 0);
-  BSE::CRect seen = ToRect(m_renderer.GetBounds());
+  BSE::CRect seen = m_renderer.GetWholeArea();
   toAxis.Translate(-axis[0], -axis[1]).Concat(toShading).TransformRect(seen);
   const SStretch part = {std::max(seen.x1, 0.0), std::min(seen.x2, 1.0)};
   return part.from < part.to && seen.GetWidth() < LargestShare ? part : SStretch();

@@ -50,7 +50,8 @@ CImageRenderer::CImageRenderer(CImageRendererDocument& document, const STarget& 
                                REN::CTransparentSurface* raster)
     : m_document(document), m_surface(new EREI::CTransparentSurface(raster)), m_colorSpace(target.colorSpace) {
   m_surface->SetAntiAliasing(!HasOption(CImageRendererParams::eNoAntiAliasing));
-  m_state.clip = REN::CClipPath::Create(ToRect(GetBounds()));
+  m_wholeArea = ToRect(GetBounds());
+  m_state.clip = REN::CClipPath::Create(m_wholeArea);
   m_state.matrix = BSE::CMatrix(1, 0, 0, 1, -target.pixels.x1, -target.pixels.y1);
   m_patterns = new CImageRendererResources(m_state.matrix);
 }

@@ -79,6 +79,9 @@ public:
 
   REN::CTransparentSurface* GetRaster() const { return m_surface->GetSurface(); }
   BSE::CIntRect GetBounds() const { return {0, 0, GetRaster()->GetWidth(), GetRaster()->GetHeight()}; }
+  // The pixels of all that the raster is a part of: its own, unless a rectangle of user space is set.
+  const BSE::CRect& GetWholeArea() const { return m_wholeArea; }
+  void SetWholeArea(const BSE::CRect& rect) { m_state.matrix.TransformRect(m_wholeArea = rect); }
   EREI::CColGenFactory& GetFactory() const { return m_surface->GetFactory(); }
   CImageRendererDocument& GetDocument() const { return m_document; }
   CColorSpace* GetBlendingColorSpace() const { return m_colorSpace; }
@@ -186,6 +189,7 @@ private:
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;
   bool m_shapeOnly = false;
+  BSE::CRect m_wholeArea;
   bool m_ignoresAlpha = false;
   unsigned m_unsupportedFeatures = 0;
 };

@@ -202,8 +202,9 @@ void CImageRendererDocument::FinishPage(CImageRenderer& renderer, const CPage& p
   if (!m_isLastPageWhole) ForgetUnfinished();
 }
 
-BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page) {
+BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& page, bool isRegion) {
   SPageSetup setup;
+  setup.isRegion = isRegion;
   std::optional<BSE::CWorkLimit> limit;
   BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
   if (!renderer) return nullptr;
@@ -214,6 +215,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
 
 bool CImageRendererDocument::StartRegionPage(const CPage& page) {
   SPageSetup setup;
+  setup.isRegion = setup.isSliced = true;
   std::optional<BSE::CWorkLimit> limit;
   const BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
   if (renderer) m_rendering = std::make_unique<CRegionRendering>(renderer, page, setup);
@@ -232,7 +234,10 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const
   target.colorSpace = GetDeviceColorSpace(BlendsInks(m_params.m_colorSpace) ? 4 : 3);
   // The page's group counts only where there is something to composite.
   const CObjectPtr group = page.GetGroup(), resources = page.GetResources();
-  if (group && (page.GetAnnotationCount() > 0 || m_transparency.Finds(resources))) {
+  const auto isTransparent = [&] {
+    return (!setup.isSliced && page.GetAnnotationCount() > 0) || m_transparency.Finds(resources);
+  };
+  if (group && isTransparent()) {
     if (CColorSpace* own = GetGroupColorSpace(group)) target.colorSpace = own;
     target.kind.knockout = group["K"]->GetBooleanValue();
   }
@@ -240,7 +245,9 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const
       !(m_params.m_options2 & Params::eNoAnnotations) && m_blendModes.FindsInAppearances(page["Annots"]);
   // Only blend modes and knockouts can tell paper from white paint.
   target.kind.opaque = !target.kind.knockout && !UsesBlendModes(resources) && !annotationsBlend;
-  return CImageRenderer::Create(*this, target);
+  BSE::CObjectPtr<CImageRenderer> renderer = CImageRenderer::Create(*this, target);
+  if (renderer && setup.isSliced && !isTransparent()) renderer->SetCompositingMode(CImageRenderer::WithoutAlpha);
+  return renderer;
 }
 
 void CImageRendererDocument::PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const {
@@ -250,6 +257,7 @@ void CImageRendererDocument::PlacePage(CImageRenderer& renderer, const SPageSetu
   matrix.Concat(GetRotationMatrix(setup.rotation, BSE::CRect(0, 0, setup.box.GetWidth(), setup.box.GetHeight())));
   renderer.ConcatMatrix(matrix.Translate(-setup.box.x1, -setup.box.y1));
   renderer.ClipToRect(setup.box);
+  if (setup.isRegion) renderer.SetWholeArea(setup.box);
 }
 
 }  // namespace PDF

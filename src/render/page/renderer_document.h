@@ -42,6 +42,8 @@ public:
     int width = 0;  // in pixels
     int height = 0;
     BSE::CRect target;
+    bool isRegion = false;  // it has to join the other regions of its page
+    bool isSliced = false;  // a region in slices, whose page does not count as transparent for having annotations
   };
 
   // Pixels of a caller's buffer, which has 4 bytes for each. They are moved and cut to lie within it.
@@ -62,7 +64,7 @@ public:
   void Detach();
 
   // The painted page, or null when it could not be set up: it has no area, or there is no memory for it.
-  BSE::CObjectPtr<CImageRenderer> RenderPage(const CPage& page);
+  BSE::CObjectPtr<CImageRenderer> RenderPage(const CPage& page, bool isRegion = false);
   // False when the page painted last has reached the limit of its work or of nesting. Reporting that is the caller's.
   bool IsLastPageWhole() const { return m_isLastPageWhole; }
 
@@ -106,7 +108,7 @@ private:
   friend class CRegionRendering;
 
   CPage FindPage(int number) const;
-  BSE::CObjectPtr<CImageRenderer> RenderPage(int number);
+  BSE::CObjectPtr<CImageRenderer> RenderPage(int number, bool isRegion = false);
   bool CheckLastPage() const;
   bool StartRegionPage(const CPage& page);
 

@@ -35,6 +35,8 @@ public:
   void SetTransferTable(const unsigned char* table) { m_compositing.transfer = table; }  // 4 * 256 bytes, null for none
   void SetSoftMask(const REN::CSoftMask* mask) { m_compositing.softMask = mask; }        // null for none
 
+  const REN::SCompositing& GetCompositing() const { return m_compositing; }  // what the five above have set
+
   // False without a generator; nothing is painted then.
   bool Fill(REN::IVertexSource& path, bool evenOdd, CColGen* generator);
   bool FillRect(const BSE::CRect& rect, CColGen* generator);
