@@ -175,6 +175,30 @@ TEST(DriverCopy, Fonts) {
   });
 }
 
+TEST(DriverCopy, AFontProgramIsCleanedForItsUse) {
+  CSfntTables tables = MakeTrueTypeTables({"", SquareGlyph(500)});
+  tables["kern"] = Words({0, 0});
+  const SDriverCase test = {
+      "",
+      "BT /F 40 Tf <0001> Tj ET",
+      "/Font<</F<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/S"
+      "/FontDescriptor<</FontFile2 6 0 R>>>>]>>>>",
+      {MakeStream(MakeSfnt(tables))}};
+  const std::string file = SDriverCopy(test.MakeFile()).file;
+  const size_t length = file.find("/Length1 ");
+  ASSERT_NE(length, file.npos);
+  tables.erase("kern");
+  EXPECT_LE(std::stoul(file.substr(length + 9)), MakeSfnt(tables).size());
+}
+
+TEST(DriverCopy, AType3FontKeepsTheBoxThatItStates) {
+  const SDriverCase test = {"",
+                            "BT /T 9 Tf (a) Tj ET",
+                            "/Font<</T<</Subtype/Type3/FontBBox[0 0 77 88]/CharProcs<</a 6 0 R>>>>>>",
+                            {MakeStream("9 0 d0 0 0 8 8 re f")}};
+  EXPECT_GT(SDriverCopy(test.MakeFile()).Count("0 0 77 88"), 0);
+}
+
 TEST(DriverCopy, WhatPagesShareIsCopiedOnceAndAsItIsStored) {
   const std::string jpeg = "not even sound JPEG data";
   const SDriverCopy copy(

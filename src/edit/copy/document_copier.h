@@ -99,4 +99,8 @@ private:
   XMP::CPoolPtr m_schemaPool;
 };
 
+// One class serves whichever way objects are copied.
+template <class TObjectCopier>
+using CDocumentCopierT = CDocumentCopier;
+
 }  // namespace PDF

@@ -3,8 +3,10 @@
 
 #include "bse/stream/memory_stream.h"
 #include "bse/system/hash.h"
+#include "edit/creator/font_maker.h"
 #include "font/base/font_flags.h"
 #include "font/pdf/composite_font.h"
+#include "font/pdf/font_descriptor.h"
 #include "font/pdf/type3_font.h"
 #include "pdfdoc/adapter/document.h"
 #include "pdfdoc/adapter/text.h"
@@ -57,6 +59,17 @@ void DescribeProgram(const PDF::CObjectPtr& stream, int kind, std::string_view p
     stream->AddEntry("Subtype", PDF::MakeName("OpenType"));
 }
 
+// False for a program that is damaged or can't be written anew.
+bool EmbedCleaned(CDocument* document, const PDF::CObjectPtr& stream, const FONT::CFontData& data, uint32_t use) {
+  const BSE::CObjectPtr<PDF::CFontFile> file = PDF::CFontFile::Create(document, nullptr, stream);
+  std::unique_ptr<PDF::CFontProgram> program = PDF::CFontProgram::Create(data, nullptr, true);
+  if (!program) return false;
+  file->SetFontProgram(std::move(program));
+  const bool isEmbedded = file->Embed(use, "FlateDecode");
+  file->DetachProgram();
+  return isEmbedded;
+}
+
 }  // namespace
 
 PDF::CObjectPtr CDocument::CreateFontDescriptor(const std::u16string& name, const DOC::CFontDescription& font) {
@@ -81,22 +94,22 @@ PDF::CObjectPtr CDocument::CreateFontDescriptor(const std::u16string& name, cons
                     {"MaxWidth", MakeIfPositive(font.maximumWidth)}});
 }
 
-// The program goes in byte for byte, and once however many fonts have it.
+// The program goes in once for all fonts that make the same use of it: cleaned for that use, or else byte for byte.
 void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, bool isCidKeyed) {
   const FONT::CFontData data = FONT::CFontData::Read(program);
   if (FindFontFileType(data) == IStreamFont::Other) BSE::Throw(BSE::UnknownError);
-  unsigned char key[2 + 16] = {uint8_t(kind), isCidKeyed};
+  const uint32_t use = PDF::GetProgramUse(isCidKeyed, descriptor["Flags"]->GetIntegerValue() & PDF::FontFlag::Symbolic);
+  unsigned char key[2 + 16] = {uint8_t(kind), uint8_t(use)};
   BSE::CHashMD5().Compute(data.GetData(), data.GetSize(), key + 2);
   PDF::CObjectPtr& stream = m_fontPrograms[std::string(key, std::end(key))];
   if (!stream) {
     stream = NewObject();
-    stream->Encode(new BSE::CMemoryStream(data.GetData(), data.GetSize()), "FlateDecode", nullptr);
-    DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()}, isCidKeyed);
+    if (!EmbedCleaned(this, stream, data, use)) {
+      stream->Encode(new BSE::CMemoryStream(data.GetData(), data.GetSize()), "FlateDecode", nullptr);
+      DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()}, isCidKeyed);
+    }
   }
-  descriptor->AddEntry(kind == IStreamFont::Type1      ? "FontFile"
-                       : kind == IStreamFont::TrueType ? "FontFile2"
-                                                       : "FontFile3",
-                       stream);
+  descriptor->AddEntry(stream["Subtype"] ? "FontFile3" : stream["Length2"] ? "FontFile" : "FontFile2", stream);
 }
 
 PDF::CObjectPtr CDocument::CreateCidToGidMap(std::span<const uint16_t> glyphs) {

@@ -78,4 +78,11 @@ BSE::CObjectPtr<DOC::IFont> CResources::GetType3Font(PDF::CType3Font* font, CDoc
       [&] { return new CType3Font(font, document, GetSimpleEncoding(font, font->GetEncoding()), state, knockout); });
 }
 
+// The box that the font states, not the one that the PDF font computes: a copy is to state the same.
+bool CType3Font::GetFontBBox(BSE::CRect& box) const {
+  if (!m_object["FontBBox"]) return false;
+  box = PDF::GetRect(m_object["FontBBox"]);
+  return box.x1 != box.x2 && box.y1 != box.y2;
+}
+
 }  // namespace PDFDOC

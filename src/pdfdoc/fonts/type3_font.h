@@ -14,7 +14,7 @@ public:
 
   bool IsSymbolic() const override { return m_font->IsSymbolic(); }
   BSE::CObjectPtr<DOC::ISimpleEncoding> GetEncoding() const override { return m_encoding; }
-  bool GetFontBBox(BSE::CRect& box) const override { return m_object["FontBBox"] && m_font->GetFontBBox(box); }
+  bool GetFontBBox(BSE::CRect& box) const override;
   BSE::CMatrix GetFontMatrix() const override { return PDF::GetMatrix(m_object["FontMatrix"]); }
   void AddCharProc(DOC::ICharProc* procedure) override;
   // Of the glyphs that the font had when the first extractor was made.

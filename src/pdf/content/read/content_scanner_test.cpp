@@ -4,10 +4,22 @@
 
 #include "bse/filters/filter_test_tools.h"
 #include "bse/stream/memory_stream.h"
+#include "pdf/content/read/caching_reader.h"
 #include "pdf/content/read/operators.h"
 
 namespace PDF {
 namespace {
+
+TEST(CachingReader, TheCacheHoldsWhatWasReadOnce) {
+  const unsigned char content[] = "data EI";
+  const auto cache = BSE::MakeObject<BSE::CBufferStream>();
+  const auto reader = BSE::MakeObject<CCachingReader>(BSE::MakeObject<BSE::CMemoryStream>(content, 7), cache);
+  unsigned char buffer[4];
+  EXPECT_EQ(reader->Read(buffer, 2), 2u);
+  EXPECT_TRUE(reader->Rewind());
+  EXPECT_EQ(reader->Read(buffer, 4), 4u);
+  EXPECT_EQ(std::string(cache->GetArray().begin(), cache->GetArray().end()), "data");
+}
 
 TEST(ContentScanner, ReadsNumbers) {
   const struct {

@@ -90,7 +90,11 @@ CInlineImageReader::EResult CInlineImageReader::Read(EForm form) {
 
   BSE::CByteArray data;
   std::optional<size_t> size;
-  if (filtered && !(size = Decode(decodes ? &data : nullptr))) return Unreadable;
+  if (filtered && !(size = Decode(decodes ? &data : nullptr))) {
+    const bool paints = form == ToPaint;
+    BSE::Trace(paints ? "I" : "E", paints ? "PDF Renderer" : "PDF Content Parser", "Error decoding inline image");
+    return Unreadable;
+  }
   if (!filtered && m_expected > 0 && size_t(m_expected) <= MaxData) size = m_expected;
   const std::optional<SEnd> end = FindEnd(size);
   const std::string_view written = m_scanner.LookAhead(0).substr(0, end ? end->data : size.value_or(0));
@@ -185,8 +189,6 @@ std::optional<size_t> CInlineImageReader::Decode(BSE::CByteArray* samples) {
     }
     const int64_t size = BSE::FinishEncodedData(decoded);
     used = size >= 0 ? size : source->Tell();
-  } else {
-    BSE::Trace("I", "PDF Renderer", "Error decoding inline image");
   }
   m_image->SetStreamObject(nullptr);
   return used;

@@ -4,8 +4,8 @@
 #include "bse/shield.h"
 #include "font/encoding/encoding.h"
 #include "font/pdf/font.h"
-#include "font/program/font_program.h"
 #include "image/pdf/image.h"
+#include "pdf/content/write/text_encoder.h"
 #include "pdf/document/document.h"
 #include "pdf/filters/filter_stage.h"
 
@@ -36,14 +36,6 @@ CObjectPtr GetOrCreateFormResources(CForm form) {
   return form.GetResources();
 }
 
-void MarkGlyphAsUsed(CFont& font, uint32_t code) {
-  if (code < font.GetCodeCount()) font.GetUsageFlags()[code] = 1;
-  CFontProgram* program = font.GetFontProgram();
-  const uint16_t* glyphs = font.GetGlyphIndexTable();
-  const uint32_t glyph = !glyphs ? code : code < font.GetCodeCount() ? glyphs[code] : NoGlyph;
-  if (program && glyph < program->GetGlyphUsage().size()) program->GetGlyphUsage()[glyph] = 1;
-}
-
 // Code 0 stands for what the font lacks.
 std::string EncodeUnits(CFont& font, std::basic_string_view<BSE::WChar> text) {
   std::string codes;
@@ -52,7 +44,7 @@ std::string EncodeUnits(CFont& font, std::basic_string_view<BSE::WChar> text) {
     const uint32_t code = found == NoCode ? 0 : found;
     if (font.IsComposite()) codes += static_cast<char>(code >> 8);
     codes += static_cast<char>(code);
-    MarkGlyphAsUsed(font, code);
+    MarkCodeUsed(font, code);
   }
   return codes;
 }
