@@ -40,13 +40,15 @@ struct CDictImp : Base {
 template <class T>
 using CDictOf = CDictImp<CDict, CFieldAnyName<T>>;
 
-// A dictionary that is two things at once. The first is asked first, and is its base.
+// A dictionary that is two things at once. The first is asked first, and gives it its kind.
 template <class First, class Second>
-struct CMergeDict : First {
+struct CMergeDict : First, Second {
   SCHEMA_BASE;
+  using First::IsOfKind;
+  const IContext* AsContext() const { return First::AsContext(); }
   const IContext* GetChild(const char* key, CValue value) const override {
     const IContext* child = First::GetChild(key, value);
-    return child ? child : Second().GetChild(key, value);
+    return child ? child : Second::GetChild(key, value);
   }
 };
 

@@ -1,5 +1,5 @@
 // The object schema gives every PDF object a type by its place in the object graph. A type is a class with one
-// immutable instance, called a context; the address of the instance tells which type it is.
+// immutable instance, called a context; its address tells which type it is, a dynamic_cast of which family.
 //
 // A walk starts with the instance of a type that it knows (CCatalog, CPage in types.h) and asks each context for that
 // of the child. A null context means that the schema says nothing of a place, nor of what lies below it.
@@ -22,6 +22,9 @@ struct IContext {
   virtual bool IsVolatile(int mask) const { return false; }
   // Whether the place links back or across to an object that is owned elsewhere, as "Parent" does.
   virtual bool IsWeakRef() const { return false; }
+  // The address that stands for the type. No base is virtual, so that contexts are constants: a merged type holds
+  // two of these, and names one.
+  const IContext* AsContext() const { return this; }
 };
 
 // Each type has static functions:
@@ -31,7 +34,7 @@ struct IContext {
 #define SCHEMA_INSTANCE(T)            \
   static const IContext* Instance() { \
     static constexpr T instance{};    \
-    return &instance;                 \
+    return instance.AsContext();      \
   }
 // Every value has this type, whatever it is; a missing one has CNull.
 #define SCHEMA_PLAIN(T) \

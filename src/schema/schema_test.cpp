@@ -64,10 +64,12 @@ TEST(Schema, TypesEntries) {
       {Is<CImage>(), "ColorSpace", "[/Pattern]", Is<CColoredPatternColorSpace>()},
       {Is<CImage>(), "ColorSpace", "[/Pattern/DeviceRGB]", Is<CUncoloredPatternColorSpace>()},
       {Is<CImage>(), "ColorSpace", "[/DeviceRGB/More]", nullptr},
+      {Is<CImage>(), "ColorSpace", "[/Pattern null]", nullptr},
       {Is<CImage>(), "ColorSpace", "[6 0 R]", nullptr},
       {Is<CType2Shading>(), "Function", "[]", Is<CType0Function>()},
       {Is<CType2Shading>(), "Function", "<</FunctionType 1>>", nullptr},
       {Is<CShadingPattern>(), "Shading", "<</ShadingType 7>>", Is<CType7Shading>()},
+      {Is<CShadingPattern>(), "Shading", "<</ShadingType 2.7>>", Is<CType2Shading>()},
       {Is<CShadingPattern>(), "Shading", "<</ShadingType -1>>", nullptr},
       {Is<CFontResources>(), "F", "<</Subtype/MMType1>>", Is<CType1Font>()},
       {Is<CFileAttachmentAnnot>(), "FS", "<</EF<<>>/AFRelationship/Data>>", Is<CAssociatedFileSpec>()},
@@ -94,6 +96,7 @@ TEST(Schema, TypesElements) {
       {Is<CPairs>(), -1, "(key)", nullptr},
       {Is<CCIDWidths>(), 0, "1", nullptr},
       {Is<CCIDWidths>(), 1, "[]", Is<CCIDWidthsSlice>()},
+      {Is<CIndexedColorSpace>(), 3, STREAM(""), Is<CLookupStream>()},
       {Is<CProcSet>(), 0, "/PDF", nullptr},
       {Is<COCGOrder>(), 0, "(label)", Is<CTextString>()},
       {Is<COCGOrder>(), 1, "(label)", nullptr},
@@ -107,6 +110,24 @@ TEST(Schema, TypesElements) {
       {Is<CFormFields>(), 0, "<</Kids[<<>>]>>", Is<CTerminalFormField>()},
       {Is<CFormFields>(), 0, "<</FT/Sig/Kids[<</T(a)>>]>>", Is<CSignatureFormField>()},
   });
+}
+
+template <class Family>
+bool BelongsTo(const IContext* context) {
+  return dynamic_cast<const Family*>(context) != nullptr;
+}
+
+TEST(Schema, ATypeOfTwoFamiliesBelongsToBoth) {
+  EXPECT_TRUE(BelongsTo<CTerminalFormField>(Is<CFormFieldWidgetAnnot>()));
+  EXPECT_TRUE(BelongsTo<CWidgetAnnot>(Is<CFormFieldWidgetAnnot>()));
+  EXPECT_TRUE(BelongsTo<CSignatureFormField>(Is<CSigFieldWidgetAnnot>()));
+  EXPECT_TRUE(BelongsTo<CAnnot>(Is<CSigFieldWidgetAnnot>()));
+  EXPECT_FALSE(BelongsTo<CTerminalFormField>(Is<CSigFieldWidgetAnnot>()));
+  EXPECT_TRUE(BelongsTo<CStream>(Is<CType0Function>()));
+  EXPECT_TRUE(BelongsTo<CFunction>(Is<CType0Function>()));
+  EXPECT_TRUE(BelongsTo<CColorSpace>(Is<CDeviceColorSpace>()));
+  EXPECT_TRUE(BelongsTo<CColorSpace>(Is<CIndexedColorSpace>()));
+  EXPECT_FALSE(BelongsTo<CColorSpace>(Is<CName>()));
 }
 
 TEST(Schema, MarksVolatileAndWeakPlaces) {

@@ -12,7 +12,7 @@ struct CAlternate; struct CAnnot; struct CAnnotFlags; struct CAppearance; struct
 struct CAppearanceSubdictionary; struct CBead; struct CBorderEffect; struct CBorderStyle; struct CBoxColorInfo;
 struct CCIDFont; struct CCIDSet; struct CCIDSystemInfo; struct CCIDToGIDMap; struct CCIDWidths; struct CCRL;
 struct CCatalogPiece; struct CCert; struct CCharProcs; struct CCharSet; struct CCollection; struct CCollectionFolder;
-struct CCollectionSchema; struct CColorKeyMask; struct CColorSpaceResources; struct CDefaultOCConf;
+struct CCollectionSchema; struct CColorKeyMask; struct CColorSpace; struct CColorSpaceResources; struct CDefaultOCConf;
 struct CDescendantFonts; struct CDestinationArray; struct CDeviceNAttrs; struct CDifferenceEncoding; struct CEF;
 struct CEmbeddedCMap; struct CEmbeddedFile; struct CEmbeddedFileParams; struct CEncryptionCF; struct CEncryptionF;
 struct CEncryptionLength; struct CEncryptionV; struct CExtGState; struct CExtGStateResources; struct CFieldFlags;
@@ -21,9 +21,9 @@ struct CFontDescriptor; struct CFontDictionary; struct CFontFile; struct CFontNa
 struct CFormField; struct CFormFields; struct CFunction; struct CGroupAttrs; struct CICCProfile; struct CJBIG2Globals;
 struct CLookupStream; struct CMarkInfo; struct CMaskImage; struct CMovie; struct CMovieActivation;
 struct CNamedDestinationName; struct CNamedDestinationString; struct CNames; struct COC; struct COCConf;
-struct COCProperties; struct COCSP; struct COPI; struct COutline; struct COutlineItem; struct COutputIntent;
-struct CPage; struct CPageCount; struct CPageLabels; struct CPagePiece; struct CPages; struct CPagesKids;
-struct CParentTreeNextKey; struct CPatternResources; struct CPopupAnnot; struct CPredefinedCMap;
+struct COCGOrder; struct COCProperties; struct COCSP; struct COPI; struct COutline; struct COutlineItem;
+struct COutputIntent; struct CPage; struct CPageCount; struct CPageLabels; struct CPagePiece; struct CPages;
+struct CPagesKids; struct CParentTreeNextKey; struct CPatternResources; struct CPopupAnnot; struct CPredefinedCMap;
 struct CPredefinedEncoding; struct CProcSet; struct CProperties; struct CPropertiesResources; struct CQMAPieceInfo;
 struct CQMAPrivate; struct CQMAStamp; struct CRF; struct CReference; struct CResources; struct CRichMediaContent;
 struct CRichTextStream; struct CRichTextString; struct CRoleMap; struct CSMaskDict; struct CSMaskImage;
@@ -31,12 +31,11 @@ struct CSeparation; struct CShading; struct CShadingResources; struct CSig; stru
 struct CSigM; struct CSigPropBuild; struct CSigPropBuildApp; struct CSigRef; struct CSound; struct CStructElem;
 struct CStructElemKids; struct CStructElemParents; struct CStructParent; struct CStructParents; struct CStructTreeRoot;
 struct CStyle; struct CTarget; struct CThread; struct CTransition; struct CTransparencyGroupAttrs; struct CUCSCMap;
-struct CViewerPreferences; struct CWebCaptureInfo; struct CXFA; struct CXObjectResources; struct COCGOrder;
+struct CViewerPreferences; struct CWebCaptureInfo; struct CXFA; struct CXObjectResources;
 
 // Places whose type is chosen from the value, among types that have no base in common.
 struct CTypedObject { SCHEMA_ABSTRACT; };  // anything that says what it is
 struct CStructTreeObjRef : CTypedObject {};
-struct CColorSpace { SCHEMA_ABSTRACT; };
 struct CPattern { SCHEMA_ABSTRACT; };
 struct CAnnotName { SCHEMA_ABSTRACT; };
 struct CStructElemP { SCHEMA_ABSTRACT; };
@@ -123,15 +122,18 @@ struct CTransparencyGroupAttrs : CDictImp<CGroupAttrs,
 
 // Colour spaces and functions.
 
-struct CDeviceColorSpace : CName { SCHEMA_PLAIN(CDeviceColorSpace); };
-struct CColoredPatternColorSpace : CName { SCHEMA_PLAIN(CColoredPatternColorSpace); };
-struct CUncoloredPatternColorSpace : CArrayImp<CName, CColorSpace> { SCHEMA_PLAIN(CUncoloredPatternColorSpace); };
-struct CABCBasedColorSpace : CArrayImp<CName, CDict> { SCHEMA_PLAIN(CABCBasedColorSpace); };
-struct CICCBasedColorSpace : CArrayImp<CName, CICCProfile> { SCHEMA_PLAIN(CICCBasedColorSpace); };
-struct CIndexedColorSpace : CArrayImp<CName, CColorSpace, CInteger, CAltType<CString, CLookupStream>>
+struct CColorSpace { SCHEMA_ABSTRACT; };  // the family; each member is a name or an array besides
+struct CDeviceColorSpace : CColorSpace, CName { SCHEMA_PLAIN(CDeviceColorSpace); };
+struct CColoredPatternColorSpace : CColorSpace, CName { SCHEMA_PLAIN(CColoredPatternColorSpace); };
+struct CUncoloredPatternColorSpace : CColorSpace, CArrayImp<CName, CColorSpace>
+    { SCHEMA_PLAIN(CUncoloredPatternColorSpace); };
+struct CABCBasedColorSpace : CColorSpace, CArrayImp<CName, CDict> { SCHEMA_PLAIN(CABCBasedColorSpace); };
+struct CICCBasedColorSpace : CColorSpace, CArrayImp<CName, CICCProfile> { SCHEMA_PLAIN(CICCBasedColorSpace); };
+struct CIndexedColorSpace : CColorSpace, CArrayImp<CName, CColorSpace, CInteger, CAltType<CString, CLookupStream>>
     { SCHEMA_PLAIN(CIndexedColorSpace); };
-struct CSeparationColorSpace : CArrayImp<CName, CName, CColorSpace, CFunction> { SCHEMA_PLAIN(CSeparationColorSpace); };
-struct CDeviceNColorSpace : CArrayImp<CName, CArrayImpRep<CName>, CColorSpace, CFunction, CDeviceNAttrs>
+struct CSeparationColorSpace : CColorSpace, CArrayImp<CName, CName, CColorSpace, CFunction>
+    { SCHEMA_PLAIN(CSeparationColorSpace); };
+struct CDeviceNColorSpace : CColorSpace, CArrayImp<CName, CArrayImpRep<CName>, CColorSpace, CFunction, CDeviceNAttrs>
     { SCHEMA_PLAIN(CDeviceNColorSpace); };
 struct CDeviceNAttrs : CDictImp<CDict,
     CField<"Subtype", CName>, CField<"Colorants", CDictOf<CSeparationColorSpace>>> { SCHEMA_PLAIN(CDeviceNAttrs); };
@@ -169,8 +171,8 @@ using CTransfers = CAltType<CTransfer, CArrayImp<CTransfer, CTransfer, CTransfer
 struct CExtGState : CDictImp<CDict,
     CField<"Font", CArrayImp<CFont, CReal>>, CField<"BG", CAltType<CFunction, CName>>,
     CField<"BG2", CAltType<CFunction, CName>>, CField<"UCR", CAltType<CFunction, CName>>,
-    CField<"UCR2", CAltType<CFunction, CName>>,
-    CField<"TR", CTransfers>, CField<"TR2", CTransfers>, CField<"SMask", CAltType<CSMaskDict, CName>>> { SCHEMA_PLAIN(CExtGState); };
+    CField<"UCR2", CAltType<CFunction, CName>>, CField<"TR", CTransfers>, CField<"TR2", CTransfers>,
+    CField<"SMask", CAltType<CSMaskDict, CName>>> { SCHEMA_PLAIN(CExtGState); };
 struct CSMaskDict : CDictImp<CDict,
     CField<"G", CXObject>, CField<"TR", CTransfer>> { SCHEMA_PLAIN(CSMaskDict); };
 struct CTilingPattern : CDictImp<CDict,
