@@ -9,6 +9,13 @@
 #include <utility>
 
 namespace BSE {
+namespace {
+
+bool isHeapPrepared = false;  // written only while there is one thread
+
+}  // namespace
+
+bool IsHeapPrepared() { return __libc_single_threaded && isHeapPrepared; }
 
 void PrepareYoungHeap() {
   constexpr size_t Stretch = 15 * HugePage;  // the C library maps blocks of 32 MB apart from the heap in any case
@@ -23,7 +30,8 @@ void PrepareYoungHeap() {
   char* const start = static_cast<char*>(malloc(Stretch));
   const size_t lead = GetDistanceToHugePage(start);
   const bool isInHeap = start && sbrk(0) > end && start + Stretch <= sbrk(0);
-  if (isInHeap && madvise(start + lead, Stretch - HugePage, MADV_HUGEPAGE) == 0) {
+  isHeapPrepared = isInHeap && madvise(start + lead, Stretch - HugePage, MADV_HUGEPAGE) == 0;
+  if (isHeapPrepared) {
     block = realloc(start, lead);  // what lies before the first huge page stays taken, and is never touched
   } else {
     free(start);

@@ -14,11 +14,14 @@ namespace {
 
 using BSE::HugePage;
 
+bool BelongsInHeap(size_t size) {
 #ifdef __SANITIZE_ADDRESS__
-constexpr size_t LargeBlock = 64 << 20;  // only the heap is guarded against overruns
+  return size < 64 << 20;  // only the heap is guarded against overruns
 #else
-constexpr size_t LargeBlock = 2 * HugePage;  // smaller ones lie closer together in the heap
+  // In a heap of huge pages blocks lie closer together than in mappings of their own.
+  return size < (BSE::IsHeapPrepared() ? 2 * HugePage : HugePage / 4);
 #endif
+}
 
 struct SBlock {
   Byte* data = nullptr;
@@ -95,7 +98,7 @@ Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
   Release();
   size += RowPadding;
   const bool zeroed = contents == EContents::Zeros;
-  if (size < LargeBlock) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
+  if (BelongsInHeap(size)) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
 
   SBlock block = spareBlocks.Take(ToHugePages(size));
   if (!block.data)
