@@ -6,11 +6,17 @@
 #include <cstdio>
 #include <string>
 
-// What the command prints, errors included. The test fails when the command does.
-inline std::string RunTool(const std::string& command) {
+// What the command prints, errors included; "failed" follows when its status is not 0.
+inline std::string TryTool(const std::string& command) {
   std::string output;
   FILE* pipe = popen((command + " 2>&1").c_str(), "r");
   for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-  EXPECT_EQ(pclose(pipe), 0) << command << "\n" << output;
+  return pclose(pipe) == 0 ? output : output + "failed";
+}
+
+// The same, but the test fails when the command does.
+inline std::string RunTool(const std::string& command) {
+  const std::string output = TryTool(command);
+  EXPECT_FALSE(output.ends_with("failed")) << command << "\n" << output;
   return output;
 }

@@ -24,7 +24,7 @@ struct SLinearized {
 
 std::string AskQpdf(const std::string& arguments, const std::string& bytes) {
   const CTestFolder folder;
-  return Replaced(PDF::RunTool("qpdf " + arguments + " " + folder.Write("file.pdf", bytes)), folder.Path(""), "");
+  return Replaced(TryTool("qpdf " + arguments + " " + folder.Write("file.pdf", bytes)), folder.Path(""), "");
 }
 
 testing::AssertionResult IsLinearized(const std::string& bytes, const std::string& password = "") {

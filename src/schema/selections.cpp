@@ -55,9 +55,8 @@ const IContext* ChooseBySubtype(CValue value) {
 // Laid out like a UUID, with any letters.
 bool IsIdentifier(std::string_view text) {
   constexpr std::string_view Layout = "........-....-....-....-............";
-  return std::ranges::equal(text, Layout, [](char c, char wanted) {
-    return wanted == '-' ? c == '-' : BSE::IsDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-  });
+  return std::ranges::equal(text, Layout,
+                            [](char c, char wanted) { return wanted == '-' ? c == '-' : BSE::IsLetterOrDigit(c); });
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ static bool Update(const SJob& job) {
   return job.UpdateCopy([&](PDF::CDocument& document) {
     PDF::CFile& file = *document.GetFile();
     if (!file.GetInfo()->IsDictionary()) file.SetInfo(file.CreateObject());
-    file.GetInfo()->AddEntry("Title", PDF::MakeString(PDF::CTextString(*job.option ? job.option : "Updated")));
+    file.GetInfo()->AddEntry("Title", PDF::MakeTextString(*job.option ? job.option : "Updated"));
     document.SetModified();
   });
 }

@@ -1,4 +1,4 @@
-// Decimal and hexadecimal digits, whatever the locale.
+// Decimal and hexadecimal digits and the letters of ASCII, whatever the locale.
 #pragma once
 
 #include <span>
@@ -11,6 +11,8 @@ inline constexpr char SmallHexDigits[] = "0123456789abcdef";
 
 // These take any number, also the -1 that stands for the end of some data.
 constexpr bool IsDigit(int c) { return c >= '0' && c <= '9'; }
+constexpr bool IsLetter(int c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+constexpr bool IsLetterOrDigit(int c) { return IsLetter(c) || IsDigit(c); }
 
 // The value of a hexadecimal digit; -1 for anything else.
 constexpr int GetHexDigit(int c) {

@@ -130,10 +130,7 @@ void CURI::Resolve(const CURI& base) {
   path = resolved.GetData();
 }
 
-bool IsQueryChar(unsigned char c) {
-  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
-         (c && strchr("~!$_'()*+,-.:@", c));
-}
+bool IsQueryChar(unsigned char c) { return IsLetterOrDigit(c) || (c && strchr("~!$_'()*+,-.:@", c)); }
 
 std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char)) {
   std::string result;

@@ -95,7 +95,7 @@ bool CCreator::AddSchemaField(const BSE::WChar* name, unsigned kind, int sortOrd
   GetPartToChange(collection, "Schema", {{"Type", MakeName("CollectionSchema")}})
       ->AddEntry(key, MakeDictionary({{"Type", MakeName("CollectionField")},
                                       {"Subtype", MakeName(Subtypes[kind < std::size(Subtypes) ? kind : 0])},
-                                      {"N", MakeString(CTextString(name))},
+                                      {"N", MakeTextString(name)},
                                       {"O", MakeInteger(m_schemaFieldCount++)},
                                       {"V", visible ? nullptr : MakeBoolean(false)}}));
   if (sortOrder == Unsorted) return true;

@@ -22,11 +22,6 @@ Space* CreateAs(CDocument* document, const CObjectPtr& definition) {
   return dynamic_cast<Space*>(CColorSpace::Create(document, definition));
 }
 
-CObjectPtr AddElements(const CObjectPtr& array, std::initializer_list<CObjectPtr> elements) {
-  for (const CObjectPtr& element : elements) array->Add(element);
-  return array;
-}
-
 CObjectPtr MakeTriple(const double* values) { return MakeRealArray({values, 3}); }
 
 // Null unless at least `least` of its components differ from 0.

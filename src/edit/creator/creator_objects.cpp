@@ -83,7 +83,7 @@ CObjectPtr CCreator::CreateAlternateImage(bool defaultForPrinting, const CObject
 CObjectPtr CCreator::CreateOPI(const char* fileName, unsigned width, unsigned height, const double (&position)[8]) {
   return MakeDictionary({{"1.3", MakeDictionary({{"Type", MakeName("OPI")},
                                                  {"Version", MakeReal(1.3)},
-                                                 {"F", MakeString(CTextString(fileName))},
+                                                 {"F", MakeTextString(fileName)},
                                                  {"Size", MakeIntegerArray({width, height})},
                                                  {"CropRect", MakeIntegerArray({0, 0, width, height})},
                                                  {"Position", MakeRealArray(position)}})}});

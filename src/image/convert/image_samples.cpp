@@ -123,8 +123,7 @@ void CImage::ConvertMatte(const CObjectPtr& space) {
   CImage copy((*this)->GetFile()->CreateObject());
   const CStreamPtr stored = mask->GetStream();
   copy->Encode(stored ? stored : mask->OnGetDecodedStream(), nullptr, nullptr);
-  for (int i = mask->GetBegin(); i != mask->GetEnd(); i = mask->GetNext(i))
-    copy->AddEntry(mask->GetKey(i), mask->GetValue(i));
+  AddEntriesOf(copy, mask);
   if (!stored)
     for (const char* key : {"Filter", "DecodeParms"}) copy->DeleteEntry(key);
   copy.SetMatte(MakeRealArray({converted.GetComponents(), size_t(converted.GetCount())}));

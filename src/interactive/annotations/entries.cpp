@@ -44,12 +44,4 @@ std::string FormatComponents(const DOC::CColor& color, char separator) {
   return text;
 }
 
-CObjectPtr CopyDictionary(const CObjectPtr& dictionary) {
-  CObjectPtr copy = new CDictionaryObject;
-  if (!dictionary->IsDictionary()) return copy;
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
-    copy->AddEntry(dictionary->GetKey(i), dictionary->GetValue(i));
-  return copy;
-}
-
 }  // namespace PDF::Entry

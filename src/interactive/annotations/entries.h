@@ -29,7 +29,4 @@ CString ReadText(const CObjectPtr& object);
 std::string FormatFixed(double value);
 std::string FormatComponents(const DOC::CColor& color, char separator);
 
-// A new direct dictionary with the same values; an empty one for anything but a dictionary.
-CObjectPtr CopyDictionary(const CObjectPtr& dictionary);
-
 }  // namespace PDF::Entry

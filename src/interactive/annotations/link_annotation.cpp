@@ -27,7 +27,7 @@ void AddFrame(CContentGeneratorEx& generator, const SQuad& quad) {
 CObjectPtr CLinkAnnotation::GetAction() const {
   const CObjectPtr action = GetEntry("A"), destination = GetEntry("Dest");
   if (!destination) return action;
-  return IsGoTo(action) ? AddEntries(Entry::CopyDictionary(action), {{"D", destination}}) : nullptr;
+  return IsGoTo(action) ? AddEntries(AddEntriesOf(MakeDictionary(), action), {{"D", destination}}) : nullptr;
 }
 
 void CLinkAnnotation::SetAction(const CObjectPtr& action) {

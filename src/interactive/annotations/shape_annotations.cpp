@@ -5,6 +5,7 @@
 #include "interactive/appearance/form_geometry.h"
 #include "interactive/appearance/polygon.h"
 #include "pdf/color/color_array.h"
+#include "pdf/content/write/graphics_path.h"
 #include "pdf/document/document.h"
 
 namespace PDF {
@@ -59,7 +60,7 @@ void CSquareAnnotation::AddPath(CContentGeneratorEx& generator, const BSE::CRect
 void CCircleAnnotation::AddPath(CContentGeneratorEx& generator, const BSE::CRect& box) const {
   const auto [left, bottom, right, top] = box;
   const double x = (left + right) / 2, y = (bottom + top) / 2;
-  const double kx = QuarterCircleHandle * box.GetWidth() / 2, ky = QuarterCircleHandle * box.GetHeight() / 2;
+  const double kx = CircleControlDistance * box.GetWidth() / 2, ky = CircleControlDistance * box.GetHeight() / 2;
   generator.MoveTo(left, y);
   generator.CurveTo(left, y - ky, x - kx, bottom, x, bottom);
   generator.CurveTo(x + kx, bottom, right, y - ky, right, y);

@@ -69,7 +69,7 @@ CObjectPtr CWidgetAnnotation::GetFieldEntries() {
 }
 
 void CWidgetAnnotation::SetAdditionalAction(const char* key, const CObjectPtr& action) {
-  const CObjectPtr actions = Entry::CopyDictionary(GetAdditionalActions());
+  const CObjectPtr actions = AddEntriesOf(MakeDictionary(), GetAdditionalActions());
   SetOrDeleteEntry(actions, key, action);
   Change("AA", actions);
 }

@@ -7,6 +7,7 @@
 #include "interactive/appearance/device_color.h"
 #include "interactive/appearance/form_geometry.h"
 #include "interactive/appearance/polygon.h"
+#include "pdf/content/write/graphics_path.h"
 
 namespace PDF {
 
@@ -110,7 +111,7 @@ void CFieldPainter::DrawRadioRing(bool isDown) {
 
 // The upper half; for a negative radius the lower one.
 void CFieldPainter::DrawHalfCircle(double r) {
-  const double k = r * QuarterCircleHandle;
+  const double k = r * CircleControlDistance;
   m_generator.MoveTo(r, 0);
   m_generator.CurveTo(r, k, k, r, 0, r);
   m_generator.CurveTo(-k, r, -r, k, -r, 0);

@@ -9,9 +9,6 @@
 
 namespace PDF {
 
-// How far the control points of a quarter circle lie from its ends, in radii.
-inline constexpr double QuarterCircleHandle = 0.5522847498307936;
-
 inline bool IsNegligible(double value) { return std::fabs(value) <= 1e-6; }
 inline double GetDistance(const BSE::CPoint& a, const BSE::CPoint& b) { return std::hypot(b.x - a.x, b.y - a.y); }
 // The point at a distance in a direction (radians).

@@ -5,11 +5,11 @@
 #include <cmath>
 #include <optional>
 
+#include "bse/text/digits.h"
+
 namespace PDF {
 
 namespace {
-
-bool IsDecimalDigit(char16_t c) { return c >= '0' && c <= '9'; }
 
 struct SNumberFormat {
   bool HasDecimalComma() const { return separators >= 2; }
@@ -54,7 +54,7 @@ private:
 
   bool ReadDecimals(size_t& decimals) {
     constexpr size_t MostDecimals = 15;
-    for (SkipSpaces(); !m_text.empty() && IsDecimalDigit(m_text[0]); m_text.remove_prefix(1))
+    for (SkipSpaces(); !m_text.empty() && BSE::IsDigit(m_text[0]); m_text.remove_prefix(1))
       if ((decimals = decimals * 10 + (m_text[0] - '0')) > MostDecimals) return false;
     return true;
   }
@@ -101,8 +101,8 @@ private:
 bool HasDecimalPoint(std::u16string_view value) {
   const size_t point = value.find('.');
   if (point == value.npos || point != value.rfind('.') || value.find(',') != value.npos) return false;
-  const auto before = std::ranges::count_if(value.substr(0, point), IsDecimalDigit);
-  const auto after = std::ranges::count_if(value.substr(point), IsDecimalDigit);
+  const auto before = std::ranges::count_if(value.substr(0, point), BSE::IsDigit);
+  const auto after = std::ranges::count_if(value.substr(point), BSE::IsDigit);
   return !(before >= 1 && before <= 3 && after == 3);
 }
 
@@ -111,7 +111,7 @@ double ReadAmount(std::u16string_view value, const SNumberFormat& format) {
   const char16_t separator = format.HasDecimalComma() && !HasDecimalPoint(value) ? ',' : '.';
   std::string number = value.starts_with('-') ? "-" : "";
   for (char16_t c : value)
-    if (IsDecimalDigit(c) || c == separator) number += c == separator ? '.' : static_cast<char>(c);
+    if (BSE::IsDigit(c) || c == separator) number += c == separator ? '.' : static_cast<char>(c);
   double amount = 0;
   const std::errc error = std::from_chars(number.data(), number.data() + number.size(), amount).ec;
   return error == std::errc::result_out_of_range ? NAN : amount;

@@ -78,7 +78,7 @@ bool CFile::ExportAnnotations(PDF::CFile* pdf) {
   const auto& id = pdf->GetID();
   const PDF::CObjectPtr fdf =
       PDF::MakeDictionary({{"Annots", exported},
-                           {"F", PDF::MakeString(PDF::CTextString(pdf->GetFileName()))},
+                           {"F", PDF::MakeTextString(pdf->GetFileName())},
                            {"ID", PDF::MakeArray({PDF::MakeString(id[0]), PDF::MakeString(id[1])})}});
   SetRoot(PDF::AddEntries(CreateObject(), {{"FDF", fdf}}));
   return WriteObject(GetRoot(), true);

@@ -10,7 +10,6 @@
 
 namespace PDF {
 
-CObjectPtr MakeTextString(const BSE::WChar* text) { return MakeString(CTextString(text)); }
 void TraceFormError(const char* text) { BSE::Trace("E", "PDF Forms", "%s", text); }
 
 // Making.

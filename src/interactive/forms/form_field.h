@@ -116,7 +116,6 @@ private:
   bool m_isLocked = false;
 };
 
-CObjectPtr MakeTextString(const BSE::WChar* text);
 void TraceFormError(const char* text);
 
 }  // namespace PDF

@@ -9,7 +9,6 @@
 namespace {
 
 bool IsBlankByte(int c) { return c >= 0 && c <= ' '; }
-bool IsLetterByte(int c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
 bool EndsWord(int c) {
   return c <= ' ' || c == '/' || c == '[' || c == ']' || c == '<' || c == '>' || c == '(' || c == '%';
 }
@@ -67,7 +66,7 @@ PDToken PDScan::ReadToken() {
   const int first = m_current;
   m_text += static_cast<char>(first);
   if (BSE::IsDigit(first) || first == '-' || first == '+' || first == '.') return ReadNumber();
-  if (first == '/' || IsLetterByte(first)) {
+  if (first == '/' || BSE::IsLetter(first)) {
     NextChar();
     ReadWord();
     return first == '/' ? PDToken::Name : PDToken::Word;
@@ -104,7 +103,7 @@ PDToken PDScan::LookForReference() {
       m_tokenGeneration = std::min(m_tokenGeneration * 10 + m_current - '0', HighestGeneration);
     SkipBlanks();
     std::string word;
-    for (; IsLetterByte(m_current) && word.size() < 4; Advance()) word += static_cast<char>(m_current);
+    for (; BSE::IsLetter(m_current) && word.size() < 4; Advance()) word += static_cast<char>(m_current);
     if (word == "R" || word == "obj") {
       m_input->ClearMark();
       return word == "R" ? PDToken::Reference : PDToken::ObjectHeader;

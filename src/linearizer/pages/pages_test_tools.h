@@ -33,7 +33,7 @@ struct PDTestOutput : PDFOutput {
 
 inline std::string RunOnFile(const std::string& command, const std::string& bytes, const std::string& rest = "") {
   const CTestFolder folder;
-  return PDF::RunTool(command + " " + folder.Write("file.pdf", bytes) + " " + rest);
+  return TryTool(command + " " + folder.Write("file.pdf", bytes) + " " + rest);
 }
 
 // As PDF writes it, on one line.

@@ -59,7 +59,7 @@ std::vector<uint16_t> ToUtf16Units(const PDString& text, bool forceWide) {
   if (!IsUtf16BE(text) && !forceWide) return {bytes, bytes + text.size()};
   std::vector<uint16_t> units;
   for (size_t i = text.IsWide() ? PDString::ByteOrderMark.size() : 0; i + 1 < text.size(); i += 2)
-    units.push_back(static_cast<uint16_t>(bytes[i] << 8 | bytes[i + 1]));
+    units.push_back(BSE::GetUInt16(bytes + i));
   return units;
 }
 

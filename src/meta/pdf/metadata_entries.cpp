@@ -44,7 +44,7 @@ std::u16string GetEntryText(const CObjectPtr& entry) {
 }
 
 CObjectPtr MakeTextEntry(XML::CTextRef text) {
-  return text ? MakeString(CTextString(text.operator const BSE::WChar*())) : nullptr;
+  return text ? MakeTextString(text.operator const BSE::WChar*()) : nullptr;
 }
 
 XMP::CNode* CreateTextValue(XMP::CMeta& root, EInfoKind kind, XML::CTextRef text) {

@@ -13,8 +13,6 @@ using CView = std::u16string_view;
 using XML::Take;
 
 bool IsBlank(char16_t c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
-bool IsLetter(char16_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
-bool IsLetterOrDigit(char16_t c) { return IsLetter(c) || BSE::IsDigit(c); }
 bool HasScheme(CTextRef text) { return !CUri(text).IsRelative(); }
 CView TakeDigits(CView& text) { return XML::TakeWhile(text, BSE::IsDigit); }
 CView& SkipBlanks(CView& text) { return XML::TakeWhile(text, IsBlank), text; }
@@ -24,8 +22,8 @@ std::u16string TakeSign(CView& text) { return !Take(SkipBlanks(text), u"+") && T
 // False when a part of the tag is empty or too long.
 bool TakeLanguageTag(CView& text) {
   const auto fits = [](CView part) { return !part.empty() && part.size() <= 8; };
-  bool isSound = fits(XML::TakeWhile(text, IsLetter));
-  while (isSound && Take(text, u"-")) isSound = fits(XML::TakeWhile(text, IsLetterOrDigit));
+  bool isSound = fits(XML::TakeWhile(text, BSE::IsLetter));
+  while (isSound && Take(text, u"-")) isSound = fits(XML::TakeWhile(text, BSE::IsLetterOrDigit));
   return isSound;
 }
 

@@ -95,12 +95,10 @@ CGoToEAction CreateGoToEAction(int pageIndex, int annotationIndex) {
   return CreateGoToChild({{"P", MakeInteger(pageIndex)}, {"A", MakeInteger(annotationIndex)}});
 }
 
-CGoToEAction CreateGoToEAction(const BSE::WChar* name) {
-  return CreateGoToChild({{"N", MakeString(CTextString(name))}});
-}
+CGoToEAction CreateGoToEAction(const BSE::WChar* name) { return CreateGoToChild({{"N", MakeTextString(name)}}); }
 
 CURIAction CreateURIAction(const BSE::WChar* address) {
-  return MakeDictionary({{"S", MakeName("URI")}, {"URI", MakeString(CTextString(address))}});
+  return MakeDictionary({{"S", MakeName("URI")}, {"URI", MakeTextString(address)}});
 }
 
 }  // namespace PDF

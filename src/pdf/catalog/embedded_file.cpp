@@ -72,10 +72,9 @@ PDF::CObject* CEmbeddedFile::Serialize(CDocument* document) {
   if (!stream || (!m_object && !document)) return nullptr;
   if (!m_object) m_object = document->GetFile()->CreateObject();
   if (!m_object) return nullptr;
-  AddEntries(m_object, {{"Type", MakeName("Filespec")},
-                        {"F", MakeString(CTextString(m_fileName))},
-                        {"UF", MakeString(CTextString(m_fileName))}});
-  SetOrDeleteEntry(m_object, "Desc", m_description.IsEmpty() ? nullptr : MakeString(CTextString(m_description)));
+  AddEntries(m_object,
+             {{"Type", MakeName("Filespec")}, {"F", MakeTextString(m_fileName)}, {"UF", MakeTextString(m_fileName)}});
+  SetOrDeleteEntry(m_object, "Desc", m_description.IsEmpty() ? nullptr : MakeTextString(m_description));
   m_object->AddEntry("EF", MakeDictionary({{"F", stream}}));
   const bool isRelated = (m_associatedPage >= 0 || m_keepsRelationship) && *GetAFRelationship();
   SetOrDeleteEntry(m_object, "AFRelationship", isRelated ? MakeName(GetAFRelationship()) : nullptr);
@@ -128,12 +127,7 @@ void CEmbeddedFile::SetDate(BSE::CDate& attribute, const BSE::CDate& date) {
 }
 
 void CEmbeddedFile::SetCollectionField(const BSE::WChar* name, const CObjectPtr& value) {
-  if (!m_collectionItem) {
-    m_collectionItem = MakeDictionary();
-    const CObjectPtr old = m_object["CI"];
-    for (int i = old->GetBegin(); i != old->GetEnd(); i = old->GetNext(i))
-      m_collectionItem->AddEntry(old->GetKey(i), old->GetValue(i));
-  }
+  if (!m_collectionItem) m_collectionItem = AddEntriesOf(MakeDictionary(), m_object["CI"]);
   m_needsUpdate = true;
   const BSE::CString key = ToUtf8Name(name);
   if (key.GetView() == "Desc")

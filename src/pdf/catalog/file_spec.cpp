@@ -89,7 +89,7 @@ bool CFileSpec::SetFileName(const BSE::WChar* name, const char* platform) {
     return RefuseFileSpec("CFileSpec::SetFileName() was used with szPlatform != Unix in Unix Environment");
   *this = MakeDictionary({{"Type", MakeName("Filespec")}, {"FS", form == "URL" ? MakeName("URL") : nullptr}});
   if (form == "UNIX")
-    AddEntries(*this, {{"Unix", MakeString(CTextString(name))}});
+    AddEntries(*this, {{"Unix", MakeTextString(name)}});
   else
     AddEntries(*this, {{"UF", MakeFileName(name, "UF")}, {"F", MakeFileName(name, "F")}});
   return true;

@@ -13,10 +13,7 @@ namespace {
 bool IsBelowOne(const CObjectPtr& opacity) { return GetReal(opacity, 1) < 1; }
 
 bool IsTransparentState(const CObjectPtr& state) {
-  CObjectPtr mode = state["BM"];
-  if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
-  return IsBelowOne(state["ca"]) || IsBelowOne(state["CA"]) || state["SMask"]->IsDictionary() ||
-         (mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible"));
+  return IsBelowOne(state["ca"]) || IsBelowOne(state["CA"]) || state["SMask"]->IsDictionary() || SetsBlendMode(state);
 }
 
 bool HasPartialSamples(const CObjectPtr& mask) {
@@ -110,6 +107,12 @@ bool AnnotationUsesTransparency(CTransparencyMemo& memo, const CObjectPtr& annot
 }
 
 }  // namespace
+
+bool SetsBlendMode(const CObjectPtr& state) {
+  CObjectPtr mode = state["BM"];
+  if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
+  return mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible");
+}
 
 bool ResourcesUseTransparency(CTransparencyMemo& memo, const CObjectPtr& resources) {
   CTransparencySearch search(memo);

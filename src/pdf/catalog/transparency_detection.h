@@ -8,6 +8,9 @@
 
 namespace PDF {
 
+// Whether a graphics state parameter dictionary sets a blend mode that looks at what lies under the paint.
+bool SetsBlendMode(const CObjectPtr& state);
+
 // The numbers of the objects that are known to be opaque, so that what is shared is looked at once.
 using CTransparencyMemo = std::unordered_set<int>;
 

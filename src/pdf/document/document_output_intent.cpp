@@ -38,7 +38,7 @@ CObjectPtr CDocument::CreateOutputIntent(BSE::IStream* data) {
   const std::string& bytes = profile.GetBytes();
   stream->Encode(BSE::MakeObject<BSE::CMemoryStream>(bytes.data(), bytes.size()), "FlateDecode", nullptr);
   stream->AddEntry("N", MakeInteger(profile.GetNumberOfComponents()));
-  const CObjectPtr description = MakeString(CTextString(profile.GetDescription().c_str()));
+  const CObjectPtr description = MakeTextString(profile.GetDescription().c_str());
   const CObjectPtr intent = AddEntries(m_file->CreateObject(), {{"Type", MakeName("OutputIntent")},
                                                                 {"S", MakeName("GTS_PDFA1")},
                                                                 {"OutputCondition", description},

@@ -2,6 +2,7 @@
 
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -24,10 +25,7 @@ bool CPage_new::Load(const CObjectPtr& page, CDocument* document) {
 PDF::CObject* CPage_new::Serialize(CDocument* document) {
   if (m_object && !m_needsUpdate) return m_object;
   if (document) m_document = document;
-  if (m_annots->GetSize() > 0)
-    m_object->AddEntry("Annots", m_annots);
-  else
-    m_object->DeleteEntry("Annots");
+  SetOrDeleteEntry(m_object, "Annots", m_annots->GetSize() > 0 ? m_annots : nullptr);
   m_needsUpdate = false;
   return m_object;
 }

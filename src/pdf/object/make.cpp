@@ -2,8 +2,9 @@
 
 namespace PDF {
 
-CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements) {
-  CObjectPtr array = new CArrayObject;
+CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements) { return AddElements(new CArrayObject, elements); }
+
+CObjectPtr AddElements(const CObjectPtr& array, std::initializer_list<CObjectPtr> elements) {
   for (const CObjectPtr& element : elements) array->Add(element);
   return array;
 }
@@ -25,6 +26,13 @@ CObjectPtr MakeDictionary(CEntries entries) { return AddEntries(new CDictionaryO
 CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries) {
   for (const auto& [key, value] : entries)
     if (value) dictionary->AddEntry(key, value);
+  return dictionary;
+}
+
+CObjectPtr AddEntriesOf(const CObjectPtr& dictionary, const CObjectPtr& source) {
+  if (!source->IsDictionary()) return dictionary;
+  for (int i = source->GetBegin(); i != source->GetEnd(); i = source->GetNext(i))
+    dictionary->AddEntry(source->GetKey(i), source->GetValue(i));
   return dictionary;
 }
 

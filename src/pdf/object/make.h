@@ -15,8 +15,12 @@ inline CObjectPtr MakeReal(double value) { return new CRealObject(value); }
 inline CObjectPtr MakeName(const char* text) { return new CNameObject(text); }
 inline CObjectPtr MakeName(const BSE::WChar* text) { return new CNameObject(text); }
 inline CObjectPtr MakeString(const CString& bytes) { return new CStringObject(bytes); }
+inline CObjectPtr MakeTextString(const BSE::WChar* text) { return MakeString(CTextString(text)); }
+inline CObjectPtr MakeTextString(const char* utf8) { return MakeString(CTextString(utf8)); }
 
 CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements = {});
+// Answers the array, which may be a numbered object that has no value yet.
+CObjectPtr AddElements(const CObjectPtr& array, std::initializer_list<CObjectPtr> elements);
 CObjectPtr MakeRealArray(std::span<const double> values);
 CObjectPtr MakeIntegerArray(std::initializer_list<int64_t> values);
 
@@ -25,6 +29,8 @@ using CEntries = std::initializer_list<std::pair<const char*, CObjectPtr>>;
 CObjectPtr MakeDictionary(CEntries entries = {});
 // Answers the dictionary, which may be a numbered object that has no value yet.
 CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries);
+// Adds the entries of `source`, if that is a dictionary or stream, and answers `dictionary`. The values are shared.
+CObjectPtr AddEntriesOf(const CObjectPtr& dictionary, const CObjectPtr& source);
 // Null deletes it.
 void SetOrDeleteEntry(const CObjectPtr& dictionary, const char* key, const CObjectPtr& value);
 

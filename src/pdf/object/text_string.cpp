@@ -3,6 +3,7 @@
 
 #include "bse/text/convert.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/encoding/unicode.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
@@ -183,7 +184,7 @@ int NarrowToUtf16(BSE::WChar* output, size_t capacity, const char* text) {
   size_t count = 0;
   for (; text[count] && count + 1 < capacity; ++count) {
     BSE::WChar unit = GetWinAnsiEncoding().GetUnicode(static_cast<unsigned char>(text[count]));
-    if (unit == 0 || (unit >= 0xD800 && unit < 0xE000)) break;
+    if (unit == 0 || Unicode::IsSurrogate(unit)) break;
     output[count] = unit;
   }
   output[count] = 0;

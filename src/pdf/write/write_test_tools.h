@@ -1,26 +1,17 @@
 // Documents that are written, and what independent tools say of them.
 #pragma once
 
-#include <cstdio>
-
 #include "bse/file/file_stream.h"
 #include "pdf/document/document_test_tools.h"
 #include "pdf/object/make.h"
 #include "test_files.h"
+#include "test_tools.h"
 
 namespace PDF {
 
-// What a command prints; "failed" follows when its status is not 0.
-inline std::string RunTool(const std::string& command) {
-  std::string output;
-  FILE* pipe = popen((command + " 2>&1").c_str(), "r");
-  for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-  return pclose(pipe) == 0 ? output : output + "failed";
-}
-
 inline testing::AssertionResult IsSoundPDF(const std::string& bytes, const std::string& password = "") {
   const CTestFolder folder;
-  const std::string said = RunTool("qpdf --check --password='" + password + "' " + folder.Write("file.pdf", bytes));
+  const std::string said = TryTool("qpdf --check --password='" + password + "' " + folder.Write("file.pdf", bytes));
   return said.ends_with("failed") ? testing::AssertionFailure() << said : testing::AssertionSuccess();
 }
 

@@ -116,10 +116,7 @@ void CShading::SetBackground(const DOC::CColor& color) {
 }
 
 void CShading::SetAntiAlias(bool antiAlias) {
-  if (antiAlias)
-    m_object->AddEntry("AntiAlias", PDF::MakeBoolean(true));
-  else
-    m_object->DeleteEntry("AntiAlias");
+  PDF::SetOrDeleteEntry(m_object, "AntiAlias", antiAlias ? PDF::MakeBoolean(true) : nullptr);
 }
 
 BSE::CObjectPtr<CShading> CResources::GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context) {

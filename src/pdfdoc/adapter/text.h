@@ -18,8 +18,6 @@ inline std::string ToUtf8(const std::u16string& text) {
   const std::basic_string<BSE::WChar> units(text.begin(), text.end());
   return std::string(BSE::WideToUtf8(units).GetView());
 }
-inline PDF::CObjectPtr MakeTextString(const std::u16string& text) {
-  return PDF::MakeString(PDF::CTextString(ToUtf8(text).c_str()));
-}
+inline PDF::CObjectPtr MakeTextString(const std::u16string& text) { return PDF::MakeTextString(ToUtf8(text).c_str()); }
 
 }  // namespace PDFDOC

@@ -3,6 +3,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "pdf/catalog/transparency_detection.h"
+
 namespace PDF {
 
 namespace {
@@ -28,12 +30,6 @@ bool IsMaskedImage(const CObjectPtr& object) {
 }
 
 }  // namespace
-
-bool SetsBlendMode(const CObjectPtr& state) {
-  CObjectPtr mode = state["BM"];
-  if (mode->IsArray() && mode->GetSize() == 1) mode = mode[0];
-  return mode && !EqualsName(mode, "Normal") && !EqualsName(mode, "Compatible");
-}
 
 // Visits all that resources lead to, without recursion: chains may be long and may bite their own tails.
 class CTransparencyScan::CWalk {

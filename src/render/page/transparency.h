@@ -7,9 +7,6 @@
 
 namespace PDF {
 
-// Whether a graphics state parameter dictionary sets a blend mode that looks at what lies under the paint.
-bool SetsBlendMode(const CObjectPtr& state);
-
 class CTransparencyScan {
 public:
   enum class EQuestion {

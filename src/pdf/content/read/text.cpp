@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "font/encoding/unicode.h"
 #include "font/pdf/font_descriptor.h"
 #include "font/program/font_program.h"
 #include "pdf/content/read/graphics_state.h"
@@ -74,7 +75,7 @@ void CText::AddCodes(CGraphicsState& state, std::string_view codes) {
     endCharacter();
     BSE::WChar unit = 0;
     const bool isKnown = font.GetToUnicode() && font.GetToUnicode()->GetUnicode(code, &unit, 1) > 0;
-    m_text.push_back(isKnown && (unit < 0xD800 || unit > 0xDFFF) ? unit : static_cast<BSE::WChar>(code));
+    m_text.push_back(isKnown && !Unicode::IsSurrogate(unit) ? unit : static_cast<BSE::WChar>(code));
     m_metrics.push_back({GetGlyphExtent(font, code, spacing, state.verticalWriting)});
   });
   endCharacter();

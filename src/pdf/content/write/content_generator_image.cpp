@@ -88,8 +88,7 @@ bool CContentGeneratorEx::PaintAsXObject(const CObjectPtr& dictionary, BSE::IStr
   if (!m_document || !data->Rewind() || !copy->CopyFrom(data, BSE::CopyAll)) return false;
   const CObjectPtr image = m_document->GetFile()->CreateObject();
   AddEntries(image, {{"Type", MakeName("XObject")}, {"Subtype", MakeName("Image")}});
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
-    image->AddEntry(dictionary->GetKey(i), dictionary->GetValue(i));
+  AddEntriesOf(image, dictionary);
   return image->SetStreamObject(new CStreamObject(copy)) && PaintXObject(image);
 }
 

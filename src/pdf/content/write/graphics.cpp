@@ -8,6 +8,7 @@
 #include "pdf/content/write/text_encoder.h"
 #include "pdf/document/document.h"
 #include "pdf/filters/filter_stage.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -80,10 +81,8 @@ bool CGraphics::EndPage(CPage* page) {
   page->SetResources(own);
   own->SetDirty(true);
   for (int i = mine->GetBegin(); own != mine && i != mine->GetEnd(); i = mine->GetNext(i)) {
-    const CObjectPtr entries = mine->GetValue(i);
     if (!own[mine->GetKey(i)]) own->AddEntry(mine->GetKey(i), MakeDictionary());
-    for (int k = entries->GetBegin(); k != entries->GetEnd(); k = entries->GetNext(k))
-      own[mine->GetKey(i)]->AddEntry(entries->GetKey(k), entries->GetValue(k));
+    AddEntriesOf(own[mine->GetKey(i)], mine->GetValue(i));
   }
   return true;
 }
