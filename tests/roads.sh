@@ -33,6 +33,11 @@ same schema-copy examples/sample.pdf
 same annotations "$work/drawn.pdf"
 same forms examples/sample.pdf
 
+# One page with the operators of content streams, and a resource of each kind.
+for road in copy schema-copy content-copy driver editor old-pages; do same $road tests/all_operators.pdf; done
+same driver tests/all_operators.pdf resources
+same editor tests/all_operators.pdf expand
+
 # alike FILE FILE DIFFERENCE: the pictures differ by less than that on average, of 1.
 alike() {
   test "$(convert "$1" "$2" -colorspace sRGB -alpha remove -compose Difference -composite -format "%[fx:mean<$3]" info:)" = 1

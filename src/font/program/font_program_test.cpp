@@ -6,6 +6,7 @@
 
 #include "bse/stream/memory_stream.h"
 #include "font/cmap/range_array.h"
+#include "font/cmap/to_unicode.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/program/outline.h"
 #include "test_fonts.h"
@@ -156,6 +157,19 @@ TEST(FontProgram, CodesOfTrueTypeFonts) {
   const uint32_t characters[] = {0x8C48, 0xF900, 'x'};  // the second is another form of the first
   const auto program = OpenFontProgram(MakeTrueType({{3, 1, MakeFormat4({{0x8C48, 2}})}}));
   EXPECT_THAT(program->GetGlyphMap(3, characters), ElementsAre(2, 2, NoGlyph));
+}
+
+TEST(FontProgram, AGlyphMeansTheLowestOfItsCharacters) {
+  const auto program = OpenFontProgram(MakeTrueType({{3, 1, MakeFormat4({{'-', 1}, {'A', 2}, {0xAD, 1}, {0xE9, 7}})}}));
+  PDF::CToUnicode map(nullptr);
+  map.SetUnicode(7, 'x');
+  map.SetFromFontProgram(*program);
+  const auto getText = [&](uint32_t glyph) {
+    BSE::WChar units[2];
+    return std::u16string(units, units + std::max(map.GetUnicode(glyph, units, 2), 0));
+  };
+  EXPECT_THAT((std::array{getText(1), getText(2), getText(7)}), ElementsAre(u"-", u"A", u""));
+  EXPECT_EQ(map.GetCode(0xAD), 1u);
 }
 
 TEST(FontProgram, OutlinesOfTrueTypeFonts) {

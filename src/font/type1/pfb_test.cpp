@@ -41,6 +41,24 @@ TEST(Type1, DictionaryValues) {
   EXPECT_EQ(6 * 3 + 2 + font.clearTextLength + font.encryptedLength + font.trailerLength, int64_t(file.size()));
 }
 
+TEST(Type1, EachMasterGetsItsOwnValues) {
+  const std::string file = MakeType1(
+      {Triangle},
+      {.entries = "/FontInfo 3 dict dup begin /BlendAxisTypes [/Weight] def /BlendDesignPositions [[0] [1]] def "
+                  "/BlendDesignMap [[[200 0] [900 1]]] def end def /DesignVector [375] def "
+                  "/WeightVector [0.75 0.25] def /Blend 3 dict dup begin "
+                  "/FontBBox [[-1 -2] [-3 -4] [500 600] [700 800]] def "
+                  "/FontInfo 1 dict dup begin /ItalicAngle [0 -9] def end def end def"});
+  PFB::CPFB font;
+  ASSERT_TRUE(font.Read(ToFontData(file), true));
+  EXPECT_THAT(font.WeightVector, testing::ElementsAre(testing::DoubleEq(0.75), testing::DoubleEq(0.25)));
+  EXPECT_THAT(font.BlendDesignMap, testing::ElementsAre(200, 0, 900, 1));
+  ASSERT_EQ(font.masters.size(), 2u);
+  EXPECT_THAT(font.masters[0].FontBBox, testing::ElementsAre(-1, -3, 500, 700));
+  EXPECT_THAT(font.masters[1].FontBBox, testing::ElementsAre(-2, -4, 600, 800));
+  EXPECT_EQ(font.masters[1].ItalicAngle, -9);
+}
+
 TEST(Type1, GlyphProgramsKeepTheirShapeInCFF) {
   const SType1Options options = {.subrs = {"100 hlineto return", "0 20 hstem return"},
                                  .entries = "/WeightVector [0.25 0.75] def"};

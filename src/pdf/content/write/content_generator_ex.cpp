@@ -30,7 +30,8 @@ void SetStateDash(CGraphicsState& state, const CObjectPtr& entry) {
   state.dashPhase = GetReal(entry[1], 0);
 }
 
-void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
+// Each of these three passes over the keys of the other two.
+void SetStateDrawing(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
   using enum EStateKey;
   switch (key) {
     case LW:
@@ -51,6 +52,26 @@ void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& v
     case RI:
       state.SetRenderingIntent(value->GetName());
       break;
+    case FL:
+      state.flatness = GetReal(value, 0);
+      break;
+    case SM:
+      state.smoothness = GetReal(value, 0);
+      break;
+    case SA:
+      state.strokeAdjustment = GetBoolean(value, false);
+      break;
+    case Font:
+      state.fontSize = GetReal(value[1], 0);
+      break;
+    default:
+      break;
+  }
+}
+
+void SetStatePrinting(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
+  using enum EStateKey;
+  switch (key) {
     case OP:
       state.strokeOverprint = GetBoolean(value, false);
       break;
@@ -59,9 +80,6 @@ void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& v
       break;
     case OPM:
       state.overprintMode = GetInteger(value);
-      break;
-    case Font:
-      state.fontSize = GetReal(value[1], 0);
       break;
     case BG:
       state.blackGeneration = value;
@@ -84,15 +102,14 @@ void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& v
     case HT:
       state.halftone = value;
       break;
-    case FL:
-      state.flatness = GetReal(value, 0);
+    default:
       break;
-    case SM:
-      state.smoothness = GetReal(value, 0);
-      break;
-    case SA:
-      state.strokeAdjustment = GetBoolean(value, false);
-      break;
+  }
+}
+
+void SetStateTransparency(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
+  using enum EStateKey;
+  switch (key) {
     case BM:
       state.SetBlendMode(value);
       break;
@@ -111,9 +128,15 @@ void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& v
     case TK:
       state.textKnockout = GetBoolean(value, false);
       break;
-    case Other:
+    default:
       break;
   }
+}
+
+void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
+  SetStateDrawing(state, key, value);
+  SetStatePrinting(state, key, value);
+  SetStateTransparency(state, key, value);
 }
 
 void TraceStateParameter(EStateKey key, const CObjectPtr& value) {
