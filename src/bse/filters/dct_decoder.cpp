@@ -44,6 +44,14 @@ struct CDCTDecodeFilter::SState {
     source.next_input_byte = input->m_cursor;
     source.bytes_in_buffer = static_cast<size_t>(input->m_end - input->m_cursor);
   }
+  // The same for the start of a datastream: that the one before was cut off says nothing about this one.
+  void Begin(CBufferedInputStream* input, IErrorContext* errorContext) {
+    isStarted = inventEnd = false;
+    lastRow = ~0u;
+    errors.context = errorContext;
+    errors.lastWarning = 0;
+    Attach(input);
+  }
   // Of an image in one scan the rows above the cut are good, of one in several scans all rows are, only coarser.
   void InventEnd() {
     inventEnd = true;
@@ -168,7 +176,7 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
     state.Attach(tableInput);
     bool isRead = Run([&] { Jpeg().jpeg_read_header(&cinfo, FALSE); });
     if (!isRead) return false;
-    state.Attach(m_input);
+    state.Begin(m_input, m_errorContext);
   }
   return ReadHeader();
 }
@@ -287,10 +295,8 @@ bool CDCTDecodeFilter::Rewind() {
   if (!m_state->isStarted) return true;
   const unsigned divisor = m_state->cinfo.scale_denom;
   if (!CBufferedDecodeFilter::Rewind()) return false;
-  m_state->isStarted = m_state->inventEnd = false;
-  m_state->lastRow = ~0u;
   m_splitter.Reset();
-  m_state->Attach(m_input);
+  m_state->Begin(m_input, m_errorContext);
   if (!Run([this] { Jpeg().jpeg_abort_decompress(&m_state->cinfo); })) return false;
   if (!ReadHeader()) return false;
   return divisor == m_state->cinfo.scale_denom || SetReduction(static_cast<int>(divisor));

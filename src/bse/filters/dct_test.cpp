@@ -112,6 +112,28 @@ TEST(DCT, NeedsNoEndMarker) {
   EXPECT_LT(MeanDifference(ReadAll(*decoder), photo), 2);
 }
 
+TEST(DCT, TakesTablesThatLackTheirEndMarker) {
+  const Bytes photo = MakePhoto(1), encoded = Compress(photo, Describe(1, SDCTParameters::Gray, 0));
+  const size_t frame = encoded.find("\xFF\xC0");
+  const Bytes tables = encoded.substr(0, frame), data = "\xFF\xD8" + encoded.substr(frame);
+  for (const char* end : {"\xFF\xD9", ""}) {
+    CObjectPtr<IStream> decoder(new CDCTDecodeFilter(MakeStream(data), nullptr, nullptr, MakeStream(tables + end)));
+    EXPECT_LT(MeanDifference(ReadAll(*decoder), photo), 2);
+  }
+}
+
+TEST(DCT, StillReportsWhenCutDataIsRewound) {
+  Bytes encoded = Compress(MakePhoto(1), Describe(1, SDCTParameters::Gray, 0));
+  encoded.resize(encoded.size() - 20);
+  encoded[encoded.find("JFIF") + 5] = 9;  // a version that does not exist
+  CCodeRecorder errors;
+  CObjectPtr<IStream> decoder(new CDCTDecodeFilter(MakeStream(encoded), nullptr, &errors));
+  const Bytes rows = ReadAll(*decoder);
+  ASSERT_TRUE(decoder->Rewind());
+  EXPECT_EQ(ReadAll(*decoder), rows);
+  EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A04007A, 0x8A04007A));
+}
+
 TEST(DCT, FindsItsEndBehindRowsThatWereNotRead) {
   const Bytes encoded = Compress(MakePhoto(1), Describe(1, SDCTParameters::Gray, 0));
   CObjectPtr<IStream> decoder(new CDCTDecodeFilter(MakeStream(encoded + "\nEI"), nullptr, nullptr));

@@ -160,6 +160,15 @@ TEST(Flate, ReportsDamageAfterWhatCouldBeDecoded) {
   EXPECT_THAT(errors.codes, ElementsAre(0x8A117FFD));
 }
 
+TEST(Flate, ReportsATargetThatThrowsWhileTheEncoderIsReleased) {
+  struct CThrowingStream : CMemoryStream {
+    size_t Write(const unsigned char*, size_t) override { throw std::bad_alloc(); }
+  };
+  CCodeRecorder errors;
+  Write(*MakeObject<CFlateEncodeFilter>(MakeObject<CThrowingStream>(), &errors), "text");
+  EXPECT_THAT(errors.codes, ElementsAre(0x8A117FFE));
+}
+
 // What follows the data in the same stream must stay readable, however much was read ahead.
 TEST(EncodedData, EndsWhereItsFilterSays) {
   const Bytes plain = MakeSample(3000);

@@ -136,7 +136,11 @@ CFlateEncodeFilter::CFlateEncodeFilter(IStream* target, IErrorContext* errorCont
 }
 
 CFlateEncodeFilter::~CFlateEncodeFilter() {
-  Shield([this] { (void)Finish(); });
+  const bool hasThrown = Shield(true, [this] {
+    (void)Finish();
+    return false;
+  });
+  if (hasThrown) Shield([this] { Fail(Z_STREAM_ERROR); });
   deflateEnd(m_zlib.get());
 }
 
