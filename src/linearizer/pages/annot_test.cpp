@@ -156,6 +156,16 @@ TEST(PDTextStrings, AreWideOnlyWhereTheyMustBe) {
   EXPECT_FALSE(Utf16BEToWinAnsi("\xFE\xFF\x80\0"s, text));
 }
 
+TEST(PDPtrMap, FindsWhatIsLeftAfterRemovals) {
+  PDPtrMap<int> map;
+  for (int i = 0; i < 1000; ++i) map.Insert(std::to_string(i)) = std::make_unique<int>(i);
+  for (int i = 0; i < 1000; i += 2) map.Remove(std::to_string(i));
+  for (int i = 0; i < 1000; ++i) EXPECT_EQ(map.Has(std::to_string(i)), i % 2 == 1) << i;
+  int sum = 0;
+  for (const auto& value : map) sum += *value;
+  EXPECT_EQ(sum, 500 * 500);
+}
+
 TEST(PDNamedDests, BecomeATreeThatLeadsToTheirPages) {
   PDTestOutput output;
   for (const auto& [count, leaves] : {std::pair(40, ""), {41, "20 21 "}, {0, ""}}) {

@@ -39,9 +39,13 @@ private:
   // Merging.
   PDFormFieldObj& NewField(const PDFormFieldObj& model);
   void Absorb(PDFormFieldObj& field, PDFormFieldObj& survivor);
+  void Retire(const PDFormFieldObj& field, const PDFormFieldObj& survivor);
+  int64_t GetPlaceAmongKids(const PDFormFieldObj& field) const;
+  void DropRepeats(const Group& fields);
   std::map<std::string, Group> GroupByName() const;
   void MergeNamesakes(const Group& group);
   void ShareValue(const Group& group);
+  void LinkToParents();
   void RebuildKids();
   void RebuildRadioOptions(PDFormFieldObj& root);
 

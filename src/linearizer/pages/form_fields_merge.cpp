@@ -13,18 +13,42 @@ PDFormFieldObj& PDFormFields::NewField(const PDFormFieldObj& model) {
   return field;
 }
 
+void PDFormFields::Retire(const PDFormFieldObj& field, const PDFormFieldObj& survivor) {
+  const int64_t number = field.GetNumber();
+  m_survivors[number] = survivor.GetNumber();
+  m_fields.erase(number);
+}
+
 // A field with kids hands them over and is gone; one without becomes a kid that has no name of its own.
 void PDFormFields::Absorb(PDFormFieldObj& field, PDFormFieldObj& survivor) {
-  const int64_t number = field.GetNumber();
   if (field.HasKids()) {
     for (const PDValue& kid : field.Value()[PDSlot::Kids]) survivor.AddKid(kid.GetReference());
-    m_survivors[number] = survivor.GetNumber();
-    m_fields.erase(number);
-    return;
+    return Retire(field, survivor);
   }
   field.Entries().Remove("/T");
   field.SetParent(survivor.GetNumber());
-  survivor.AddKid(number);
+  survivor.AddKid(field.GetNumber());
+}
+
+int64_t PDFormFields::GetPlaceAmongKids(const PDFormFieldObj& field) const {
+  const PDFormFieldObj* parent = Find(GetSurvivor(field.GetParent()));
+  const PDValue* kid = parent ? parent->Value()[PDSlot::Kids].FirstElement() : nullptr;
+  int64_t place = 0;
+  for (; kid && kid->GetReference() != field.GetNumber(); kid = kid->Next()) ++place;
+  return place;
+}
+
+// Of those that name one page, the one that its parent lists first stays.
+void PDFormFields::DropRepeats(const Group& fields) {
+  const PDFormFieldObj* kept = nullptr;
+  for (const PDFormFieldObj* field : fields) {
+    if (!kept || !field->GetPage() || field->GetPage() != kept->GetPage()) {
+      kept = field;
+      continue;
+    }
+    if (GetPlaceAmongKids(*field) < GetPlaceAmongKids(*kept)) std::swap(field, kept);
+    Retire(*field, *kept);
+  }
 }
 
 void PDFormFields::MergeNamesakes(const Group& group) {
@@ -34,6 +58,8 @@ void PDFormFields::MergeNamesakes(const Group& group) {
   const auto withKids = std::ranges::find_if(named, &PDFormFieldObj::HasKids);
   PDFormFieldObj* survivor = withKids != named.end() ? *withKids : nullptr;
   if (!survivor) {
+    // Fields that only hold a value would lose it as nameless kids.
+    if (std::ranges::none_of(named, &PDFormFieldObj::IsWidget)) return DropRepeats(named);
     survivor = &NewField(*named.front());
     for (const PDFormFieldObj* field : named) survivor->CopyMissing(field->Value(), {"/FT", "/AA", "/Ff"});
   }
@@ -62,14 +88,19 @@ std::map<std::string, PDFormFields::Group> PDFormFields::GroupByName() const {
   return groups;
 }
 
-// Each field lists, once and in the order it had, those that name it as their parent; and kids that were written as
-// plain objects. What was not copied drops out.
-void PDFormFields::RebuildKids() {
+// A kid may be listed twice afterwards.
+void PDFormFields::LinkToParents() {
   for (const auto& [number, field] : m_fields) {
     if (!field->GetParent()) continue;
     field->SetParent(GetSurvivor(field->GetParent()));
     if (PDFormFieldObj* parent = Find(field->GetParent())) parent->AddKid(number);
   }
+}
+
+// Each field lists, once and in the order it had, those that name it as their parent; and kids that were written as
+// plain objects. What was not copied drops out.
+void PDFormFields::RebuildKids() {
+  LinkToParents();
   for (const auto& [number, field] : m_fields) {
     PDValue* kids = field->Value().At(PDSlot::Kids);
     if (!kids) continue;
@@ -101,6 +132,7 @@ void PDFormFields::RebuildRadioOptions(PDFormFieldObj& root) {
 }
 
 void PDFormFields::Write() {
+  LinkToParents();
   // Merging changes no full name, so one pass is enough.
   for (const auto& [name, group] : GroupByName()) MergeNamesakes(group);
   for (const auto& [name, group] : GroupByName()) ShareValue(group);

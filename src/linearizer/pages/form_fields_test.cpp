@@ -37,6 +37,11 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
   const Form nested = {"/T(a)/Kids[5 0 R]", "/T(b)/Parent 4 0 R/Kids[6 0 R]", "/T(c)/FT/Tx/Parent 5 0 R/Rect[0 0 9 9]"};
   const Form nestedKids = {"/T(a)/Kids[5 0 R]", "/T(b)/Parent 4 0 R/Kids[6 0 R]",
                            "/T(c)/FT/Tx/Parent 5 0 R/Kids[7 0 R]", "/Parent 6 0 R/Rect[0 0 9 9]"};
+  const Form hidden = {"/T(a)/Kids[5 0 R 6 0 R]", "/T(b)/V(x)/Parent 4 0 R", "/T(c)/Parent 4 0 R/Rect[0 0 9 9]"};
+  const Form repeated = {"/T(a)/Kids[6 0 R 5 0 R 7 0 R 8 0 R]", "/T(b)/V(x)/Parent 4 0 R/P 3 0 R",
+                         "/T(b)/V(y)/Parent 4 0 R/P 3 0 R", "/T(b)/V(z)/Parent 4 0 R/P 3 0 R",
+                         "/T(c)/Parent 4 0 R/Rect[0 0 9 9]"};
+  const Form unlisted = {"/T(a)/Kids[5 0 R]", "/T(b)/Parent 4 0 R", "/Parent 5 0 R/Rect[0 0 9 9]"};
   auto radio = [](const std::string& options) {
     return Form{"/T(r)/FT/Btn/Ff 32768/Kids[6 0 R 5 0 R]/Opt[" + options + "]",
                 "/Parent 4 0 R/Rect[0 0 9 9]/AP<</N<</Off 0/1 0>>>>", "/Parent 4 0 R/Rect[9 9 20 20]/AP<</N<</0 0>>>>"};
@@ -52,6 +57,9 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
       {{nested, nestedKids, nested}, "a(b(c(w w w)))"},
       {{radio("(p)(q)"), radio("(s)(t)")}, "r[(p) (q) (s) (t)](w w w w)"},
       {{{"/T(a)/V(y)/Kids[5 0 R]", "/Parent 4 0 R/V(z)/Rect[0 0 9 9]"}, single}, "a=y(w w)"},
+      {{hidden, hidden}, "a(b=x b=x c(w w))"},
+      {{repeated}, "a(b=y c)"},
+      {{unlisted, unlisted}, "a(b(w w))"},
       {{radio("(0)(1)")}, "r(w w)"},
       {{{"/T(a)/Kids[5 0 R 6 0 R]", "/Parent 4 0 R/Rect[0 0 9 9]", "/Parent 4 0 R/Rect[0 0 9 9.005]"}}, "a(w)"},
       {{{"/Kids[5 0 R]/V(y)", "/T(a)/Parent 4 0 R/Rect[0 0 9 9]"}}, "a=y"},
@@ -76,6 +84,28 @@ TEST(PDFormFields, KeepsWidgetsThatBelongToNoField) {
     EXPECT_TRUE(result[*result.GetPage(0)->Value()["/Annots"].FirstElement()]["/Subtype"].Is("/Widget"));
     EXPECT_FALSE(result.GetAcroForm());
   }
+}
+
+TEST(PDFormFields, TakeTheirResourcesAndScriptsAlong) {
+  PDTestOutput output;
+  PDTestInput form(MakeOldForm({"/T(a)/FT/Tx/Rect[0 0 9 9]"}));
+  PDTestInput other(MakeFivePages(
+      "/ViewerPreferences<</Rights 1>>/AcroForm 19 0 R",
+      {"<</NeedAppearances true/DR<</Encoding<</E 20 0 R>>/Font<</A 6 0 R/B 99 0 R>>>>>>", "<</Type/Encoding>>"}));
+  EXPECT_TRUE(other.NeedAppearances() && !form.NeedAppearances());
+  EXPECT_TRUE(other.RemoveViewerRights() && !other.RemoveViewerRights());
+  ASSERT_TRUE(form.InsertPages(output, 1, 1) && other.CopyFormResources(output));
+  output.GetCalculationOrder().Append(output.FindField(0, "a", 0)->GetNumber());
+  PDTestInput scripts(MakeFivePages("", {"<</Names[(b)1(a)2(b)3]>>"}));
+  output.GetNamesEntries().Set("/JavaScript", scripts.GetObj(19)->Value().Copy());
+
+  PDTestInput result(output.Save());
+  const PDValue &written = result[*result.GetAcroForm()], &resources = written["/DR"];
+  EXPECT_EQ(DescribeFields(result, written["/CO"], 0), "a");
+  EXPECT_EQ(TextOf(result[resources["/Font"]["/A"]]["/BaseFont"]), "/Courier");
+  EXPECT_FALSE(resources["/Font"].Lookup("/B"));
+  EXPECT_EQ(TextOf(result[result[resources["/Encoding"]]["/E"]]["/Type"]), "/Encoding");
+  EXPECT_EQ(TextOf(result[(*result.GetCatalogValue())["/Names"]]["/JavaScript"]["/Names"]), "[(a) 2 (b) 1]");
 }
 
 }  // namespace

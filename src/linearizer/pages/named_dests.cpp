@@ -6,6 +6,11 @@ namespace {
 
 constexpr size_t MostDestsInRoot = 40;
 
+// The order of a name tree.
+bool CompareNamedDests(const pvtNamedDest* first, const pvtNamedDest* second) {
+  return first->name.Compare(second->name) < 0;
+}
+
 // Large trees get about as many leaves as a leaf has names.
 size_t ChooseDestsPerLeaf(size_t count) {
   size_t size = 20;
@@ -13,7 +18,7 @@ size_t ChooseDestsPerLeaf(size_t count) {
   return size;
 }
 
-int64_t WriteDestsLeaf(PDFile& output, std::span<const pvtNamedDest* const> entries, bool hasLimits) {
+int64_t WriteDestsLeaf(PDFile& output, std::span<pvtNamedDest* const> entries, bool hasLimits) {
   return PDWriteObject(output, [&](PDTokenWriter out) {
     if (hasLimits)
       out << "<< /Limits [" << PDQuoted{entries.front()->name} << PDQuoted{entries.back()->name} << "]" << PDLineEnd{};
@@ -42,17 +47,18 @@ void pvtNamedDest::WriteNameTreeEntry(PDFile& output) const {
 }
 
 bool PDNamedDests::Insert(pvtNamedDest entry) {
-  const std::string name = entry.name;
-  return m_entries.try_emplace(name, std::move(entry)).second;
+  std::unique_ptr<pvtNamedDest>& place = m_entries.Insert(entry.name);
+  if (place) return false;
+  place = std::make_unique<pvtNamedDest>(std::move(entry));
+  return true;
 }
 
 int64_t PDNamedDests::WriteTree(PDFile& output) {
-  std::vector<const pvtNamedDest*> entries;
-  for (auto& [name, entry] : m_entries) {
-    if (name.empty()) continue;
-    entry.WriteObject(output);
-    entries.push_back(&entry);
-  }
+  std::vector<pvtNamedDest*> entries;
+  for (const auto& entry : m_entries)
+    if (!entry->name.empty()) entries.push_back(entry.get());
+  std::ranges::sort(entries, CompareNamedDests);
+  for (pvtNamedDest* entry : entries) entry->WriteObject(output);
   if (entries.size() <= MostDestsInRoot) return WriteDestsLeaf(output, entries, false);
   const size_t size = ChooseDestsPerLeaf(entries.size());
   std::vector<int64_t> leaves;

@@ -1,9 +1,8 @@
 // The named destinations of an output, which become its "Dests" name tree.
 #pragma once
 
-#include <map>
-
 #include "linearizer/core/value.h"
+#include "linearizer/pages/basic_map.h"
 
 // Either a page with the text of a fit, or a value that is written as it is.
 struct pvtNamedDest {
@@ -18,14 +17,14 @@ struct pvtNamedDest {
 
 class PDNamedDests {
 public:
-  bool IsEmpty() const { return m_entries.empty(); }
-  bool Has(const PDString& name) const { return m_entries.contains(name); }
+  bool IsEmpty() const { return !m_entries.GetCount(); }
+  bool Has(const PDString& name) const { return m_entries.Has(name); }
   bool Insert(pvtNamedDest entry);  // false, and nothing changes, when the name is there
-  void Remove(const PDString& name) { m_entries.erase(name); }
-  void DeleteAll() { m_entries.clear(); }
+  void Remove(const PDString& name) { m_entries.Remove(name); }
+  void DeleteAll() { m_entries.DeleteAll(); }
 
   int64_t WriteTree(PDFile& output);  // answers the number of its root
 
 private:
-  std::map<std::string, pvtNamedDest> m_entries;  // in the order of a name tree
+  PDPtrMap<pvtNamedDest> m_entries;
 };

@@ -1,7 +1,6 @@
 // The scanner's way through content, forms and resources.
 #include "linearizer/text/text_scanner.h"
 
-#include "bse/work_limit.h"
 #include "linearizer/core/stream.h"
 #include "linearizer/pages/pdf_input.h"
 #include "linearizer/text/operator.h"
@@ -61,7 +60,6 @@ PDTextScanner::PDTextScanner(const char* content, int64_t length)
 PDTextScanner::~PDTextScanner() = default;
 
 void PDTextScanner::ScanUntilWord() {
-  const BSE::CWorkLimit limit(m_document ? m_document->GetLength() : 0);
   while (!m_word && m_finishedWords.empty() && ProcessOperator()) continue;
 }
 
@@ -81,6 +79,8 @@ bool PDTextScanner::ProcessOperator() {
 }
 
 void PDTextScanner::Dispatch(int code) {
+  const BSE::CWorkLimit limit =
+      m_workLeft ? BSE::CWorkLimit(*m_workLeft) : BSE::CWorkLimit(m_document ? m_document->GetLength() : 0);
   // clang-format off
   switch (PDOperator::GetGroup(code)) {
     case PDOperator::GraphicsParameter: OnGraphicsParameter(code); break;
@@ -96,6 +96,7 @@ void PDTextScanner::Dispatch(int code) {
     case PDOperator::Other: OnOtherOperator(code); break;
   }
   // clang-format on
+  m_workLeft = BSE::CWorkLimit::GetAccount();
 }
 
 // The graphics state.

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "bse/work_limit.h"
 #include "linearizer/text/font_dict.h"
 #include "linearizer/text/operand_stack.h"
 #include "linearizer/text/text_input.h"
@@ -80,6 +81,7 @@ private:
   PDScan m_scan;
   PDArr<SavedState> m_savedStates;
   bool m_hasEnded = false, m_hasLeftOut = false;
+  std::optional<BSE::CWorkLimit::SAccount> m_workLeft;  // one limit for the whole scan, however many words it yields
 
   BSE::CPoint m_position, m_advance;  // in user space: where the word starts, and from there to its end
   std::optional<PDText> m_word;       // in progress

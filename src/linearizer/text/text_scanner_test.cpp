@@ -84,8 +84,11 @@ std::vector<std::string> MakeFormChain(int length, const std::string& content) {
   return forms;
 }
 
-TEST(PDTextScanner, SlowGivesUpOnFormsThatMultiply) {
-  EXPECT_EQ(ScanWords("/X Do (b) Tj", MakeFormChain(60, "/X Do /X Do" + std::string(100'000, ' '))), "b@0,0!");
+TEST(PDTextScanner, GivesUpOnFormsThatMultiply) {
+  BSE::CWorkLimit::SetSeconds(0.01);
+  for (const char* form : {"/X Do /X Do", "(a) Tj /X Do /X Do"})
+    EXPECT_THAT(ScanWords("/X Do BT (b) Tj", MakeFormChain(60, form)), testing::EndsWith("b@0,0!"));
+  BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
 }
 
 TEST(PDTextScanner, EndsOnHostileContent) {
