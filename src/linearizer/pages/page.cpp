@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "linearizer/pages/annot.h"
+#include "linearizer/annotations/annot.h"
 #include "linearizer/pages/pdf_input.h"
 #include "linearizer/pages/pdf_output.h"
 

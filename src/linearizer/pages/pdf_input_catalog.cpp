@@ -1,8 +1,8 @@
 // The form, the viewer's preferences and the annotations of a PDFInput.
 #include <algorithm>
 
-#include "linearizer/pages/action.h"
-#include "linearizer/pages/annot_data.h"
+#include "linearizer/annotations/action.h"
+#include "linearizer/annotations/annot_data.h"
 #include "linearizer/pages/pdf_input.h"
 
 namespace {

@@ -3,9 +3,9 @@
 // Object numbers are those of this file.
 #pragma once
 
+#include "linearizer/annotations/annot.h"
+#include "linearizer/annotations/form_fields.h"
 #include "linearizer/core/file.h"
-#include "linearizer/pages/annot.h"
-#include "linearizer/pages/form_fields.h"
 #include "linearizer/pages/named_dests.h"
 #include "linearizer/pages/stored_fonts.h"
 

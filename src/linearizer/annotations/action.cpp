@@ -1,4 +1,4 @@
-#include "linearizer/pages/action.h"
+#include "linearizer/annotations/action.h"
 
 #include <cmath>
 

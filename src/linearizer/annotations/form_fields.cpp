@@ -1,5 +1,5 @@
 // Gathering form fields.
-#include "linearizer/pages/form_fields.h"
+#include "linearizer/annotations/form_fields.h"
 
 #include <algorithm>
 #include <cmath>

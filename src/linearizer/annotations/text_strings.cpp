@@ -1,4 +1,4 @@
-#include "linearizer/pages/text_strings.h"
+#include "linearizer/annotations/text_strings.h"
 
 #include <algorithm>
 

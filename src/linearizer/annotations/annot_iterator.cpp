@@ -1,4 +1,4 @@
-#include "linearizer/pages/annot_iterator.h"
+#include "linearizer/annotations/annot_iterator.h"
 
 #include <utility>
 

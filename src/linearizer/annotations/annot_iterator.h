@@ -1,7 +1,7 @@
 // Goes through the annotations of a page. The page must outlive it, and its list change only through it.
 #pragma once
 
-#include "linearizer/pages/annot_data.h"
+#include "linearizer/annotations/annot_data.h"
 #include "linearizer/pages/obj_ref.h"
 
 class PDAnnotIterator {

@@ -1,4 +1,4 @@
-#include "linearizer/pages/form_field_obj.h"
+#include "linearizer/annotations/form_field_obj.h"
 
 #include "linearizer/pages/pdf_input.h"
 

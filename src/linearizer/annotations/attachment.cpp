@@ -1,10 +1,10 @@
-#include "linearizer/pages/attachment.h"
+#include "linearizer/annotations/attachment.h"
 
 #include <algorithm>
 #include <cstdlib>
 
+#include "linearizer/annotations/text_strings.h"
 #include "linearizer/core/stream.h"
-#include "linearizer/pages/text_strings.h"
 #include "linearizer/pages/token_writer.h"
 
 namespace {
@@ -19,7 +19,7 @@ struct SPDIcon {
 };
 
 constexpr SPDIcon PDIcons[] = {
-#include "linearizer/pages/attachment_icons.inc"
+#include "linearizer/annotations/attachment_icons.inc"
 };
 
 void WriteFormGeometry(PDFile& file, const PDRect& box) {

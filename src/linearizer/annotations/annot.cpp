@@ -1,4 +1,4 @@
-#include "linearizer/pages/annot.h"
+#include "linearizer/annotations/annot.h"
 
 #include "linearizer/pages/pdf_input.h"
 

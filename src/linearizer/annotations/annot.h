@@ -2,7 +2,7 @@
 // may lead to pages that come later.
 #pragma once
 
-#include "linearizer/pages/annot_data.h"
+#include "linearizer/annotations/annot_data.h"
 
 class PDPage;
 

@@ -5,8 +5,8 @@
 #include <map>
 #include <unordered_map>
 
+#include "linearizer/annotations/form_field_obj.h"
 #include "linearizer/core/arrays.h"
-#include "linearizer/pages/form_field_obj.h"
 
 class PDFormFields {
 public:

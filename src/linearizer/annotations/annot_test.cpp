@@ -1,8 +1,8 @@
+#include "linearizer/annotations/annot_iterator.h"
+#include "linearizer/annotations/attachment.h"
+#include "linearizer/annotations/text_strings.h"
 #include "linearizer/core/stream.h"
-#include "linearizer/pages/annot_iterator.h"
-#include "linearizer/pages/attachment.h"
 #include "linearizer/pages/pages_test_tools.h"
-#include "linearizer/pages/text_strings.h"
 
 using namespace std::string_literals;
 using testing::HasSubstr;

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "linearizer/annotations/form_fields.h"
 #include "linearizer/core/file.h"
-#include "linearizer/pages/form_fields.h"
 
 // An empty field with the name and the parent of another.
 PDFormFieldObj& PDFormFields::NewField(const PDFormFieldObj& model) {

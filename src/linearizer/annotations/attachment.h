@@ -2,8 +2,8 @@
 // not within an object; the annotation then refers to them.
 #pragma once
 
+#include "linearizer/annotations/annot_data.h"
 #include "linearizer/core/io.h"
-#include "linearizer/pages/annot_data.h"
 
 // Answers the number of the file specification; 0 on failure.
 int64_t WriteEmbeddedFile(PDFile& output, PDInputStream* source, const PDString& name, std::string_view mimeType = {});

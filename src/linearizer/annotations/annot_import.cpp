@@ -1,8 +1,8 @@
 // Turns the annotations of an input into data from which they can be written anew.
 #include <algorithm>
 
-#include "linearizer/pages/annot_iterator.h"
-#include "linearizer/pages/attachment.h"
+#include "linearizer/annotations/annot_iterator.h"
+#include "linearizer/annotations/attachment.h"
 #include "linearizer/pages/pdf_input.h"
 
 namespace {

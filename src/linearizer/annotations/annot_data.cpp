@@ -1,4 +1,4 @@
-#include "linearizer/pages/annot_data.h"
+#include "linearizer/annotations/annot_data.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // The entries of the annotations that the older object library writes, a class for each kind.
 #pragma once
 
-#include "linearizer/pages/action.h"
+#include "linearizer/annotations/action.h"
 #include "linearizer/pages/rect.h"
 
 struct PDColor {
