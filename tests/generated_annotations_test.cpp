@@ -20,7 +20,8 @@ TEST(GeneratedAnnotations, AHighlightLeavesTheTextBlack) {
   EXPECT_THAT(page.At(70, 50), IsColor({255, 255, 0}));
 }
 
-TEST(GeneratedAnnotations, MarkedTextIsFoundAlsoOutsideItsRectangle) {
+TEST(GeneratedAnnotations, MarkedTextAndInkAreFoundAlsoOutsideTheirRectangle) {
+  EXPECT_EQ(RenderPDF(MakeBare("/Subtype/Ink/InkList[[1 4 9 4]]/BS<</W 2>>")).CountPainted(), 16);
   EXPECT_EQ(RenderPDF(MakeBare("/Subtype/Highlight/QuadPoints[0 9 9 9 0 0 9 0]")).CountPainted(), 81);
 }
 

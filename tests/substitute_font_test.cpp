@@ -43,6 +43,7 @@ TEST(SubstituteFont, BareGlyphNumbersAreShownWhereTheirFontIsKnown) {
   EXPECT_EQ(show("Arial", "0024"), Show(arial, "41"));
   EXPECT_EQ(show("Arial", "0070"), Show(arial, "E9"));
   EXPECT_EQ(show("LiberationSans", "0024"), Show(arial, "41"));
+  EXPECT_GT(show("Verdana-Bold", "0024").CountPainted(), 0);
   EXPECT_EQ(show("Absent", "0024").CountPainted(), 0);
 }
 

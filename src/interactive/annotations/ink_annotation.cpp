@@ -46,6 +46,15 @@ void StrokeSmoothly(CContentGeneratorEx& generator, std::span<const BSE::CPoint>
 
 }  // namespace
 
+// As with marked text, a rectangle that misses all of the ink is a writer's mistake.
+void CInkAnnotation::LoadEntries() {
+  LoadMarkup();
+  if (m_object["AP"] || GetEntry("InkList")[0]->GetSize() < 2) return;
+  const BSE::CRect stated = m_rect;
+  FitRectToInk();
+  if (!m_rect.Intersect(stated).IsEmpty()) m_rect = stated;
+}
+
 std::vector<std::vector<double>> CInkAnnotation::GetInkList() const {
   constexpr int64_t RoomForNumber = 100;  // with what is drawn for it
   const CObjectPtr list = GetEntry("InkList");

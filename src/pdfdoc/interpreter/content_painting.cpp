@@ -58,9 +58,11 @@ int CContentStreamParser::SetLineParameter(int op) {
   const double value = GetOperand(1).real;
   const int64_t style = GetOperand(1).GetInteger();
   const bool isStyle = op == PDF::Op_J || op == PDF::Op_j;
-  if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::Op_i && value > PDF::MaxFlatness))
-    return FailWithValue(value);
-  if (op == PDF::Op_w)
+  if (isStyle ? !PDF::IsLineStyle(style) : value < 0 || (op == PDF::Op_i && value > PDF::MaxFlatness)) {
+    // How a line looks is not worth the rest of the page.
+    Report(PDF::ValueOutOfRange, "value", value);
+    if (op == PDF::Op_w) m_state.SetLineWidth(0);
+  } else if (op == PDF::Op_w)
     m_state.SetLineWidth(value);
   else if (op == PDF::Op_M)
     m_state.SetMiterLimit(value);

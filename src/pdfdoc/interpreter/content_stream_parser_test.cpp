@@ -140,14 +140,21 @@ TEST_F(Interpreter, ClosesWhatTheContentLeavesOpen) {
 }
 
 TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
-  const std::pair<const char*, unsigned> cases[] = {
-      {"1 m", WrongOperandCount},      {"3 J", ValueOutOfRange},         {"-1 w", ValueOutOfRange},
-      {"8 Tr", ValueOutOfRange},       {"1 2 d", ArrayExpected},         {"1 Do", NameExpected},
-      {"/X Do", UnknownXObject},       {"/X cs", UnknownColorSpace},     {"/Pattern cs /X scn", UnknownPattern},
-      {"/Font gs", UnknownFont},       {"/T 1 BDC", DictionaryExpected}, {"rl", InvalidOperator},
-      {"BI /W 1 f", WrongOperandCount}};
+  const std::pair<const char*, unsigned> cases[] = {{"1 m", WrongOperandCount},
+                                                    {"8 Tr", ValueOutOfRange},
+                                                    {"1 2 d", ArrayExpected},
+                                                    {"1 Do", NameExpected},
+                                                    {"/X Do", UnknownXObject},
+                                                    {"/X cs", UnknownColorSpace},
+                                                    {"/Pattern cs /X scn", UnknownPattern},
+                                                    {"/Font gs", UnknownFont},
+                                                    {"/T 1 BDC", DictionaryExpected},
+                                                    {"rl", InvalidOperator},
+                                                    {"BI /W 1 f", WrongOperandCount}};
   for (const auto& [content, error] : cases) Check({{"q "s + content + " f", "q ", {error}}});
-  Check({{"q BX EX nonsense f", "q Q end", {InvalidOperator}}, {Repeated("1 ", 20480) + "w", "end", {OperandStackFault}}});
+  for (const char* content : {"3 J", "-1 w", "101 i"}) Check({{"q "s + content, "q Q end", {ValueOutOfRange}}});
+  Check({{"q BX EX nonsense f", "q Q end", {InvalidOperator}},
+         {Repeated("1 ", 20480) + "w", "end", {OperandStackFault}}});
 }
 
 TEST_F(Interpreter, MovesTheTextPosition) {

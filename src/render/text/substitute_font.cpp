@@ -42,7 +42,14 @@ bool IsTheFontItself(const CInstalledFont& installed, const BSE::CWString& name,
   return CInstalledFontCollection::Get().FindFont(name).Get() == &installed;
 }
 
-// The TrueType files of the standard text fonts begin with the characters of the Macintosh in their order.
+// The TrueType files of the standard text fonts, and of these families, begin with the characters of the Macintosh in
+// their order. Newer fonts each have an order of their own.
+bool IsOfClassicFamily(const BSE::CWString& name) {
+  constexpr const char16_t* Families[] = {u"Arial",  u"ComicSans", u"Georgia", u"Impact",
+                                          u"Tahoma", u"Trebuchet", u"Verdana"};
+  return std::ranges::any_of(Families, [&](const char16_t* family) { return name.StartsWith(BSE::W(family)); });
+}
+
 unsigned GetCharacterOfStandardGlyph(unsigned glyph) {
   constexpr unsigned Space = 3, FirstAccented = 98, Ellipsis = 171;
   if (glyph < Space || glyph > Ellipsis) return 0;
@@ -63,6 +70,7 @@ CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_f
   m_isStandard = standard >= 0;
   m_isStandardText = m_isStandard && standard != Symbol && standard != ZapfDingbats;
   m_hasGlyphNumbers = HasOnlyGlyphNumbers(font);
+  m_hasMacintoshOrder = m_hasGlyphNumbers && (m_isStandardText || IsOfClassicFamily(name));
   m_isTheFontItself = m_hasGlyphNumbers && installed && IsTheFontItself(*installed, name, standard);
   if (!font.IsComposite() && (standard == Symbol || standard == ZapfDingbats))
     m_symbols = CSimpleEncoding::Create(CStandardFontTable::Get(standard).encoding);
@@ -85,7 +93,7 @@ unsigned CSubstituteFont::GetGlyphNumber(unsigned cid) const {
 }
 
 unsigned CSubstituteFont::GetCharacter(unsigned code) const {
-  if (m_hasGlyphNumbers) return m_isStandardText ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
+  if (m_hasGlyphNumbers) return m_hasMacintoshOrder ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
   const CEncoding* encoding = m_font.GetEncoding();
   if (encoding && encoding->HasUnicode()) return GetUnicodeCodePoint(*encoding, code);
   const IToUnicode* map = m_font.GetToUnicode();
