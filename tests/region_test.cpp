@@ -26,11 +26,12 @@ struct CRegionTest : testing::Test {
 
   std::string At(int x, int y) const { return pixels.substr(400 * y + 4 * x, 4); }
 
-  CTestDocument document{MakePages(2, "0 0 100 100",
-                                   "1 0 0 rg 0 50 50 50 re f q 0 0 m 90 20 l 30 90 l W n /C cs 1 sc /G gs 10 10 70 70 re f Q "
-                                   "BT /F 30 Tf 20 40 Td (Ab) Tj (cd) Tj ET",
-                                   "/ExtGState<</G<</ca 0.5/BM/Multiply>>>>/Font<</F<</Subtype/Type1/BaseFont/Helvetica>>>>"
-                                   "/ColorSpace<</C[/Indexed/DeviceRGB 1<0000000080FF>]>>")};
+  CTestDocument document{
+      MakePages(2, "0 0 100 100",
+                "1 0 0 rg 0 50 50 50 re f q 0 0 m 90 20 l 30 90 l W n /C cs 1 sc /G gs 10 10 70 70 re f Q "
+                "BT /F 30 Tf 20 40 Td (Ab) Tj (cd) Tj ET",
+                "/ExtGState<</G<</ca 0.5/BM/Multiply>>>>/Font<</F<</Subtype/Type1/BaseFont/Helvetica>>>>"
+                "/ColorSpace<</C[/Indexed/DeviceRGB 1<0000000080FF>]>>")};
   CImageRendererParams params;
   CImageRendererDocument renderer{params};
   std::string pixels = std::string(40000, '-');
@@ -59,7 +60,8 @@ TEST_F(CRegionTest, HasThePixelsOfTheWholePage) {
         const std::string color{rgb[2], rgb[1], rgb[0]};
         const bool isInside = x >= 10 && x < 70 && y >= 20 && y < 70;
         const std::string expected = !isInside ? "----" : inSlices ? color + '\xFF' : '\xFF' + color;
-        wrong += !std::ranges::equal(At(x, y), expected, [](unsigned char a, unsigned char b) { return std::abs(a - b) <= 1; });
+        wrong += !std::ranges::equal(At(x, y), expected,
+                                     [](unsigned char a, unsigned char b) { return std::abs(a - b) <= 1; });
       }
     }
     EXPECT_EQ(wrong, 0);
@@ -68,9 +70,7 @@ TEST_F(CRegionTest, HasThePixelsOfTheWholePage) {
 
 TEST_F(CRegionTest, StaysWithinTheBuffer) {
   const BSE::CRect rect(0, 0, 100, 100);
-  const struct {
-    int x, width, columns;
-  } cases[] = {{-5, 20, 20}, {150, 10, 1}, {95, INT_MAX, 5}, {0, -1, 0}};
+  const struct { int x, width, columns; } cases[] = {{-5, 20, 20}, {150, 10, 1}, {95, INT_MAX, 5}, {0, -1, 0}};
   params.m_filterRatio = 2;
   for (const auto [x, width, columns] : cases) {
     std::ranges::fill(pixels, '-');

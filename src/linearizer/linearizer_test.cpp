@@ -71,8 +71,8 @@ TEST(Linearizer, WritesAFileThatOthersAcceptAsLinearized) {
 
 TEST(Linearizer, LosesOnlyWhatWasMissing) {
   const std::string catalog = "/Item 6 0 R/List[6 0 R 99 0 R]/Pair[99 0 R/Fit]/Gone 99 0 R";
-  const std::string file =
-      MakePages(1, "0 0 9 9", "", "", catalog, {"<</Parent 7 0 R>>", "<</Prev 8 0 R>>", "(far)", "<</A 10 0 R>>", "(own)"});
+  const std::string file = MakePages(1, "0 0 9 9", "", "", catalog,
+                                     {"<</Parent 7 0 R>>", "<</Prev 8 0 R>>", "(far)", "<</A 10 0 R>>", "(own)"});
   for (const std::string info : {"9 0 R", "<</A 10 0 R>>"}) {
     const SLinearized linearized(Replaced(file, "/Root", "/ID[(a)(b)]/Info " + info + "/Root"));
     EXPECT_TRUE(IsLinearized(linearized.bytes));
@@ -91,7 +91,8 @@ std::string SignedFile(bool isIntact) {
 
 std::string FileWithObjectStream(const std::string& entries, const std::string& widths) {
   std::string file = MakePages(1, "0 0 9 9", "", "", "/A 7 0 R", {MakeStream("7 0 (x)", "/Type/ObjStm" + entries)});
-  const std::string trailer = "/Root 1 0 R/Prev " + std::to_string(file.find("xref")) + "/XRefStm " + std::to_string(file.size());
+  const std::string trailer =
+      "/Root 1 0 R/Prev " + std::to_string(file.find("xref")) + "/XRefStm " + std::to_string(file.size());
   file += "8 0 obj" + MakeStream({2, 6, 0}, "/Type/XRef/Index[7 1]/W[" + widths + "]") + " endobj\n";
   return file + "xref 7 1 0 1 f trailer<<" + trailer + ">>startxref " + std::to_string(file.size());
 }
@@ -99,7 +100,9 @@ std::string FileWithObjectStream(const std::string& entries, const std::string& 
 TEST(Linearizer, AnswersForOddAndHostileFiles) {
   const std::string sound = MakePages(2, "0 0 9 9", "");
   auto with = [](const std::string& object) { return MakePages(1, "0 0 9 9", "", "", "/A 6 0 R", {object}); };
-  auto tree = [](const std::string& root) { return MakePDF({"<</Pages 2 0 R>>", "<</Type/Pages" + root + ">>", "<<>>"}); };
+  auto tree = [](const std::string& root) {
+    return MakePDF({"<</Pages 2 0 R>>", "<</Type/Pages" + root + ">>", "<<>>"});
+  };
   std::vector<std::string> beads;
   for (int i = 0; i < 30'000; ++i) beads.push_back("<</N" + Reference(7 + i) + ">>");
   const std::tuple<const char*, std::string, PDLResult> cases[] = {
@@ -160,14 +163,16 @@ TEST(LinearizedSave, SlowKeepsEveryEncryption) {
   for (const auto& [bits, method] : methods)
     for (const auto& [user, owner] : passwords)
       for (int permissions : {-1, 4}) {
-        const PDF::SCreateOptions options = {PDF::CTextString(user), PDF::CTextString(owner), permissions, bits, method, method};
+        const PDF::SCreateOptions options = {
+            PDF::CTextString(user), PDF::CTextString(owner), permissions, bits, method, method};
         const std::string ordinary = SaveTwoPages(options, false), linearized = SaveTwoPages(options, true);
         const std::string password = *owner ? owner : user, key = "--password='" + password + "' ";
         EXPECT_TRUE(IsLinearized(linearized, password)) << bits << method << user << owner << permissions;
         EXPECT_EQ(AskQpdf(key + "--show-encryption", linearized), AskQpdf(key + "--show-encryption", ordinary));
         PDF::CWrittenDocument opened(linearized, user);
         ASSERT_TRUE(opened.isOpen);
-        EXPECT_EQ(opened.GetFile()->GetRoot()["Lang"]->GetStringValue().GetView(), std::string_view("\xFE\xFF\0a\0\xA0", 6));
+        EXPECT_EQ(opened.GetFile()->GetRoot()["Lang"]->GetStringValue().GetView(),
+                  std::string_view("\xFE\xFF\0a\0\xA0", 6));
       }
 }
 
@@ -184,8 +189,10 @@ TEST(LinearizedSave, DeliversTheOrdinaryFileWhenThereAreNoPages) {
 TEST(LinearizedSave, ReplacesTheFileOrLeavesIt) {
   for (bool isDamaged : {false, true}) {
     const CTestFolder folder;
-    const std::string source = Replaced(MakePDF(ThreePages), "/BBox[0 0 1 1]", isDamaged ? "/BBox 0 0 1 1 " : "/BBox[0 0 1 1]");
-    const auto stream = BSE::MakeObject<BSE::CFileStream>(folder.Write("file.pdf", source).c_str(), BSE::CFileStream::ForUpdate, nullptr);
+    const std::string source =
+        Replaced(MakePDF(ThreePages), "/BBox[0 0 1 1]", isDamaged ? "/BBox 0 0 1 1 " : "/BBox[0 0 1 1]");
+    const auto stream = BSE::MakeObject<BSE::CFileStream>(folder.Write("file.pdf", source).c_str(),
+                                                          BSE::CFileStream::ForUpdate, nullptr);
     PDF::CTestErrors errors;
     PDF::CDocument document(&errors);
     ASSERT_TRUE(document.Open(stream.Get(), {}, true));

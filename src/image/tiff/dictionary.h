@@ -31,12 +31,12 @@ public:
   // The getters return at most `most` values and no more than the file has room for. Asked for the wrong type they
   // report an error and return nothing.
   struct SEntry {
-    std::vector<uint32_t> GetValues(CInput& input, size_t most = SIZE_MAX) const;  // signed ones extended
-    std::vector<uint32_t> GetRationalPairs(CInput& input, size_t most) const;      // numerator, denominator, ...
-    std::vector<double> GetRationals(CInput& input, size_t most) const;            // 0 for a denominator of 0
+    std::vector<uint32_t> GetValues(CInput& input, size_t most = SIZE_MAX) const;       // signed ones extended
+    std::vector<uint32_t> GetRationalPairs(CInput& input, size_t most) const;           // numerator, denominator, ...
+    std::vector<double> GetRationals(CInput& input, size_t most) const;                 // 0 for a denominator of 0
     bool GetRational(CInput& input, uint32_t& numerator, uint32_t& denominator) const;  // the first; unreported
-    double GetRationalValue(CInput& input) const;                                  // 0 for other types, unreported
-    std::optional<std::string> GetString(CInput& input) const;                     // up to its first zero
+    double GetRationalValue(CInput& input) const;                                       // 0 for other types, unreported
+    std::optional<std::string> GetString(CInput& input) const;                          // up to its first zero
     bool GetDate(CInput& input, BSE::CDate& date) const;
 
     // False for a type that holds no integers.

@@ -53,7 +53,8 @@ TEST(PDValue, TextForms) {
   for (int c = 0; c < 256; ++c) bytes += {'\\', static_cast<char>(c), '1'};
   EXPECT_EQ(ParsedValue(PDValue::EncodeString(bytes))->GetBytes(), bytes);
   EXPECT_EQ(PDValue::DecodeName(ParsedValue(PDValue::EncodeName(bytes))->GetText()), bytes);
-  for (auto [value, text] : {std::pair{2.5f, "2.5"}, {100, "100"}, {12.3456f, "12.346"}, {-0.05f, "-0.05"}, {4e-4f, "0"}})
+  for (auto [value, text] :
+       {std::pair{2.5f, "2.5"}, {100, "100"}, {12.3456f, "12.346"}, {-0.05f, "-0.05"}, {4e-4f, "0"}})
     EXPECT_EQ(PDString::FromReal(value), text);
   EXPECT_EQ(PDString().Append("\xFE\xFF\0A\0B\0").size(), 6u);
   char text[40];
@@ -131,8 +132,8 @@ TEST(PDAttrScan, RemovesWhatIsRefusedAndWhatThatEmpties) {
 
 TEST(PDParser, CorrectsTheLengthOfAStream) {
   const std::string data(300, 'x'), next = "2 0 obj<<>>stream\n" + std::string(300, 'y') + "\nendstream endobj";
-  const std::pair<std::string, size_t> cases[] = {{"/Length 300", 300}, {"/Length 303", 303},   {"/Length 250", 300},
-                                                  {"/Length 400", 300}, {"/Length 99999", 300}, {"/Length -7", 300},
+  const std::pair<std::string, size_t> cases[] = {{"/Length 300", 300}, {"/Length 303", 303},    {"/Length 250", 300},
+                                                  {"/Length 400", 300}, {"/Length 99999", 300},  {"/Length -7", 300},
                                                   {"/Length 0", 300},   {"/A<</Length 9>>", 300}};
   for (const auto& [entries, length] : cases) {
     const std::string text = "1 0 obj<<" + entries + ">>stream\r\n" + data + "\nendstream\nendobj\n" + next;
