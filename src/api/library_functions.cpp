@@ -1,6 +1,5 @@
 // Start and end of the library, its version, and the settings for the whole process.
 #include "api/object.h"
-#include "bse/system/huge_pages.h"
 #include "bse/system/library.h"
 #include "bse/system/lock.h"
 #include "bse/version.h"
@@ -75,7 +74,6 @@ int VorluxSetCMSEngineW(const VorluxChar* name) {
 }
 
 VorluxHandle VorluxCreateObject() {
-  BSE::PrepareYoungHeap();
   return BSE::Shield<VorluxObject*>(nullptr, [] { return new VorluxObject; });
 }
 

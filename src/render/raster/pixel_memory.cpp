@@ -3,23 +3,21 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
 
-#include "bse/system/huge_pages.h"
-
 namespace REN {
 namespace {
 
-using BSE::HugePage;
+constexpr size_t HugePage = 2 << 20;
 
 bool BelongsInHeap(size_t size) {
 #ifdef __SANITIZE_ADDRESS__
   return size < 64 << 20;  // only the heap is guarded against overruns
 #else
-  // In a heap of huge pages blocks lie closer together than in mappings of their own.
-  return size < (BSE::IsHeapPrepared() ? 2 * HugePage : HugePage / 4);
+  return size < HugePage / 4;
 #endif
 }
 
@@ -36,7 +34,7 @@ SBlock Map(size_t needed) {
   const size_t size = ToHugePages(needed);
   void* mapped = mmap(nullptr, size + HugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (mapped == MAP_FAILED) return {};
-  const size_t lead = BSE::GetDistanceToHugePage(mapped);
+  const size_t lead = -reinterpret_cast<uintptr_t>(mapped) % HugePage;
   Byte* data = static_cast<Byte*>(mapped) + lead;
   if (lead > 0) munmap(mapped, lead);
   munmap(data + size, HugePage - lead);
