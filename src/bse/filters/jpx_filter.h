@@ -49,11 +49,11 @@ public:
   unsigned bitsPerComponent = 0;
   unsigned components = 0;  // samples for each pixel, opacity included
   unsigned colorChannels = 0;
-  int colorSpace = Gray;               // YCC only for writing: such data is read as RGB
-  bool colorSpaceKnown = true;         // otherwise it is guessed: a bare codestream, an unknown specification
+  int colorSpace = Gray;                 // YCC only for writing: such data is read as RGB
+  bool colorSpaceKnown = true;           // otherwise it is guessed: a bare codestream, an unknown specification
   std::optional<unsigned> unknownSpace;  // the number that such a specification gives
-  bool isStoredAsYCC = false;          // of data that is read
-  std::vector<unsigned char> profile;  // of the space ICC
+  bool isStoredAsYCC = false;            // of data that is read
+  std::vector<unsigned char> profile;    // of the space ICC
   int lRange[2] = {0, 100};
   int aRange[2] = {-100, 100};
   int bRange[2] = {-100, 100};

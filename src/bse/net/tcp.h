@@ -138,7 +138,7 @@ public:
   bool Close() override { return CTcpBase::Close(); }
   bool IsClosedByPeer() const override { return m_isClosedByPeer; }
 
-  bool PeekClosed();                                        // waits for the next byte: true when none will come
+  bool PeekClosed();  // waits for the next byte: true when none will come
   // Until something can be read, for so many seconds (-1: without end). A failure is traced.
   bool WaitForData(int seconds);
 

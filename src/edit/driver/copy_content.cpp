@@ -102,7 +102,7 @@ void CDocumentDriver::CopyFunctionRefs(CTransferFunctions& functions, CContainer
 
 static void CopyVertices(IPath& source, IPath& target) {
   constexpr uint8_t CommandBits = 0x0F;
-  if (BSE::CPath *from = source.GetStorage(), *to = target.GetStorage(); from && to) {
+  if (BSE::CPath* from = source.GetStorage(), *to = target.GetStorage(); from && to) {
     *to = *from;
     return;
   }

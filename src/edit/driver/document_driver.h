@@ -1,5 +1,6 @@
 // Copies documents, pages, operators and resources from one implementation of the abstract interfaces into another.
-// Everything is read through its interface and made anew from its parameters; what the source shares, the target shares.
+// Everything is read through its interface and made anew from its parameters; what the source shares, the target
+// shares.
 //
 // A resource that can't be copied is reported once and gives null. That costs what cannot do without it (the operator
 // that paints it, the colour space that stands on it) and nothing else. Failures of pages and documents are thrown.

@@ -18,13 +18,15 @@ using testing::ElementsAre;
 // Object 6 is the image; further ones follow.
 struct CImageInFile : CTestDocument {
   CImageInFile(const std::string& entries, const std::string& data, std::vector<std::string> more = {})
-      : CTestDocument(MakeFileWith((more.insert(more.begin(), ::MakeStream(data, "/Subtype/Image" + entries)), more))) {}
+      : CTestDocument(MakeFileWith((more.insert(more.begin(), ::MakeStream(data, "/Subtype/Image" + entries)), more))) {
+  }
 
   CImage image{(*this)[6]};
 };
 
 std::string Size(int width, int height, int bits) {
-  return "/Width " + std::to_string(width) + "/Height " + std::to_string(height) + "/BitsPerComponent " + std::to_string(bits);
+  return "/Width " + std::to_string(width) + "/Height " + std::to_string(height) + "/BitsPerComponent " +
+         std::to_string(bits);
 }
 
 // "2x1 8 DeviceGray 00ff", from a new view of the object, read in pieces smaller than a row.
@@ -65,7 +67,8 @@ TEST(ImageConversion, GivesTheSamplesOrLeavesTheImage) {
       {Size(1, 1, 8) + Indexed("/DeviceCMYK 0<14141414>"), "00", base, "1x1 8 DeviceGray eb"},
       {Size(2, 1, 4) + Indexed("/DeviceRGB 1<010203040506>"), "F0", base, "2x1 8 DeviceRGB 040506010203"},
       {Size(1, 1, 8) + Indexed("[/CalGray<</WhitePoint[1 1 1]>>]0<00>"), "00", base, ""},
-      {Size(1, 1, 8) + Indexed("/DeviceGray 0<40>"), "00", [](I i) { return i.ConvertPaletteToCMYK() && i.ConvertIndexedToBase(); }, "1x1 8 DeviceCMYK 000000bf"},
+      {Size(1, 1, 8) + Indexed("/DeviceGray 0<40>"), "00",
+       [](I i) { return i.ConvertPaletteToCMYK() && i.ConvertIndexedToBase(); }, "1x1 8 DeviceCMYK 000000bf"},
       {Size(2, 1, 8) + RGB, "C86400 C86400", simplify, "1x1 8 DeviceRGB c86400"},
       {Size(3, 1, 1) + Gray, "E7", simplify, "1x1 1 DeviceGray ff"},
       {Size(2, 1, 8) + RGB, "FFFFFF 000000", simplify, "2x1 1 DeviceGray 80"},
@@ -73,17 +76,22 @@ TEST(ImageConversion, GivesTheSamplesOrLeavesTheImage) {
       {Size(3, 1, 8) + RGB, "010101 090909 050605", simplify, ""},
       {Size(2, 2, 8) + Gray, "01 01", simplify, ""},  // cut short
       {Size(3, 3, 1) + Gray, "E0 E0 E0", [](I i) { return i.Antialias(2); }, "2x2 8 DeviceGray ff7f7f3f"},
-      {Size(2, 2, 1) + Indexed("/DeviceGray 1<FF00>"), "80 00", [](I i) { return i.Antialias(2); }, "1x1 8 DeviceGray bf"},
+      {Size(2, 2, 1) + Indexed("/DeviceGray 1<FF00>"), "80 00", [](I i) { return i.Antialias(2); },
+       "1x1 8 DeviceGray bf"},
       {Size(2, 2, 8) + Gray, "00000000", [](I i) { return i.Antialias(2); }, ""},
       {Size(3, 3, 8) + Gray, "102030 405060 708090", half, "2x2 8 DeviceGray 10285870"},
-      {Size(3, 3, 16) + Gray, "0100 0200 0300 0000 0000 0000 0002 0004 0004", half, "2x2 16 DeviceGray 0100028000010002"},
+      {Size(3, 3, 16) + Gray, "0100 0200 0300 0000 0000 0000 0002 0004 0004", half,
+       "2x2 16 DeviceGray 0100028000010002"},
       {Size(4, 4, 1) + Gray, "C0 80 30 70", half, "2x2 1 DeviceGray 8040"},
       {Size(2, 4, 8) + Gray, "0000000000000000", half, ""},
       {Size(4, 4, 1) + Indexed("/DeviceGray 1<00FF>"), "00000000", half, ""},
-      {Size(3, 3, 8) + Gray + "/Decode[1 0]", "102030 405060 708090", [](I i) { return i.Crop(1, 2, 1, 3); }, "2x1 8 DeviceGray af9f"},
+      {Size(3, 3, 8) + Gray + "/Decode[1 0]", "102030 405060 708090", [](I i) { return i.Crop(1, 2, 1, 3); },
+       "2x1 8 DeviceGray af9f"},
       {Size(2, 2, 8) + Gray, "00000000", [](I i) { return i.Crop(1, 2, 0, 3); }, ""},
-      {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Invert() && i.ConvertToRGB(); }, "2x1 8 DeviceRGB ffffff808080"},
-      {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Compress() && i.ConvertToRGB(); }, "2x1 8 DeviceRGB 000000808080"},
+      {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Invert() && i.ConvertToRGB(); },
+       "2x1 8 DeviceRGB ffffff808080"},
+      {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Compress() && i.ConvertToRGB(); },
+       "2x1 8 DeviceRGB 000000808080"},
       {"/Width 2000000000/Height 2000000000/BitsPerComponent 8" + Gray, "00", rgb, ""},
   };
   for (const auto& [entries, hex, change, expected] : cases) {
@@ -99,7 +107,8 @@ TEST(ImageConversion, KeepsTransparencyThatHangsOnTheSamples) {
   ASSERT_TRUE(keyed.image.ConvertToGray());
   EXPECT_EQ(Describe(keyed.image.GetMask()), "2x1 1 DeviceGray 80");
 
-  CImageInFile blended(Size(1, 1, 8) + Gray + "/SMask 7 0 R", "a", {::MakeStream("b", Size(1, 1, 8) + Gray + "/Matte[1]")});
+  CImageInFile blended(Size(1, 1, 8) + Gray + "/SMask 7 0 R", "a",
+                       {::MakeStream("b", Size(1, 1, 8) + Gray + "/Matte[1]")});
   DOC::CColor matte;
   ASSERT_TRUE(blended.image.ConvertToRGB() && blended.image.GetSMask().GetMatte(matte));
   EXPECT_EQ(matte, DOC::CColor({1, 1, 1}));
@@ -112,7 +121,8 @@ TEST(ImageFilters, DitherEveryRowOnceAndAgainAfterRewind) {
   const char* const expected[] = {"F0F0F0F0F0", "A050A050A0", "A050A050A0", "A050A050A0", "C0E0E000C0", "C0E0E000C0"};
   for (int algorithm : {0, 1, 2, 3, 4, 5, 6, 9}) {
     const auto dither = [&](int rows) {
-      return BSE::MakeObject<CConvertToBitonalFilter>(MakeInput(Bytes(4 * rows, '\x80')), CImageParams{file.image.GetColorSpace(), 8, 4, 5}, algorithm);
+      return BSE::MakeObject<CConvertToBitonalFilter>(MakeInput(Bytes(4 * rows, '\x80')),
+                                                      CImageParams{file.image.GetColorSpace(), 8, 4, 5}, algorithm);
     };
     const auto filter = dither(7);
     const Bytes rows = BSE::ReadAll(*filter);
@@ -133,7 +143,9 @@ TEST(ImageFilters, EnlargeUnmatteAndTurn) {
     EXPECT_EQ(ReadAll(new CUpsampleFilter(MakeInput(FromHex("0064 C8FF")), params)),
               FromHex(interpolate ? "00003264 00003264 64648AB1 C8C8E3FF" : "00006464 00006464 C8C8FFFF C8C8FFFF"));
   }
-  EXPECT_EQ(ReadAll(new CUnmatteFilter(MakeInput(FromHex("404040FF")), {square, MakeInput(FromHex("80FF0001")), 8, {0}})), FromHex("7F40FFFF"));
+  EXPECT_EQ(
+      ReadAll(new CUnmatteFilter(MakeInput(FromHex("404040FF")), {square, MakeInput(FromHex("80FF0001")), 8, {0}})),
+      FromHex("7F40FFFF"));
 
   const unsigned char pixels[] = {'a', 'b', 'c', 'd', 'e', 'f'};
   int orientation = 0;
@@ -145,11 +157,19 @@ TEST(ImageFilters, EnlargeUnmatteAndTurn) {
 }
 
 TEST(ImageCompression, IsToldAndChosen) {
-  const std::pair<const char*, int> told[] = {
-      {"", 0}, {"/Filter[/ASCII85Decode/DCT]", 1}, {"/Filter[/ASCII85Decode/Fl/DCT]", 10}, {"/Filter/CCF", 4},
-      {"/Filter[/CCF]/DecodeParms[<</K 2>>]", 5}, {"/Filter/CCF/DecodeParms<</K 0.5>>", 6}, {"/Filter/RL", 10}};
-  for (const auto& [entries, code] : told) EXPECT_EQ(CImageInFile(entries, "").image.GetCompressionType(), code) << entries;
-  const std::pair<std::string, int> chosen[] = {{Size(16, 16, 1) + Gray, 6}, {Size(16, 16, 8) + RGB, 1}, {Size(15, 200, 8) + RGB, 2}, {Size(16, 16, 8) + Gray + "/Mask[0 0]", 2}};
+  const std::pair<const char*, int> told[] = {{"", 0},
+                                              {"/Filter[/ASCII85Decode/DCT]", 1},
+                                              {"/Filter[/ASCII85Decode/Fl/DCT]", 10},
+                                              {"/Filter/CCF", 4},
+                                              {"/Filter[/CCF]/DecodeParms[<</K 2>>]", 5},
+                                              {"/Filter/CCF/DecodeParms<</K 0.5>>", 6},
+                                              {"/Filter/RL", 10}};
+  for (const auto& [entries, code] : told)
+    EXPECT_EQ(CImageInFile(entries, "").image.GetCompressionType(), code) << entries;
+  const std::pair<std::string, int> chosen[] = {{Size(16, 16, 1) + Gray, 6},
+                                                {Size(16, 16, 8) + RGB, 1},
+                                                {Size(15, 200, 8) + RGB, 2},
+                                                {Size(16, 16, 8) + Gray + "/Mask[0 0]", 2}};
   for (const auto& [entries, code] : chosen) {
     CImageInFile file(entries, "x");
     EXPECT_TRUE(file.image.Compress());
@@ -173,15 +193,18 @@ TEST(ImageExport, CopiesJPEGDataOnlyWhenItShowsTheImage) {
 }
 
 TEST(ImageExport, KeepsTheColoursOfAPaletteUnderASoftMask) {
-  CImageInFile file(Size(2, 1, 1) + Indexed("/DeviceRGB 1<010203040506>") + "/SMask 7 0 R", "\x80", {::MakeStream("\x1F", Size(2, 1, 4) + Gray)});
-  EXPECT_EQ(ReadFile(Export(file.image, "a.png")), (SPicture{2, 1, CCodec::RGBAlpha, 4, 8, FromHex("04050611 010203FF")}));
+  CImageInFile file(Size(2, 1, 1) + Indexed("/DeviceRGB 1<010203040506>") + "/SMask 7 0 R", "\x80",
+                    {::MakeStream("\x1F", Size(2, 1, 4) + Gray)});
+  EXPECT_EQ(ReadFile(Export(file.image, "a.png")),
+            (SPicture{2, 1, CCodec::RGBAlpha, 4, 8, FromHex("04050611 010203FF")}));
 }
 
 TEST(ImageExport, AsATIFFPageIsDecodedFirst) {
   CImageInFile file(Size(2, 1, 16) + Gray + "/Filter/ASCIIHexDecode", "1234ABCD>");
   const CStreamPtr tiff = new BSE::CMemoryStream;
   const auto page = BSE::MakeObject<TIFF::CDocument>(tiff, nullptr, TIFF::CDocument::ForWriting)->CreatePage();
-  ASSERT_TRUE(page->CopyFrom(*BSE::MakeObject<CTiffDocument>(file.image)->GetPage(5), false) && page->Save() && tiff->Rewind());
+  ASSERT_TRUE(page->CopyFrom(*BSE::MakeObject<CTiffDocument>(file.image)->GetPage(5), false) && page->Save() &&
+              tiff->Rewind());
   EXPECT_EQ(ReadFile(ReadAll(tiff)).samples, FromHex("1234ABCD"));
   EXPECT_FALSE(BSE::MakeObject<CTiffDocument>(CImage())->GetPage(1));
 }
@@ -196,7 +219,9 @@ struct CImportingDocument : CTestErrors, CCreator {
 
 TEST(ImageImport, KeepsCompressedDataAndReportsMissingRows) {
   CImportingDocument document;
-  for (const auto& [name, picture] : {std::pair(".jpg", MakePicture(CCodec::RGB, 3, 8)), {".jpg", MakePicture(CCodec::CMYK, 4, 8)}, {".jp2", MakePicture(CCodec::RGBAlpha, 4, 8)}}) {
+  for (const auto& [name, picture] : {std::pair(".jpg", MakePicture(CCodec::RGB, 3, 8)),
+                                      {".jpg", MakePicture(CCodec::CMYK, 4, 8)},
+                                      {".jp2", MakePicture(CCodec::RGBAlpha, 4, 8)}}) {
     const Bytes file = WriteFile(name, picture);
     const CImage image = document.Import(file);
     EXPECT_EQ(ReadAll(image->GetStream()), file) << name;

@@ -30,8 +30,8 @@ private:
   bool AddPage(const CObjectPtr& image);
 
   std::unique_ptr<CCreator> m_document;
-  CObjectPtr m_image;    // of the page that is being written
-  CStreamPtr m_rows;     // where its rows go
+  CObjectPtr m_image;  // of the page that is being written
+  CStreamPtr m_rows;   // where its rows go
 };
 
 }  // namespace PDF

@@ -26,7 +26,8 @@ TEST(OcrElements, DieWithTheirRootInReadingOrder) {
   std::unique_ptr<IOcrElement> root(section);
   auto& heading = AddChild<COcrHeading>(AddChild<COcrText>(AddChild<COcrIncut>(AddChild<COcrIncutGroup>(*section))));
   heading.children.emplace_back();
-  for (const char name : {'a', 'b', 'c'}) AddChild<COcrWord>(heading).children.emplace_back(new CLoggedFragment(log, name));
+  for (const char name : {'a', 'b', 'c'})
+    AddChild<COcrWord>(heading).children.emplace_back(new CLoggedFragment(log, name));
   root = nullptr;
   EXPECT_EQ(log, "abc");
 }

@@ -119,7 +119,7 @@ public:
   bool IsStoredAsYCbCr() const { return m_fields.photometric == YCbCr && !IsJPEG(m_fields.compression); }
   int64_t GetBandBytes(uint32_t width) const;
   int64_t GetBandCount(uint32_t rows) const;
-  int64_t GetRowBytes() const;   // of the rows that OpenSamples gives and WriteRow takes; 0 when too large
+  int64_t GetRowBytes() const;           // of the rows that OpenSamples gives and WriteRow takes; 0 when too large
   virtual bool IsHighByteFirst() const;  // of samples with several bytes, as OpenSamples gives them
 
   // The rows from the top, with the samples of a pixel side by side and YCbCr turned into RGB; or null.

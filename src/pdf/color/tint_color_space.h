@@ -51,8 +51,8 @@ private:
   std::vector<std::string> m_names;
   std::unique_ptr<CFunction> m_transform;
   BSE::CObjectPtr<DOC::IFunction> m_tintTransform;
-  std::vector<unsigned char> m_row;           // in samples of the alternate
-  CSampleTables m_converted;                  // for a single colorant
+  std::vector<unsigned char> m_row;  // in samples of the alternate
+  CSampleTables m_converted;         // for a single colorant
 };
 
 class CSeparationColorSpace : public CTintColorSpace, public virtual DOC::ISeparationColorSpace {

@@ -118,7 +118,7 @@ public:
   bool RegisterTargetFile(CFile* target);
   void UnregisterSourceFile(CFile* source);
   void UnregisterTargetFile(CFile* target);
-  int GetSourceIndex(const CFile* source) const;  // -1 when it is not registered
+  int GetSourceIndex(const CFile* source) const;                                       // -1 when it is not registered
   void SetCopiedObjectNumber(const CFile* source, int sourceNumber, unsigned number);  // 0: it has no copy
   void SetCopiedObjectNumber(const CObjectPtr& source, unsigned number);
   CObjectPtr GetCopiedObject(const CFile* source, int sourceNumber);
@@ -142,7 +142,7 @@ public:
   void SetDocument(CDocument* document) { m_document = document; }
   BSE::IStream* GetInputStream() const { return m_input; }
   BSE::IStream* GetOutputStream() const { return m_source; }  // null for a file that is only read
-  bool GetInputStreamProperty() const;  // whether the input can be used
+  bool GetInputStreamProperty() const;                        // whether the input can be used
   bool KeepsSource() const { return m_source; }
   int64_t GetHeaderOffset() const { return m_headerOffset; }
   enum EXRefKind { XRefNone, XRefTable, XRefStream, XRefHybrid };

@@ -50,7 +50,7 @@ private:
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
   int64_t m_first = 0, m_length = 0;
-  std::shared_ptr<CParser> m_parser;  // over the decoded data
+  std::shared_ptr<CParser> m_parser;     // over the decoded data
   std::unique_ptr<CGenerator> m_writer;  // while it is put together, in m_data
   CStreamPtr m_data;
 };

@@ -19,7 +19,7 @@ struct SDecodedImage {
   BSE::CObjectPtr<REN::CSurface> mask;    // how much of each pixel is painted; null: all
   bool hasAlphaChannel = false;           // the mask came with the colours, and is shown like them
   bool interpolatesMask = false;          // of a mask image
-  bool overridesSoftMask = false;  // it has a mask image, which takes the place of the one in the graphics state
+  bool overridesSoftMask = false;         // it has a mask image, which takes the place of the one in the graphics state
 };
 
 // How many pixels of an image are of use.

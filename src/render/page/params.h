@@ -60,7 +60,7 @@ public:
   int m_bitmapWidth = 0;
   int m_bitmapHeight = 0;
   int m_rotateMode = eUseRotation;
-  int m_dithering = 1;    // error diffusion
+  int m_dithering = 1;  // error diffusion
   int m_compression = CCodec::LZW;
   CCodec::EColorSpace m_colorSpace = CCodec::RGB;
   int m_options = 0x1C0;

@@ -56,7 +56,7 @@ private:
 
   BSE::CMatrix m_space;
   BSE::CObjectPtr<CImageRendererResources> m_outer;
-  std::vector<SEntry> m_recent;           // the latest first
+  std::vector<SEntry> m_recent;  // the latest first
 };
 
 }  // namespace PDF
