@@ -2,55 +2,7 @@
 #include <cstdlib>
 
 #include "bse/error_handler.h"
-#include "edit/copy/document_copier.h"
 #include "tools/exercise/road.h"
-
-namespace EXERCISE {
-
-std::map<std::string, CRoad::FRun>& CRoad::All() {
-  static std::map<std::string, FRun> roads;
-  return roads;
-}
-
-bool SJob::OpenInput(PDF::CDocument& document) const {
-  const auto file = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
-  return file->IsValid() && document.Open(file.Get(), PDF::CTextString(password));
-}
-
-BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
-  const auto file = BSE::MakeObject<BSE::CFileStream>(output, BSE::CFileStream::ForWriting, errors);
-  return file->IsValid() ? file : nullptr;
-}
-
-BSE::CObjectPtr<BSE::CFileStream> SJob::OpenForUpdate(PDF::CDocument& document) const {
-  const auto original = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
-  const auto copy = original->IsValid() ? CreateOutput() : nullptr;
-  if (!copy || !copy->CopyFrom(original, BSE::CopyAll)) return nullptr;
-  document.SetUnwrap(false);
-  return document.Open(copy.Get(), PDF::CTextString(password), true) ? copy : nullptr;
-}
-
-bool SJob::UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const {
-  PDF::CDocument document(errors);
-  const auto copy = OpenForUpdate(document);
-  if (!copy) return false;
-  change(document);
-  return document.Close() && copy->Close();
-}
-
-bool SJob::OpenSource(PDF::CDocumentCopier& copier) const {
-  copier.GetSourceDocument()->SetUnwrap(false);
-  return OpenInput(*copier.GetSourceDocument());
-}
-
-bool SJob::CopyDocument(PDF::CDocumentCopier& copier) const {
-  const auto file = CreateOutput();
-  const PDF::SCreateOptions options{.userPassword = PDF::CTextString(password),
-                                    .permissions = PDF::CDocumentCopier::SourcePermissions};
-  return file && copier.CopyDocument(file, options) && file->Close();
-}
-
-}  // namespace EXERCISE
 
 int main(int count, char** arguments) {
   const auto& roads = EXERCISE::CRoad::All();
@@ -64,11 +16,7 @@ int main(int count, char** arguments) {
   const char* password = std::getenv("PDF_PASSWORD");
   const EXERCISE::SJob job = {arguments[2], arguments[3], count == 5 ? arguments[4] : "", password ? password : "",
                               &errors};
-  try {
-    if (roads.at(arguments[1])(job)) return 0;
-  } catch (BSE::CContextError* error) {
-    BSE::ReportCaught(&errors, error);
-  }
+  if (EXERCISE::CRoad::Run(arguments[1], job)) return 0;
   std::fprintf(stderr, "%s failed (0x%08X)\n", arguments[1], errors.GetLastCode());
   return 1;
 }

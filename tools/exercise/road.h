@@ -41,6 +41,7 @@ public:
 
   CRoad(const char* name, FRun run) { All()[name] = run; }
   static std::map<std::string, FRun>& All();
+  static bool Run(const std::string& name, const SJob& job);  // reports what the road throws
 };
 
 }  // namespace EXERCISE
