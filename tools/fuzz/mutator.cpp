@@ -39,7 +39,8 @@ public:
 
   void SwapName() {
     const std::string_view target = NameAfter(Anywhere());
-    if (!target.empty()) m_text.replace(target.data() - m_text.data(), target.size(), std::string(NameAfter(Anywhere())));
+    if (!target.empty())
+      m_text.replace(target.data() - m_text.data(), target.size(), std::string(NameAfter(Anywhere())));
   }
 
   // Gives a dictionary a key from elsewhere, or a second value for one of its own.
@@ -47,7 +48,8 @@ public:
     const size_t at = m_text.find(">>", Anywhere());
     const std::string value = Below(2) ? AnyObjectNumber() + " 0 R" : OddValues[Below(std::size(OddValues))];
     if (at != m_text.npos)
-      m_text.insert(at, std::string(NameAfter(Below(2) ? Anywhere() : at - Below(std::min<size_t>(at, 200)))) + " " + value);
+      m_text.insert(
+          at, std::string(NameAfter(Below(2) ? Anywhere() : at - Below(std::min<size_t>(at, 200)))) + " " + value);
   }
 
   void ChangeBytes() {

@@ -24,6 +24,7 @@ void CResources::Attach(const CObjectPtr& dictionary) {
   m_fonts.clear();
   m_colorSpaces.clear();
   m_generatedNames.clear();
+  m_indexes.clear();
   m_owner = nullptr;
   CObjectPtr::operator=(dictionary);
 }
@@ -79,13 +80,23 @@ CObjectPtr CResources::GetCategoryToChange(const char* category) {
   return Get(category);
 }
 
+const char* CResources::FindResource(const char* category, const CObjectPtr& object) {
+  const CObjectPtr entries = Get(category);
+  if (!object || !entries->IsDictionary()) return nullptr;
+  SIndex& index = m_indexes[category];
+  for (; index.end < entries->GetEnd(); ++index.end)
+    index.positions.emplace(entries->GetValue(index.end).Get(), index.end);
+  const auto found = index.positions.find(object.Get());
+  // Others may have changed the dictionary.
+  return found != index.positions.end() && entries->GetValue(found->second) == object ? entries->GetKey(found->second)
+                                                                                      : nullptr;
+}
+
 std::string CResources::AddResource(CDocument* document, const char* category, const char* prefix,
                                     const CObjectPtr& object) {
   if (!*this) return {};
-  CObjectPtr entries = Get(category);
-  for (int i = entries->GetBegin(); i != entries->GetEnd(); i = entries->GetNext(i))
-    if (entries->GetValue(i) == object) return entries->GetKey(i);
-  entries = GetCategoryToChange(category);
+  if (const char* known = FindResource(category, object)) return known;
+  const CObjectPtr entries = GetCategoryToChange(category);
 
   char name[32];
   int number = document ? 0 : entries->GetSize();

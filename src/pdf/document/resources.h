@@ -58,6 +58,7 @@ public:
 
 private:
   CObjectPtr GetCategoryToChange(const char* category);
+  const char* FindResource(const char* category, const CObjectPtr& object);  // its name, or null
   std::string AddResource(CDocument* document, const char* category, const char* prefix, const CObjectPtr& object);
 
   template <class T>
@@ -65,11 +66,16 @@ private:
     T* object;
     BSE::CObjectPtr<BSE::IObject> reference;  // the document may forget it
   };
+  struct SIndex {
+    int end = 0;  // of the entries that it covers
+    std::unordered_map<const CObject*, int> positions;
+  };
   CObjectPtr m_owner;
   const CResources* m_outer = nullptr;
   std::unordered_map<std::string, SHeld<CFont>> m_fonts;
   std::unordered_map<std::string, SHeld<CColorSpace>> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for
+  std::unordered_map<std::string, SIndex> m_indexes;              // by category
 };
 
 // A short replacement for a name of 128 bytes or more, or one that is not UTF-8. False: the name is fine as it is.

@@ -26,7 +26,7 @@ struct SCoordinates {
   }
 
   void Limit(int size, int count, Byte* __restrict inside) const {
-    for (int i = 0; i < count; ++i) inside[i] &= (values[i] >= 0) & (values[i] < size) ? 255 : 0;
+    for (int i = 0; i < count; ++i) inside[i] &= ((values[i] >= 0) & (values[i] < size)) ? 255 : 0;
   }
 
   double values[BatchPixels];

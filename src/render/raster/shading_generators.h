@@ -93,7 +93,7 @@ protected:
 
   // The parameters that have a colour: 0 to 1, and beyond where the shading is extended.
   struct SRange {
-    double Admit(double t) const { return (t >= low) & (t <= high) ? t : NAN; }
+    double Admit(double t) const { return ((t >= low) & (t <= high)) ? t : NAN; }
     double low, high;
   };
 

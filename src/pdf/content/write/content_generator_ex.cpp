@@ -154,7 +154,7 @@ void TraceStateParameter(EStateKey key, const CObjectPtr& value) {
 }  // namespace
 
 CContentGeneratorEx::CContentGeneratorEx(CDocument* document, const CObjectPtr& resources, BSE::IStream* stream)
-    : CContentGeneratorEx(document, &m_ownResources, stream) {
+    : CContentGeneratorEx(document, nullptr, stream) {
   m_ownResources.Attach(resources);
 }
 
