@@ -69,7 +69,6 @@ for way in "" tree extract; do same old-pages examples/sample.pdf $way; done
 tests/page_with_fonts.py "$work/fonts.pdf"
 same fonts "$work/fonts.pdf" unicode
 test "$(wc -c <"$work/copy.pdf")" -lt $(($(wc -c <"$work/fonts.pdf") / 4))
-mkdir "$work/fonts"
 "$build/exercise" font-files "$work/fonts.pdf" "$work/fonts"
 tests/font_files.py "$work/fonts"
 same editor examples/sample.pdf

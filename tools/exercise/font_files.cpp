@@ -1,5 +1,7 @@
 // Cuts down, merges, exports and converts a font file, or each embedded program of a document, and leaves the results
 // in the folder OUT. FreeType must see the same advances and outlines in them as in their source.
+#include <sys/stat.h>
+
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
@@ -264,6 +266,7 @@ private:
 
 bool TryFonts(const SJob& job) {
   const std::string folder = job.output + std::string("/");
+  mkdir(job.output, 0777);
   if (!std::string_view(job.input).ends_with(".pdf")) {
     const FONT::CFontData file = FONT::CFontData::Map(job.input);
     return CFace(file).IsOpen() && CFontTrial(file, nullptr, folder + "font").Run();

@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "bse/error_handler.h"
+#include "bse/work_limit.h"
 #include "tools/exercise/road.h"
 
 namespace {
@@ -54,9 +55,9 @@ private:
 
 void RunRoad(const std::string& road, const std::string& option, std::string_view input) {
   const CWorkFolder folder;
-  const std::string from = folder.GetPath("in"), to = folder.GetPath(road == "regions" ? "out.tif" : "out");
+  // Some roads tell formats by the names.
+  const std::string from = folder.GetPath(input.starts_with("%PDF") ? "in.pdf" : "in"), to = folder.GetPath("out.tif");
   std::ofstream(from) << input;
-  if (road == "font-files") std::filesystem::create_directory(to);
   BSE::CConsoleErrorHandler errors(2, false);
   EXERCISE::CRoad::Run(road, {from.c_str(), to.c_str(), option == "-" ? "" : option.c_str(), "", &errors});
 }
@@ -74,6 +75,12 @@ std::vector<std::string> ReadTarget() {
 }
 
 }  // namespace
+
+// With all checks work takes ten times as long as it is counted, so FUZZ_WORK_SECONDS can shorten the limit further.
+extern "C" int LLVMFuzzerInitialize(int*, char***) {
+  if (const char* seconds = std::getenv("FUZZ_WORK_SECONDS")) BSE::CWorkLimit::SetSeconds(std::atof(seconds));
+  return 0;
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   static const std::vector<std::string> target = ReadTarget();

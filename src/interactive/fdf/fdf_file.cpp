@@ -49,7 +49,7 @@ bool CFile::Open(BSE::IStream* stream, bool keepSource) {
   return true;
 }
 
-bool CFile::Create(BSE::IStream* output) {
+bool CFile::Create(BSE::IStream* output, const PDF::CString&, bool, bool) {
   constexpr unsigned char Header[] = "%FDF-1.2\n%\342\343\317\323\n";
   Close();
   if (BSE::IsValidStream(output) && output->WriteAll(Header, sizeof Header - 1))

@@ -11,7 +11,8 @@ public:
   using PDF::CFile::CFile;
 
   bool Open(BSE::IStream* stream, bool keepSource = false) override;
-  bool Create(BSE::IStream* output);  // writes the header
+  // Writes the header. Only the output counts.
+  bool Create(BSE::IStream* output, const PDF::CString& = {}, bool = false, bool = false) override;
   PDF::CObjectPtr GetFDF() const { return GetRoot()["FDF"]; }
 
   // Makes a created file hold the markup annotations of a PDF file, without their appearances unless they are stamps.
@@ -20,9 +21,6 @@ public:
 protected:
   bool IsUsableRoot(const PDF::CObjectPtr& root) const override { return root["FDF"]->IsDictionary(); }
   std::unique_ptr<PDF::CFileWriter> CreateWriter() override;
-
-private:
-  using PDF::CFile::Create;
 };
 
 }  // namespace FDF

@@ -89,9 +89,9 @@ TEST(FDF, MarkupAnnotationsAreExported) {
                                             "<</Subtype/Stamp/AP<<>>/Contents(stamp)>>", "<</Subtype/Link>>"}));
   const PDF::CStreamPtr empty = new BSE::CMemoryStream, output = new BSE::CMemoryStream;
   CFile fdf;
-  ASSERT_TRUE(fdf.Create(empty.Get()) && fdf.Close() && empty->Rewind());
+  ASSERT_TRUE(fdf.Create(empty) && fdf.Close() && empty->Rewind());
   EXPECT_EQ(PDF::ReadAll(empty), "%FDF-1.2\n%\342\343\317\323\n");
-  ASSERT_TRUE(fdf.Create(output.Get()) && fdf.ExportAnnotations(document.GetFile()) && fdf.Close() && output->Rewind());
+  ASSERT_TRUE(fdf.Create(output) && fdf.ExportAnnotations(document.GetFile()) && fdf.Close() && output->Rewind());
   EXPECT_THAT(PDF::ReadAll(output), testing::Not(testing::HasSubstr("xref")));
 
   ASSERT_TRUE(fdf.Open(output));
