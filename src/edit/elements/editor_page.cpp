@@ -1,6 +1,7 @@
 #include "edit/elements/editor_page.h"
 
 #include "bse/error_context.h"
+#include "bse/work_limit.h"
 #include "pdfdoc/adapter/document.h"
 #include "pdfdoc/adapter/page.h"
 
@@ -28,9 +29,11 @@ CEditorPage::CEditorPage(DOC::IContentStream* page, bool expandForms, BSE::IErro
 void CEditorPage::Extract() {
   const auto extractor = std::exchange(m_extractor, nullptr);
   if (!extractor) return;
+  const BSE::CWorkLimit limit(0);
   extractor->Reset();
   while (CElementPtr element = extractor->GetNext()) m_elements.push_back(std::move(element));
-  m_isComplete = m_content->GetTarget() && !extractor->HasStoppedEarly();
+  m_isComplete = m_content->GetTarget() && !extractor->HasStoppedEarly() && !limit.WasReached();
+  if (limit.WasReached()) BSE::CWorkLimit::ReportLoss(m_context, "Extract page");
 }
 
 bool CEditorPage::WriteBack() {

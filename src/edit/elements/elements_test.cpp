@@ -1,3 +1,4 @@
+#include "bse/error_codes.h"
 #include "edit/elements/editor_page.h"
 #include "edit/elements/element_copier.h"
 #include "edit/elements/text_element.h"
@@ -188,6 +189,12 @@ TEST(ElementCopier, BringsStatesAndResources) {
   EXPECT_TRUE(pages.GetNext() && !pages.GetNext());
   EXPECT_EQ(Outline(ReadAll(copy.document->GetPage(1).GetContents())), "q cm q W BT q BT Do Do Q Q Q");
   EXPECT_THAT(target.errors.codes, ElementsAre());
+}
+
+TEST(Elements, SlowPagesThatAskForEndlessWorkAreNotWrittenBack) {
+  SEditedPage edited(Repeated("/G gs ", 500000), "/ExtGState<</G<</D[[" + Repeated("1 ", 500000) + "]0]>>>>");
+  EXPECT_EQ(edited.WriteBack(), "(refused)");
+  EXPECT_THAT(edited.errors.codes, testing::Contains(BSE::Code::TaskFailed));
 }
 
 TEST(Elements, SlowLargePagesNeedNoStack) {
