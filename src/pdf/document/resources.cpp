@@ -9,6 +9,7 @@
 #include "bse/text/convert.h"
 #include "bse/text/digits.h"
 #include "pdf/document/document.h"
+#include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 
 namespace PDF {
