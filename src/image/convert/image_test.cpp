@@ -199,6 +199,12 @@ TEST(ImageExport, KeepsTheColoursOfAPaletteUnderASoftMask) {
             (SPicture{2, 1, CCodec::RGBAlpha, 4, 8, FromHex("04050611 010203FF")}));
 }
 
+TEST(ImageExport, RefusesASizeOutOfAllProportion) {
+  CImageInFile file(Size(1000000, 1000000, 8) + Gray, "x");
+  const CStreamPtr output = new BSE::CMemoryStream;
+  EXPECT_FALSE(file.image.Export(output, "a.png", CCodec::DefaultCompression));
+}
+
 TEST(ImageExport, AsATIFFPageIsDecodedFirst) {
   CImageInFile file(Size(2, 1, 16) + Gray + "/Filter/ASCIIHexDecode", "1234ABCD>");
   const CStreamPtr tiff = new BSE::CMemoryStream;
