@@ -53,6 +53,7 @@ static bool RenderRegions(const SJob& job) {
   PDF::CRendererImage buffer;
   buffer.width = params.m_usedBitmapWidth;
   buffer.height = params.m_usedBitmapHeight;
+  if (int64_t{buffer.width} * buffer.height > 1 << 28) return false;  // a buffer of a gigabyte
   buffer.stride = 4 * buffer.width;
   std::vector<unsigned char> samples(size_t(buffer.stride) * buffer.height);
   buffer.samples = samples.data();
