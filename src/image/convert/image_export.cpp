@@ -2,9 +2,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "bse/error_codes.h"
 #include "bse/stream/copy_in_blocks.h"
-#include "bse/work_limit.h"
 #include "image/codec/codec.h"
 #include "image/convert/color_filters.h"
 #include "image/convert/image_size_filter.h"
@@ -84,18 +82,6 @@ bool DescribeExport(CCodec& codec, SExportedRows& colors, bool hasAlpha) {
   return colors.stream->IsValid();
 }
 
-// Missing data is made up for, so a few bytes could ask for a file that fills the disk.
-bool IsWorthExporting(const CImage& image, const SExportedRows& colors) {
-  constexpr double WorkForEachByte = 8;
-  const CStreamPtr data = image->GetStream();
-  const BSE::CWorkLimit limit(data ? std::max<int64_t>(data->GetLength(), 0) : 0);
-  const double work = WorkForEachByte * colors.GetRowSize() * colors.height;
-  if (BSE::CWorkLimit::Spend(static_cast<int64_t>(std::min(work, 1e18)))) return true;
-  BSE::ReportError(image.Get(), new BSE::CError(BSE::Code::TaskFailed, "name", "Export image", "message",
-                                                "its size is out of all proportion to its data"));
-  return false;
-}
-
 bool WriteExportedRows(CCodec& codec, const SExportedRows& colors, const SExportedRows& alpha) {
   std::vector<unsigned char> row, opacity, pixels;
   const size_t components = colors.GetComponents();
@@ -149,7 +135,7 @@ bool CImage::Export(BSE::IStream* file, const char* name, int compression) {
 bool CImage::WriteToCodec(CCodec* codec) {
   SExportedRows colors, alpha;
   colors.stream = codec ? OpenColors(colors) : nullptr;
-  if (!colors.stream || !IsWorthExporting(*this, colors)) return false;
+  if (!colors.stream) return false;
   colors.Pad(Get());
   CImage mask = GetSMask();
   alpha.stream = mask.OpenColors(alpha);

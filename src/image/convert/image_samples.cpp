@@ -1,7 +1,9 @@
 // What all conversions of an image share: taking its samples, and putting others in their place.
 #include <climits>
 
+#include "bse/error_codes.h"
 #include "bse/stream/copy_in_blocks.h"
+#include "bse/work_limit.h"
 #include "image/convert/color_filters.h"
 #include "image/convert/mask_filters.h"
 #include "image/convert/new_image.h"
@@ -28,13 +30,25 @@ bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data) {
   return encoder && data.Rewind() && BSE::CopyInBlocks(data, *encoder) && encoder->Finish();
 }
 
+// Missing data is made up for, so a few bytes could ask for samples that fill the disk.
+static bool IsInProportion(const CImage& image, const CImageParams& params) {
+  constexpr double WorkForEachByte = 8;
+  const CStreamPtr data = image->GetStream();
+  const BSE::CWorkLimit limit(data ? std::max<int64_t>(data->GetLength(), 0) : 0);
+  const double work = WorkForEachByte * params.GetRowSize() * params.height;
+  if (BSE::CWorkLimit::Spend(static_cast<int64_t>(std::min(work, 1e18)))) return true;
+  BSE::ReportError(image.Get(), new BSE::CError(BSE::Code::TaskFailed, "name", "Read image", "message",
+                                                "its size is out of all proportion to its data"));
+  return false;
+}
+
 CStreamPtr CImage::OpenSamples(CImageParams& params) {
   if (!*this) return nullptr;
   AllowReduction(INT_MAX, INT_MAX);  // none, but compressed data knows its size better than the dictionary
   const CStreamPtr samples = GetSampleStream();
   params = {GetColorSpace(), GetBitsPerComponent(), GetWidth(), GetHeight()};
   const bool isSound = BSE::IsValidStream(samples.Get()) && params.GetRowSize() && params.height > 0;
-  return isSound && samples->Rewind() ? samples : nullptr;
+  return isSound && IsInProportion(*this, params) && samples->Rewind() ? samples : nullptr;
 }
 
 CStreamPtr CImage::OpenColors(CImageParams& params) {

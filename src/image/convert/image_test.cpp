@@ -203,6 +203,7 @@ TEST(ImageExport, RefusesASizeOutOfAllProportion) {
   CImageInFile file(Size(1000000, 1000000, 8) + Gray, "x");
   const CStreamPtr output = new BSE::CMemoryStream;
   EXPECT_FALSE(file.image.Export(output, "a.png", CCodec::DefaultCompression));
+  EXPECT_FALSE(file.image.ConvertToRGB() || file.image.Invert());
 }
 
 TEST(ImageExport, AsATIFFPageIsDecodedFirst) {
