@@ -121,7 +121,7 @@ std::string MakeCompositeChain(int length, int step, int copies) {
   return MakeSfnt(tables);
 }
 
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 constexpr int Seconds = 20;
 #else
 constexpr int Seconds = 2;
