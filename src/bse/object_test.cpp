@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "bse/array.h"
-#include "bse/map.h"
+#include "bse/containers/array.h"
+#include "bse/containers/map.h"
 
 namespace BSE {
 namespace {

@@ -1,8 +1,8 @@
 // Files that are held open for reading, by their path. Only those can be removed or renamed through it.
 #pragma once
 
+#include "bse/containers/map.h"
 #include "bse/file/file_stream.h"
-#include "bse/map.h"
 
 namespace BSE {
 

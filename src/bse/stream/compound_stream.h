@@ -1,7 +1,7 @@
 // Several streams seen as one: one after the other, or sample by sample.
 #pragma once
 
-#include "bse/array.h"
+#include "bse/containers/array.h"
 #include "bse/stream/stream.h"
 
 #include <memory>

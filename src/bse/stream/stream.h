@@ -6,7 +6,7 @@
 // stream belongs to one thread at a time.
 #pragma once
 
-#include "bse/array.h"
+#include "bse/containers/array.h"
 #include "bse/object.h"
 
 #include <cstddef>

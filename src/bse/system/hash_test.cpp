@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "bse/bit_vector.h"
+#include "bse/containers/bit_vector.h"
 
 namespace BSE {
 namespace {

@@ -1,6 +1,6 @@
 #include "bse/system/uuid.h"
 
-#include "bse/bit_vector.h"
+#include "bse/containers/bit_vector.h"
 #include "bse/system/hash.h"
 #include "bse/system/random.h"
 

@@ -6,7 +6,7 @@
 
 #include <string_view>
 
-#include "bse/inline_array.h"
+#include "bse/containers/inline_array.h"
 #include "bse/text/convert.h"
 #include "bse/text/cstring.h"
 

@@ -1,6 +1,6 @@
 #include "bse/text/uri.h"
 
-#include "bse/bit_vector.h"
+#include "bse/containers/bit_vector.h"
 #include "bse/text/digits.h"
 #include "bse/text/path_text.h"
 

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <utility>
 
-#include "bse/recent_cache.h"
+#include "bse/containers/recent_cache.h"
 #include "bse/system/random.h"
 #include "linearizer/core/text_forms.h"
 

@@ -5,7 +5,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "bse/map.h"
+#include "bse/containers/map.h"
 #include "meta/xml/text_ref.h"
 
 namespace XML {

@@ -4,9 +4,9 @@
 #include <compare>
 #include <cstdint>
 
+#include "bse/containers/recent_cache.h"
 #include "bse/geometry.h"
 #include "bse/object.h"
-#include "bse/recent_cache.h"
 #include "render/raster/surface.h"
 
 namespace PDF {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "render/raster/path_intersector.h"
-#include "render/raster/vertex_source.h"
+#include "render/path/path_intersector.h"
+#include "render/path/vertex_source.h"
 
 namespace PDF {
 

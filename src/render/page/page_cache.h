@@ -5,9 +5,9 @@
 #include <compare>
 #include <utility>
 
-#include "bse/recent_cache.h"
+#include "bse/containers/recent_cache.h"
 #include "pdf/object/object.h"
-#include "render/raster/col_gen_factory.h"
+#include "render/paint/col_gen_factory.h"
 #include "render/raster/transparent_surface.h"
 
 namespace PDF {

@@ -4,7 +4,7 @@
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "doc/color.h"
-#include "render/raster/col_gen_factory.h"
+#include "render/paint/col_gen_factory.h"
 
 namespace PDFDOC {
 struct CPaintParameters;

@@ -6,9 +6,9 @@
 #include "render/page/params.h"
 #include "render/page/renderer.h"
 #include "render/page/stroke_reach.h"
-#include "render/raster/curve_converter.h"
-#include "render/raster/dash_converter.h"
-#include "render/raster/stroke_converter.h"
+#include "render/path/curve_converter.h"
+#include "render/path/dash_converter.h"
+#include "render/path/stroke_converter.h"
 
 namespace PDF {
 

@@ -7,8 +7,8 @@
 #include "render/page/patterns.h"
 #include "render/page/renderer.h"
 #include "render/page/renderer_document.h"
+#include "render/paint/shading_stream.h"
 #include "render/raster/color_transform.h"
-#include "render/raster/shading_stream.h"
 
 namespace PDF {
 

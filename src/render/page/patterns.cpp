@@ -1,6 +1,6 @@
 #include "render/page/patterns.h"
 
-#include "bse/recent_cache.h"
+#include "bse/containers/recent_cache.h"
 #include "pdf/object/values.h"
 #include "pdfdoc/interpreter/graphics_state.h"
 

@@ -9,7 +9,7 @@
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "pdf/object/object.h"
-#include "render/raster/col_gen_factory.h"
+#include "render/paint/col_gen_factory.h"
 
 namespace PDFDOC {
 struct CPaintParameters;

@@ -15,9 +15,9 @@
 #include "render/page/paint_cache.h"
 #include "render/page/soft_mask.h"
 #include "render/page/transfer_table.h"
+#include "render/paint/drawing_surface.h"
+#include "render/path/vertex_source.h"
 #include "render/raster/clip_path.h"
-#include "render/raster/drawing_surface.h"
-#include "render/raster/vertex_source.h"
 
 namespace PDF {
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <memory>
 
-#include "bse/recent_cache.h"
+#include "bse/containers/recent_cache.h"
 #include "bse/system/trace.h"
 #include "pdf/color/color_space.h"
 #include "pdf/function/function.h"

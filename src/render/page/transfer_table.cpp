@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "pdf/function/function.h"
-#include "render/raster/mask_generators.h"
+#include "render/paint/mask_generators.h"
 
 namespace PDF {
 

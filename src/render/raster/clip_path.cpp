@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "bse/work_limit.h"
+#include "render/path/vertex_source.h"
 #include "render/raster/rasterizer.h"
-#include "render/raster/vertex_source.h"
 
 namespace REN {
 

@@ -3,9 +3,9 @@
 //   cmake --build build --target benchmarks && build/benchmarks
 #include <benchmark/benchmark.h>
 
-#include "render/raster/curve_converter.h"
-#include "render/raster/dash_converter.h"
-#include "render/raster/stroke_converter.h"
+#include "render/path/curve_converter.h"
+#include "render/path/dash_converter.h"
+#include "render/path/stroke_converter.h"
 #include "render/raster/test_canvas.h"
 
 namespace REN {

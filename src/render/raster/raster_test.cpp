@@ -4,12 +4,12 @@
 #include <cmath>
 #include <random>
 
+#include "render/path/curve_converter.h"
+#include "render/path/dash_converter.h"
+#include "render/path/path_intersector.h"
+#include "render/path/stroke_converter.h"
 #include "render/raster/clip_path.h"
-#include "render/raster/curve_converter.h"
-#include "render/raster/dash_converter.h"
-#include "render/raster/path_intersector.h"
 #include "render/raster/rasterizer.h"
-#include "render/raster/stroke_converter.h"
 #include "render/raster/test_canvas.h"
 
 namespace REN {

@@ -10,9 +10,9 @@
 #include <utility>
 
 #include "bse/work_limit.h"
+#include "render/path/curve.h"
 #include "render/raster/clip_path.h"
 #include "render/raster/composite.h"
-#include "render/raster/curve.h"
 
 namespace REN {
 namespace {

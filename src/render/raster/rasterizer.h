@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "bse/geometry.h"
+#include "render/path/vertex_source.h"
 #include "render/raster/span.h"
-#include "render/raster/vertex_source.h"
 
 namespace REN {
 

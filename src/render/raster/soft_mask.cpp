@@ -5,9 +5,9 @@
 
 #include "bse/memory.h"
 #include "bse/work_limit.h"
+#include "render/path/vertex_source.h"
 #include "render/raster/rasterizer.h"
 #include "render/raster/span_generator.h"
-#include "render/raster/vertex_source.h"
 
 namespace REN {
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "doc/color_space.h"
+#include "render/paint/drawing_surface.h"
 #include "render/raster/color_transform.h"
-#include "render/raster/drawing_surface.h"
 
 namespace REN {
 

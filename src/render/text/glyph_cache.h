@@ -7,8 +7,8 @@
 #include <unordered_set>
 
 #include "bse/object.h"
+#include "render/path/vertex_source.h"
 #include "render/raster/surface.h"
-#include "render/raster/vertex_source.h"
 
 namespace PDF {
 

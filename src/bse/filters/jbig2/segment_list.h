@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "bse/array.h"
+#include "bse/containers/array.h"
 #include "bse/filters/jbig2/referred.h"
 
 namespace BSE {

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "bse/array.h"
+#include "bse/containers/array.h"
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx/codestream_header.h"
 

@@ -1,0 +1,91 @@
+#include "render/path/vertex_source.h"
+
+namespace REN {
+
+static bool GetNextVertex(const BSE::CPath& path, int& position, SVertex& vertex) {
+  if (static_cast<size_t>(position) >= path.GetVertices().size()) return false;
+  vertex = path.GetVertices()[position++];
+  return true;
+}
+
+bool CPathStream::GetVertex(SVertex& vertex) { return GetNextVertex(*this, m_position, vertex); }
+
+void CPathStream::Clear() {
+  m_position = 0;
+  ClearVertices();
+}
+
+void CPathStream::Assign(IVertexSource& source) {
+  if (source.GetRecording() == this) return;
+  Clear();
+  Append(source);
+}
+
+void CPathStream::Append(IVertexSource& source) {
+  auto& vertices = GetVertices();
+  if (const BSE::CPath* path = source.GetRecording()) {
+    size_t count = path->GetVertices().size();  // the path may be this one
+    vertices.reserve(vertices.size() + count);
+    for (size_t i = 0; i < count; ++i) vertices.push_back(path->GetVertices()[i]);
+    return;
+  }
+  constexpr int VertexWork = 15;
+  source.Rewind();
+  SVertex vertex;
+  const size_t before = vertices.size();
+  while (MayPileUp(vertices.size(), 1) && source.GetVertex(vertex)) vertices.push_back(vertex);
+  BSE::CWorkLimit::Spend((vertices.size() - before) * VertexWork);
+}
+
+void CVertexTransformer::Rewind() {
+  if (m_source) m_source->Rewind();
+}
+
+bool CVertexTransformer::GetVertex(SVertex& vertex) {
+  if (!m_source || !m_source->GetVertex(vertex)) return false;
+  BSE::CPoint point = m_matrix.Transform(vertex.x, vertex.y);
+  vertex.x = point.x;
+  vertex.y = point.y;
+  return true;
+}
+
+CFillPath::CFillPath(const BSE::CPath& path) {
+  const auto& vertices = path.GetVertices();
+  size_t count = vertices.size();
+  while (count > 0 && IsMove(vertices[count - 1])) --count;
+  GetVertices().reserve(count);
+  for (size_t i = 0; i < count; ++i) {
+    if (vertices[i].command == SVertex::Move) ClosePath();
+    AddPoint(vertices[i]);
+  }
+  ClosePath();
+}
+
+bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) {
+  const auto& v = path.GetVertices();
+  size_t n = v.size();
+  if (n < 4 || n > 5 || !IsMove(v[0])) return false;
+  for (size_t i = 1; i < n; ++i)
+    if (!IsLine(v[i]) || (i + 1 < n && ClosesSubpath(v[i]))) return false;
+  if (n == 5 && (v[4].x != v[0].x || v[4].y != v[0].y)) return false;
+  bool upright = v[0].x == v[1].x ? v[1].y == v[2].y && v[2].x == v[3].x && v[3].y == v[0].y
+                                  : v[0].y == v[1].y && v[1].x == v[2].x && v[2].y == v[3].y && v[3].x == v[0].x;
+  if (!upright || !std::isfinite(v[0].x + v[0].y + v[2].x + v[2].y)) return false;
+  rect = BSE::CRect(v[0].x, v[0].y, v[2].x, v[2].y);
+  return true;
+}
+
+CSubPaths::CSubPaths(IVertexSource& source) {
+  source.Rewind();
+  SVertex vertex;
+  while (source.GetVertex(vertex)) {
+    if (m_paths.empty() || IsMove(vertex)) m_paths.push_back(std::make_unique<CPathStream>());
+    m_paths.back()->AddPoint(vertex);
+  }
+}
+
+}  // namespace REN
+
+bool PDF::CPathVertexSourceAdapter::GetVertex(REN::SVertex& vertex) {
+  return REN::GetNextVertex(m_path, m_position, vertex);
+}
