@@ -66,6 +66,7 @@ VORLUX_API const VorluxChar* VorluxGetProductVersionW(void);
  * is no profile, colours are converted by simple formulas (engine "none"). At first the files
  * "sRGB Color Space Profile.icm" and "USWebCoatedSWOP.icc" are looked for in the folder PDF_ICC_PATH (environment), or
  * in the current one. For the whole process; documents that are open already keep what they have. Return 1 when stored.
+ * Of a path, and of the engine's name below, the first 1023 bytes count.
  */
 VORLUX_API int VorluxSetsRGBProfileA(const char* path);
 VORLUX_API int VorluxSetsRGBProfileW(const VorluxChar* path);

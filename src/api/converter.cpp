@@ -81,8 +81,9 @@ bool CVorlux::CloseImage() {
 }
 
 bool CVorlux::RenderPage(int page) {
-  if (!m_codec || page < 1 || page > GetPageCount()) return false;
+  if (!m_codec) return false;
   BSE::Trace("D", Component, "Rendering page %d.", page);
+  if (page < 1 || page > GetPageCount()) return false;
   CScopedPage object = m_document.GetPage(page);
   BSE::CObjectPtr<CImageRenderer> renderer = object ? m_renderer->RenderPage(object) : nullptr;
   if (!m_inputWatch.Check() || !renderer) return false;
@@ -94,8 +95,8 @@ bool CVorlux::RenderPage(int page) {
 }
 
 bool CVorlux::SetPage(int page) {
-  if (page < 1 || page > GetPageCount()) return false;
   BSE::Trace("D", Component, "Setting page %d.", page);
+  if (page < 1 || page > GetPageCount()) return false;
   CScopedPage object = m_document.GetPage(page);
   if (!object) return false;
   return m_renderer->ComputePageGeometry(object);

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "api/stream_adapter.h"
-#include "bse/error_catalog.h"
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
 
@@ -37,7 +36,7 @@ private:
     return described && described->GetProperties().Find(BSE::CCAPIStreamAdapter::WithinStream);
   }
   static bool IsReadFailure(unsigned code) {
-    return code == BSE::Code::CannotRead || (BSE::IsErrno(code) && code != EINVAL && code != ESPIPE);
+    return code == BSE::Code::CannotRead || (BSE::IsErrnoCode(code) && code != EINVAL && code != ESPIPE);
   }
 
   std::unique_ptr<BSE::IError> m_failure;

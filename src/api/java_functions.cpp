@@ -236,8 +236,14 @@ SETTER(jint, setFilterRatio, VorluxSetFilterRatio)
 SETTER(jint, setColorSpace, VorluxSetColorSpace)
 SETTER(jint, setPageBoxType, VorluxSetPageBoxType)
 SETTER(jboolean, setFitPage, VorluxSetFitPage)
-SETTER(jboolean, setCenter, VorluxSetCenter)
-SETTER(jboolean, setPreserveAspectratio, VorluxSetPreserveAspectratio)
+
+NATIVE(Vorlux, void, setCenter)(JNIEnv* env, jobject self, jboolean center) {
+  VorluxSetCenter(GetConverter(env, self), center == JNI_TRUE);
+}
+
+NATIVE(Vorlux, void, setPreserveAspectratio)(JNIEnv* env, jobject self, jboolean preserve) {
+  VorluxSetPreserveAspectratio(GetConverter(env, self), preserve == JNI_TRUE);
+}
 
 NATIVE(Vorlux, void, setPageOffs)(JNIEnv* env, jobject self, jfloat x, jfloat y) {
   VorluxSetPageOffs(GetConverter(env, self), x, y);

@@ -38,6 +38,27 @@ private:
   bool m_isNull;
 };
 
+// These three differ only in how they come by their number and their text.
+struct CIntErrorProperty : CNumberErrorProperty {
+  explicit CIntErrorProperty(int64_t value) : CNumberErrorProperty(value, std::to_string(value).c_str()) {}
+};
+
+struct CBoolErrorProperty : CNumberErrorProperty {
+  explicit CBoolErrorProperty(bool value) : CNumberErrorProperty(value, value ? "true" : "false") {}
+};
+
+struct CRealErrorProperty : CNumberErrorProperty {
+  explicit CRealErrorProperty(double value) : CNumberErrorProperty(ToWhole(value), ToText(value).c_str()) {}
+
+  static int32_t ToWhole(double value) {
+    return std::isnan(value) ? 0 : int32_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+  }
+  static std::string ToText(double value) {
+    char text[20];
+    return FormatReal(text, sizeof text, 0, -1, value);
+  }
+};
+
 // Writes units into a buffer and keeps its last place for the terminator.
 struct SMessageWriter {
   unsigned short* position;
@@ -116,22 +137,10 @@ void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* valu
   Add<CStrErrorProperty>(name, value);
 }
 
-void CErrorPropertyMap::SetProperty(const char* name, double value) {
-  char text[20];
-  const int64_t whole = std::isnan(value) ? 0 : int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
-  Add<CNumberErrorProperty>(name, whole, FormatReal(text, sizeof text, 0, -1, value));
-}
-
-void CErrorPropertyMap::SetProperty(const char* name, bool value) {
-  Add<CNumberErrorProperty>(name, value, value ? "true" : "false");
-}
-
+void CErrorPropertyMap::SetProperty(const char* name, double value) { Add<CRealErrorProperty>(name, value); }
+void CErrorPropertyMap::SetProperty(const char* name, bool value) { Add<CBoolErrorProperty>(name, value); }
 void CErrorPropertyMap::SetProperty(const char* name, const void* value) { Add<CPtrErrorProperty>(name, value); }
-
-void CErrorPropertyMap::SetInteger(const char* name, int64_t value) {
-  char text[24];
-  Add<CNumberErrorProperty>(name, value, FormatDecimal(value, text, sizeof text, false));
-}
+void CErrorPropertyMap::SetInteger(const char* name, int64_t value) { Add<CIntErrorProperty>(name, value); }
 
 const CErrorProperty* CErrorPropertyMap::Find(const char* name) const {
   for (const SEntry& entry : m_entries)

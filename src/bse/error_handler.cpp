@@ -2,6 +2,7 @@
 
 #include "bse/error_catalog.h"
 #include "bse/file/file_stream.h"
+#include "bse/scoped_value.h"
 #include "bse/stream/text_stream.h"
 #include "bse/text/string.h"
 
@@ -59,11 +60,11 @@ void CStreamErrorHandler::SetStream(IStream* stream, int encoding) {
 
 template <class Print>
 void CStreamErrorHandler::PrintWith(Print print) {
-  if (!m_text || !m_text->IsValid() || std::exchange(m_isPrinting, true)) return;
+  if (!m_text || !m_text->IsValid() || m_isPrinting) return;
+  const CScopedValue printing(m_isPrinting, true);
   if (m_atLineStart) m_text->Printf("%s", GetIndentation().c_str());
   print(*m_text);
   m_text->Flush();
-  m_isPrinting = false;
 }
 
 void CStreamErrorHandler::HandleError(IError* error, bool& keep) {

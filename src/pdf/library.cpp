@@ -5,12 +5,19 @@
 #include "bse/system/trace.h"
 #include "bse/version.h"
 #include "doc/cms/cms.h"
+#include "doc/cms/lcms_profile.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 
 namespace PDF {
 namespace {
+
+std::string ToSetting(const char* text) {
+  constexpr size_t LongestSetting = 1023;
+  return text ? std::string(text, strnlen(text, LongestSetting)) : "";
+}
 
 std::string FindFontsIni() {
   BSE::CFile file;
@@ -39,8 +46,8 @@ CLibrary::CLibrary() {
   const char* variable = getenv("PDF_ICC_PATH");
   std::string folder = variable && *variable ? variable : ".";
   if (!folder.ends_with('/')) folder += '/';
-  m_rgbProfile = folder + "sRGB Color Space Profile.icm";
-  m_cmykProfile = folder + "USWebCoatedSWOP.icc";
+  m_rgbProfile = ToSetting((folder + "sRGB Color Space Profile.icm").c_str());
+  m_cmykProfile = ToSetting((folder + "USWebCoatedSWOP.icc").c_str());
   BSE::Trace("I", "libpdf", "Initialized Oakhollow PDF Library, version %s", VORLUX_VERSION_TEXT);
 }
 
@@ -48,17 +55,17 @@ CLibrary::~CLibrary() { BSE::Trace("I", "libpdf", "Uninitialized Oakhollow PDF L
 
 void CLibrary::SetRGBProfile(const char* path) {
   BSE::CMonitor monitor(&m_lock);
-  m_rgbProfile = path ? path : "";
+  m_rgbProfile = ToSetting(path);
 }
 
 void CLibrary::SetCMYKProfile(const char* path) {
   BSE::CMonitor monitor(&m_lock);
-  m_cmykProfile = path ? path : "";
+  m_cmykProfile = ToSetting(path);
 }
 
 void CLibrary::SetCMSEngine(const char* name) {
   BSE::CMonitor monitor(&m_lock);
-  m_engine = name ? name : "";
+  m_engine = ToSetting(name);
 }
 
 std::unique_ptr<DOC::CCMS> CLibrary::CreateColorManagement(const char* engine, bool blackPointCompensation) {
@@ -75,14 +82,22 @@ std::unique_ptr<DOC::CCMS> CLibrary::CreateColorManagement(const char* engine, b
   return created;
 }
 
-bool CLibrary::WriteProfile(BSE::IStream* stream, const DOC::CColorProfile* (DOC::CCMS::*getProfile)() const) {
-  auto engine = CreateColorManagement("lcms", true);
-  const DOC::CColorProfile* profile = (engine.get()->*getProfile)();
-  return profile && profile->IsValid() && profile->SaveToStream(stream);
+bool CLibrary::WriteProfile(BSE::IStream* stream, const std::string& setting, const DOC::ClcmsProfile& builtIn) {
+  BSE::CObjectPtr<BSE::IStream> file;
+  if (BSE::CMonitor monitor(&m_lock); !setting.empty())
+    file = new BSE::CFileStream(setting.c_str(), BSE::CFileStream::ForReading);
+  const DOC::ClcmsProfile configured(file.Get());
+  const bool isGood = configured.IsValid() && configured.GetColorSpace() == builtIn.GetColorSpace();
+  return (isGood ? configured : builtIn).SaveToStream(stream);
 }
 
-bool CLibrary::WriteRGBProfile(BSE::IStream* stream) { return WriteProfile(stream, &DOC::CCMS::GetRGBProfile); }
-bool CLibrary::WriteCMYKProfile(BSE::IStream* stream) { return WriteProfile(stream, &DOC::CCMS::GetCMYKProfile); }
+bool CLibrary::WriteRGBProfile(BSE::IStream* stream) {
+  return WriteProfile(stream, m_rgbProfile, DOC::ClcmsProfile::CreateSRGB());
+}
+
+bool CLibrary::WriteCMYKProfile(BSE::IStream* stream) {
+  return WriteProfile(stream, m_cmykProfile, DOC::ClcmsProfile::CreateBuiltInCMYK());
+}
 
 BSE::CIniFile* CLibrary::GetFontsIni() {
   BSE::CMonitor monitor(&m_lock);

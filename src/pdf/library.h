@@ -10,7 +10,7 @@
 
 namespace DOC {
 class CCMS;
-class CColorProfile;
+class ClcmsProfile;
 }  // namespace DOC
 
 namespace PDF {
@@ -22,7 +22,8 @@ public:
   // Made when it is first asked for; it ends with the base library, when that is unloaded.
   static CLibrary& GetInstance();
 
-  // Paths of ICC files for device colours; null or empty: the built-in profile. Any thread may set them.
+  // Paths of ICC files for device colours; null or empty: the built-in profile. Any thread may set them. Of each text
+  // the first 1023 bytes are kept.
   void SetRGBProfile(const char* path);
   void SetCMYKProfile(const char* path);
   void SetCMSEngine(const char* name);  // empty or null: chosen by the engine factory
@@ -42,7 +43,7 @@ public:
 private:
   CLibrary();
   ~CLibrary();
-  bool WriteProfile(BSE::IStream* stream, const DOC::CColorProfile* (DOC::CCMS::*getProfile)() const);
+  bool WriteProfile(BSE::IStream* stream, const std::string& setting, const DOC::ClcmsProfile& builtIn);
 
   BSE::CCriticalSection m_lock;  // guards all below
   std::string m_rgbProfile, m_cmykProfile, m_engine;

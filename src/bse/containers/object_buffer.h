@@ -5,10 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "bse/system/library.h"
+
 namespace BSE {
 
 // Room for FirstCapacity elements is taken with the first one. Growing moves the elements. The flag marks buffers that
-// belong to the library as a whole; their memory is the same.
+// belong to the library as a whole.
 template <class T, bool IsOfLibrary, size_t FirstCapacity>
 class CObjectBuffer {
 public:
@@ -31,13 +33,24 @@ public:
   }
   // New elements have their defaults. 0 also frees the storage.
   void SetCount(size_t count) {
-    if (count == 0) return std::vector<T>().swap(m_elements);
+    if (count == 0) return CElements().swap(m_elements);
     m_elements.reserve(FirstCapacity);
     m_elements.resize(count);
   }
 
 private:
-  std::vector<T> m_elements;
+  template <class U>
+  struct SAllocator {
+    using value_type = U;
+    U* allocate(size_t count) {
+      return static_cast<U*>((IsOfLibrary ? LibraryMallocOrThrow : MallocOrThrow)(BytesFor<U>(count)));
+    }
+    void deallocate(U* block, size_t) { (IsOfLibrary ? LibraryFree : Free)(block); }
+    bool operator==(const SAllocator&) const = default;
+  };
+  using CElements = std::vector<T, SAllocator<T>>;
+
+  CElements m_elements;
 };
 
 }  // namespace BSE

@@ -138,29 +138,27 @@ std::string EncodeBase64(std::string_view bytes) {
 
 CHTTP::CHTTP() { SetHeader("User-Agent", "Oakhollow(TM) Library"); }
 
-void CHTTP::SetHeader(const char* name, const std::string& value) {
-  for (auto& header : m_headers)
-    if (header.first == name) {
-      header.second = value;
-      return;
-    }
-  m_headers.emplace_back(name, value);
+bool CHTTP::SetHeader(const char* name, const char* value) {
+  if (!name || !value) return false;
+  const auto header = std::ranges::find_if(m_headers, [name](const auto& known) { return known.first == name; });
+  (header == m_headers.end() ? m_headers.emplace_back() : *header) = {name, value};
+  return true;
 }
 
 void CHTTP::RemoveHeader(const char* name) {
   std::erase_if(m_headers, [name](const auto& header) { return header.first == name; });
 }
 
-void CHTTP::SetAuthorization(std::string_view credentials) {
-  SetHeader("Authorization", "Basic " + EncodeBase64(credentials));
+bool CHTTP::SetAuthorization(std::string_view credentials) {
+  return SetHeader("Authorization", ("Basic " + EncodeBase64(credentials)).c_str());
 }
 
-void CHTTP::SetProxyAuthorization(std::string_view credentials) {
-  SetHeader("Proxy-Authorization", "Basic " + EncodeBase64(credentials));
+bool CHTTP::SetProxyAuthorization(std::string_view credentials) {
+  return SetHeader("Proxy-Authorization", ("Basic " + EncodeBase64(credentials)).c_str());
 }
 
 bool CHTTP::Connect(const char* host, int port, const char* proxyHost, int proxyPort, int readTimeout) {
-  SetHeader("Host", port == 80 ? host : std::string(host) + ":" + std::to_string(port));
+  SetHeader("Host", port == 80 ? host : (std::string(host) + ":" + std::to_string(port)).c_str());
   std::string target = proxyHost ? proxyHost : host;
   if (target.starts_with('[') && target.ends_with(']')) target = target.substr(1, target.size() - 2);
   CTcpAddressResolver resolver(target.c_str(), proxyHost ? proxyPort : port);
@@ -176,7 +174,7 @@ bool CHTTP::BuildRequestHead(const char* path, EMethod method, uint64_t bodyLeng
   if (method == GET)
     RemoveHeader("Content-Length");
   else
-    SetHeader("Content-Length", std::to_string(bodyLength));
+    SetHeader("Content-Length", std::to_string(bodyLength).c_str());
   const char* verb = method == GET ? "GET " : method == POST ? "POST " : method == PUT ? "PUT " : nullptr;
   if (!verb) return false;
   head = verb;

@@ -42,11 +42,11 @@ public:
 
   CHTTP();
 
-  // Sent with every request, in the order in which they were set first.
-  void SetHeader(const char* name, const std::string& value);
+  // Sent with every request, in the order in which they were set first. False for a null name or value.
+  bool SetHeader(const char* name, const char* value);
   void RemoveHeader(const char* name);
-  void SetAuthorization(std::string_view userAndPassword);
-  void SetProxyAuthorization(std::string_view userAndPassword);
+  bool SetAuthorization(std::string_view userAndPassword);
+  bool SetProxyAuthorization(std::string_view userAndPassword);
 
   // The time-out, in seconds, holds for each read; -1 waits without end. The proxy may be null.
   bool Connect(const char* host, int port, const char* proxyHost, int proxyPort, int readTimeout);

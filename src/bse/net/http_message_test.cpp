@@ -108,4 +108,12 @@ TEST(Tcp, NoticesSilenceAndAPeerThatHasGone) {
   EXPECT_TRUE(channel.Signal() && channel.Wait() && channel.Drain());
 }
 
+TEST(Tcp, DoesNotWaitForAClosedSocket) {
+  CObjectPtr<CTCPStream> first, second;
+  ASSERT_TRUE(CreateLoopbackPair(first, second));
+  ASSERT_TRUE(first->Close());
+  EXPECT_FALSE(first->WaitForData(1));
+  EXPECT_EQ(GetLastError()->GetCode(), unsigned(EBADF));
+}
+
 }  // namespace

@@ -70,10 +70,8 @@ bool CHttpRequest::ParseStartLine(const std::string& line) {
   auto name = words.size() == 3 ? std::ranges::find(MethodNames, words[0]) : std::end(MethodNames);
   if (name == std::end(MethodNames) || !ParseVersion(words[2])) return Refuse("Invalid start line in request.");
   method = OPTIONS + static_cast<int>(name - MethodNames);
-  target = CURI();
   if (method == CONNECT) {
-    target.authority.Assign(words[1]);
-    target.hasAuthority = true;
+    target = CURI(nullptr, words[1].c_str(), nullptr, nullptr, nullptr);
   } else {
     target.Assign(words[1]);
     target.Normalize(DefaultPort, true);

@@ -46,6 +46,7 @@ public:
 
   size_t GetMessage(WChar* buffer, size_t size) const override {
     CWString text = ToWide(gai_strerror(static_cast<int>(GetCode())));
+    if (buffer && size > 0) text.Truncate(size - 1);
     return text.CopyTo(buffer, size);
   }
   CContextError* Clone() const override { return new CError(*this); }
@@ -98,9 +99,10 @@ CTcpAddressResolver::CTcpAddressResolver(const char* host, int port, int family)
   if (code != 0) {
     int number = errno;
     m_results = nullptr;
-    bool isSystem = code == EAI_SYSTEM;
-    Trace("E", TcpModule, "Resolving host '%s' failed with error %d: %s", host, isSystem ? number : code,
-          isSystem ? Describe(number).GetData() : gai_strerror(code));
+    constexpr char Failure[] = "Resolving host '%s' failed with error %d: %s";
+    const bool isSystem = code == EAI_SYSTEM;
+    Trace("E", TcpModule, Failure, host, code, gai_strerror(code));
+    if (isSystem) Trace("E", TcpModule, Failure, host, number, Describe(number).GetData());
     SetLastError(isSystem ? new CErrnoError(number) : new CError(code));
     return;
   }
@@ -155,6 +157,10 @@ bool CTcpBase::Fail(const std::string& operation) const {
 }
 
 int CTcpSelect::Add(const CTcpBase& socket, int readiness) {
+  if (socket.GetSocket() == -1) {  // the system would pass over it, and wait for nothing
+    SetLastError(new CErrnoError(EBADF));
+    return -1;
+  }
   short events = (readiness & Readable ? POLLIN : 0) | (readiness & Writable ? POLLOUT : 0);
   m_entries.push_back({socket.GetSocket(), events, 0});
   return static_cast<int>(m_entries.size()) - 1;
@@ -168,6 +174,7 @@ int CTcpSelect::Wait(int seconds) {
 }
 
 bool CTcpSelect::IsReady(int index, int readiness) const {
+  if (static_cast<size_t>(index) >= m_entries.size()) return false;
   short events = m_entries[index].revents;
   return (!(readiness & Readable) || events & POLLIN) && (!(readiness & Writable) || events & POLLOUT);
 }
@@ -195,7 +202,11 @@ bool CTCPStream::PeekClosed() {
 
 bool CTCPStream::WaitForData(int seconds) {
   CTcpSelect select;
-  select.Add(*this, CTcpSelect::Readable);
+  if (select.Add(*this, CTcpSelect::Readable) < 0) {
+    Trace("E", "TCP Module", "[%u] Adding stream to tcp selector failed with error %d.", GetSocket(),
+          GetLastError()->GetCode());
+    return false;
+  }
   int ready = select.Wait(seconds);
   if (ready < 0) {
     Trace("E", "TCP Module", "[%u] Select for read failed with error %d.", GetSocket(), GetLastError()->GetCode());

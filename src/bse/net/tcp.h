@@ -93,7 +93,7 @@ public:
   enum EReadiness { Readable = 1, Writable = 2 };
 
   void Clear() { m_entries.clear(); }
-  int Add(const CTcpBase& socket, int readiness);  // returns the index for IsReady
+  int Add(const CTcpBase& socket, int readiness);  // returns the index for IsReady; -1 for a closed socket
 
   // How many are ready: 0 when the time has run out, -1 on failure. A negative time waits without end.
   int Wait(int seconds);

@@ -1,5 +1,6 @@
 #include "bse/stream/buffered_stream.h"
 
+#include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "bse/text/print_directive.h"
@@ -159,10 +160,7 @@ CBufferedOutputStream::CBufferedOutputStream(IStream* target, size_t size) : CFi
 }
 
 CBufferedOutputStream::~CBufferedOutputStream() {
-  try {
-    CBufferedOutputStream::Flush();
-  } catch (...) {
-  }
+  Shield([this] { CBufferedOutputStream::Flush(); });
 }
 
 size_t CBufferedOutputStream::GetPending() { return m_highWater = std::max<size_t>(m_highWater, m_cursor - m_buffer); }

@@ -4,6 +4,7 @@
 #include "bse/error_context.h"
 #include "bse/system/trace.h"
 #include "bse/text/convert.h"
+#include "bse/text/surrogates.h"
 
 #include <algorithm>
 #include <cstring>
@@ -37,7 +38,7 @@ struct SUtf16 {
   using Unit = WChar;
   static constexpr unsigned Error = Code::InvalidUtf16;
 
-  static size_t GetLength(Unit first) { return first >= 0xD800 && first < 0xDC00 ? 2 : 1; }
+  static size_t GetLength(Unit first) { return IsHighSurrogate(first) ? 2 : 1; }
   static const Unit* Decode(uint32_t& codePoint, const Unit* place, const Unit* end) {
     return DecodeUtf16Char(codePoint, place, end);
   }

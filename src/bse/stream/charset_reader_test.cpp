@@ -98,4 +98,19 @@ TEST(Charset, IsDetected) {
   for (auto& c : cases) EXPECT_STREQ(GetEncodingName(DetectEncoding(MakeObject<CDripping>(c.bytes, 100u))), c.name);
 }
 
+TEST(Charset, PositionsHoldInTheMiddleOfAUnit) {
+  auto units = CreateByteOrderDecodeReader<WChar>(eBigEndian, new CDripping("aAbBcCdD", 3), nullptr);
+  WChar text[2];
+  ASSERT_EQ(units->Read(text, 2), 1u);  // half of the next has come with it
+  EXPECT_TRUE(units->Skip(0));
+  EXPECT_TRUE(units->Skip(1));
+  EXPECT_EQ(units->Tell(), 2);
+
+  auto bytes = CreateByteOrderEncodeReader<WChar>(eLittleEndian, units, nullptr);
+  unsigned char byte = 0;
+  EXPECT_EQ(bytes->Read(&byte, 1), 1u);
+  EXPECT_EQ(byte, 'C');
+  EXPECT_EQ(bytes->Tell(), 5);
+}
+
 }  // namespace

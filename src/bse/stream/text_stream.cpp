@@ -4,13 +4,13 @@
 #include "bse/system/trace.h"
 #include "bse/text/convert.h"
 #include "bse/text/print_directive.h"
+#include "bse/text/surrogates.h"
 
 #include <algorithm>
 
 namespace BSE {
 namespace {
 
-bool IsSurrogate(WChar unit) { return unit >= 0xD800 && unit <= 0xDFFF; }
 bool IsLocale(int encoding) { return encoding == LocaleText || encoding == LocaleTextToo; }
 bool IsKnown(int encoding) { return IsLocale(encoding) || encoding == Utf8Text || encoding == Utf16Text; }
 

@@ -12,26 +12,28 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
-template <class T>
-T Swap(T unit) {
-  if constexpr (sizeof(T) == 2)
-    return static_cast<T>(__builtin_bswap16(unit));
-  else
-    return static_cast<T>(__builtin_bswap32(unit));
+// Between the machine's order and another, in either direction.
+template <TByteOrder Order, class T>
+size_t Reorder(T* units, size_t count) {
+  if constexpr (Order == eBigEndian)
+    for (T* unit = units; unit != units + count; ++unit)
+      *unit = static_cast<T>(sizeof(T) == 2 ? __builtin_bswap16(*unit) : __builtin_bswap32(*unit));
+  return count;
 }
 
+// Gathers whole units and leaves their bytes in the order in which they come.
 template <class T>
 class CByteOrderDecodeReader : public CBasicFilter<T, unsigned char> {
   static constexpr int64_t Size = sizeof(T);
 
 public:
-  CByteOrderDecodeReader(TByteOrder order, IStream* source, IErrorContext* context)
-      : CBasicFilter<T, unsigned char>(source, context), m_isSwapped(order == eBigEndian) {}
+  using CBasicFilter<T, unsigned char>::CBasicFilter;
 
   int64_t GetLength() override { return Divide(this->Source().GetLength()); }
   bool IsSeekable() override { return this->Source().IsSeekable(); }
   bool Rewind() override { return this->Source().Rewind() && Forget(); }
   bool Skip(int64_t count) override {
+    if (count == 0) return true;  // the source stands up to three bytes further on, and may not be able to go back
     if (count == -1) return SeekToEnd(&this->Source()) && Forget();
     int64_t bytes;
     return !__builtin_mul_overflow(count, Size, &bytes) &&
@@ -44,7 +46,8 @@ public:
   }
   size_t GetBufferSize() override { return this->Source().GetBufferSize() / Size; }
 
-  size_t Read(T* buffer, size_t count) override {
+protected:
+  size_t ReadUnits(T* buffer, size_t count) {
     if (!buffer || count == 0) return 0;
     auto bytes = reinterpret_cast<unsigned char*>(buffer);
     size_t fill = m_restSize;
@@ -61,8 +64,6 @@ public:
     size_t units = fill / sizeof(T);
     m_restSize = fill % sizeof(T);
     memcpy(m_rest, bytes + units * sizeof(T), m_restSize);
-    if (m_isSwapped)
-      for (size_t i = 0; i < units; ++i) buffer[i] = Swap(buffer[i]);
     return units;
   }
 
@@ -73,7 +74,6 @@ private:
     return true;
   }
 
-  bool m_isSwapped;
   unsigned char m_rest[sizeof(T)];  // of a unit that is not complete yet
   size_t m_restSize = 0;
 };
@@ -83,8 +83,7 @@ class CByteOrderEncodeReader : public CBasicFilter<unsigned char, T> {
   static constexpr int64_t Size = sizeof(T);
 
 public:
-  CByteOrderEncodeReader(TByteOrder order, IBasicStream<T>* source, IErrorContext* context)
-      : CBasicFilter<unsigned char, T>(source, context), m_isSwapped(order == eBigEndian) {}
+  using CBasicFilter<unsigned char, T>::CBasicFilter;
 
   int64_t GetLength() override { return Multiply(this->Source().GetLength()); }
   bool IsSeekable() override { return false; }
@@ -93,7 +92,10 @@ public:
     return this->Source().Rewind();
   }
   bool Skip(int64_t) override { return false; }
-  int64_t Tell() override { return Multiply(this->Source().Tell()); }
+  int64_t Tell() override {
+    const int64_t taken = Multiply(this->Source().Tell());
+    return taken < 0 ? -1 : taken - static_cast<int64_t>(sizeof(T) - m_place);
+  }
   bool Seek(int64_t) override { return false; }
   size_t GetBufferSize() override { return Size * this->Source().GetBufferSize(); }
 
@@ -115,30 +117,47 @@ public:
 
 private:
   static int64_t Multiply(int64_t units) { return units < 0 ? -1 : units * Size; }
-  size_t ReadUnits(T* units, size_t count) {
-    size_t read = this->Source().Read(units, count);
-    if (m_isSwapped)
-      for (size_t i = 0; i < read; ++i) units[i] = Swap(units[i]);
-    return read;
-  }
+  virtual size_t ReadUnits(T* units, size_t count) = 0;  // from the source, in the order of bytes that is offered
 
-  bool m_isSwapped;
   unsigned char m_unit[sizeof(T)];  // one that has been delivered in part, up to m_place
   size_t m_place = sizeof(T);
 };
+
+template <class T, TByteOrder Order>
+class CByteOrderDecodeReaderImpl final : public CByteOrderDecodeReader<T> {
+public:
+  using CByteOrderDecodeReader<T>::CByteOrderDecodeReader;
+  size_t Read(T* buffer, size_t count) override { return Reorder<Order>(buffer, this->ReadUnits(buffer, count)); }
+};
+
+template <class T, TByteOrder Order>
+class CByteOrderEncodeReaderImpl final : public CByteOrderEncodeReader<T> {
+public:
+  using CByteOrderEncodeReader<T>::CByteOrderEncodeReader;
+
+private:
+  size_t ReadUnits(T* units, size_t count) override { return Reorder<Order>(units, this->Source().Read(units, count)); }
+};
+
+template <class T>
+using CByteOrderDecodeReaderNative = CByteOrderDecodeReaderImpl<T, eLittleEndian>;
+template <class T>
+using CByteOrderEncodeReaderNative = CByteOrderEncodeReaderImpl<T, eLittleEndian>;
 
 }  // namespace
 
 template <class T>
 CObjectPtr<IBasicStream<T>> CreateByteOrderDecodeReader(TByteOrder order, IStream* source, IErrorContext* context) {
-  if (order != eLittleEndian && order != eBigEndian) return nullptr;
-  return new CByteOrderDecodeReader<T>(order, source, context);
+  if (order == eLittleEndian) return new CByteOrderDecodeReaderNative<T>(source, context);
+  if (order == eBigEndian) return new CByteOrderDecodeReaderImpl<T, eBigEndian>(source, context);
+  return nullptr;
 }
 
 template <class T>
 CObjectPtr<IStream> CreateByteOrderEncodeReader(TByteOrder order, IBasicStream<T>* source, IErrorContext* context) {
-  if (order != eLittleEndian && order != eBigEndian) return nullptr;
-  return new CByteOrderEncodeReader<T>(order, source, context);
+  if (order == eLittleEndian) return new CByteOrderEncodeReaderNative<T>(source, context);
+  if (order == eBigEndian) return new CByteOrderEncodeReaderImpl<T, eBigEndian>(source, context);
+  return nullptr;
 }
 
 template CObjectPtr<IBasicStream<WChar>> CreateByteOrderDecodeReader(TByteOrder, IStream*, IErrorContext*);

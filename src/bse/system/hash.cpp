@@ -67,7 +67,6 @@ void CBlockHash<Algorithm>::Init() {
 template <class Algorithm>
 void CBlockHash<Algorithm>::Update(const void* data, uint64_t count) {
   if (count == 0) return;  // the data may be null then
-  if (count == 0) return;
   auto bytes = static_cast<const unsigned char*>(data);
   size_t buffered = m_total % 64;
   m_total += count;

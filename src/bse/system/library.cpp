@@ -103,4 +103,14 @@ const char* CLibrary::GetTempDirectory() {
   return directory->GetPath();
 }
 
+void* LibraryMallocOrThrow(size_t size) {
+  CLibrary::GetInstance();
+  return MallocOrThrow(size);
+}
+
+void LibraryFree(void* block) {
+  CLibrary::GetInstance();
+  Free(block);
+}
+
 }  // namespace BSE

@@ -49,4 +49,8 @@ public:
   static const char* GetTempDirectory();
 };
 
+// MallocOrThrow and Free for memory that belongs to the library as a whole: they start it first.
+void* LibraryMallocOrThrow(size_t size);
+void LibraryFree(void* block);
+
 }  // namespace BSE

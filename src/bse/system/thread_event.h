@@ -15,14 +15,16 @@ public:
   // With manual reset the flag stays set for all who wait; otherwise the first of them clears it.
   explicit CEvent(bool manualReset) : m_isManual(manualReset) {}
 
-  void Set() {
+  bool Set() {
     std::lock_guard lock(m_mutex);
     m_isSet = true;
     m_changed.notify_all();
+    return true;
   }
-  void Reset() {
+  bool Reset() {
     std::lock_guard lock(m_mutex);
     m_isSet = false;
+    return true;
   }
 
   // False when the time has run out.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "bse/memory.h"
+#include "bse/text/surrogates.h"
 
 namespace BSE {
 
@@ -31,17 +32,17 @@ const char* DecodeUtf8Char(uint32_t& codePoint, const char* position, const char
 const WChar* DecodeUtf16Char(uint32_t& codePoint, const WChar* position, const WChar* end) {
   unsigned unit = *position++;
   codePoint = unit;
-  if (unit < 0xD800 || unit > 0xDFFF) return position;
+  if (!IsSurrogate(unit)) return position;
   codePoint = InvalidCodePoint;
-  if (unit >= 0xDC00 || position == end || *position < 0xDC00 || *position > 0xDFFF) return position;
-  codePoint = 0x10000 + ((unit - 0xD800) << 10) + (*position - 0xDC00);
+  if (!IsHighSurrogate(unit) || position == end || !IsLowSurrogate(*position)) return position;
+  codePoint = JoinSurrogates(unit, *position);
   return position + 1;
 }
 
 namespace {
 
-int Utf8Size(uint32_t c) { return c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : c < 0x110000 ? 4 : 0; }
-int Utf16Size(uint32_t c) { return c < 0x10000 ? 1 : c < 0x110000 ? 2 : 0; }
+int Utf8Size(uint32_t c) { return c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : c <= LastCharacter ? 4 : 0; }
+int Utf16Size(uint32_t c) { return c < FirstPairedCharacter ? 1 : c <= LastCharacter ? 2 : 0; }
 
 }  // namespace
 
@@ -61,8 +62,8 @@ WChar* EncodeUtf16Char(WChar* position, const WChar* end, uint32_t codePoint) {
   if (length == 1) {
     *position = WChar(codePoint);
   } else {
-    position[0] = WChar(0xD800 + ((codePoint - 0x10000) >> 10));
-    position[1] = WChar(0xDC00 + (codePoint & 0x3FF));
+    position[0] = GetHighSurrogate(codePoint);
+    position[1] = GetLowSurrogate(codePoint);
   }
   return position + length;
 }

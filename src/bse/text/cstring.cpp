@@ -266,25 +266,22 @@ double AToF(const WChar* text) {
   bool negative = *text == '-';
   if (negative) ++text;
   uint64_t whole = 0;
-  for (; *text >= '0' && *text <= '9'; ++text) whole = whole * 10 + (*text - '0');
+  for (; IsDigit(*text); ++text) whole = whole * 10 + (*text - '0');
   double value = double(int64_t(whole));
   if (*text == '.')
-    for (double weight = 0.1; *++text >= '0' && *text <= '9'; weight /= 10) value += (*text - '0') * weight;
+    for (double weight = 0.1; IsDigit(*++text); weight /= 10) value += (*text - '0') * weight;
   return negative ? -value : value;
 }
 
 int64_t AToI64(const WChar* text) {
   uint64_t value = 0;
   if (text[0] == '0' && text[1] == 'x') {
-    for (text += 2;; ++text) {
-      unsigned digit = *text - '0', letter = (*text | 32u) - 'a';
-      if (digit > 9 && letter > 5) return int64_t(value);
-      value = value * 16 + (digit <= 9 ? digit : letter + 10);
-    }
+    for (text += 2; GetHexDigit(*text) >= 0; ++text) value = value * 16 + GetHexDigit(*text);
+    return int64_t(value);
   }
   bool negative = *text == '-';
   if (negative) ++text;
-  for (; *text >= '0' && *text <= '9'; ++text) value = value * 10 + (*text - '0');
+  for (; IsDigit(*text); ++text) value = value * 10 + (*text - '0');
   return int64_t(negative ? 0 - value : value);
 }
 

@@ -158,14 +158,13 @@ private:
     return IsDigit(*m_text);
   }
 
+  // False when fewer are there.
+  bool ReadDigits(int16_t& value, int count) {
+    for (value = 0; count > 0 && IsDigit(*m_text); --count) value = int16_t(value * 10 + (*m_text++ - '0'));
+    return count == 0;
+  }
   bool ReadField(int16_t& field, int digits, int low, int high, unsigned part) {
-    int value = 0;
-    for (int i = 0; i < digits; ++i) {
-      if (!IsDigit(*m_text)) return false;
-      value = value * 10 + (*m_text++ - '0');
-    }
-    field = int16_t(value);
-    if (value < low || value > high) return false;
+    if (!ReadDigits(field, digits) || field < low || field > high) return false;
     m_date.flags |= part;
     return true;
   }
@@ -270,7 +269,7 @@ struct SDateText {
   void Put(const char* s) {
     while (*s) Put(*s++);
   }
-  void PutNumber(int value, int digits) {
+  void WriteNumber(int value, int digits) {
     for (int i = digits - 1; i >= 0; --i, value /= 10) text[length + i] = char('0' + value % 10);
     length += digits;
   }
@@ -284,21 +283,21 @@ void FormatRFC1123(CDate date, SDateText& out) {
                                     "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   out.Put(Days[date.ComputeWeekday()]);
   out.Put(", ");
-  out.PutNumber(date.day, 2);
+  out.WriteNumber(date.day, 2);
   out.Put(' ');
   out.Put(Months[date.month >= 1 && date.month <= 12 ? date.month : 0]);
   out.Put(' ');
-  out.PutNumber(date.year, 4);
+  out.WriteNumber(date.year, 4);
   out.Put(' ');
-  out.PutNumber(date.hour, 2);
+  out.WriteNumber(date.hour, 2);
   out.Put(':');
-  out.PutNumber(date.minute, 2);
+  out.WriteNumber(date.minute, 2);
   out.Put(':');
-  out.PutNumber(date.second, 2);
+  out.WriteNumber(date.second, 2);
   if (date.zone == 0) return out.Put(" GMT");
   out.Put(date.zone > 0 ? " +" : " -");
-  out.PutNumber(std::abs(date.zone) / 60, 2);
-  out.PutNumber(std::abs(date.zone) % 60, 2);
+  out.WriteNumber(std::abs(date.zone) / 60, 2);
+  out.WriteNumber(std::abs(date.zone) % 60, 2);
 }
 
 // A part that is present brings those above it along.
@@ -322,10 +321,10 @@ void FormatParts(const CDate& date, TDateFormat format, SDateText& out) {
   auto put = [&](unsigned part, char separator, int value) {
     if (!(flags & part)) return;
     if (separated) out.Put(separator);
-    out.PutNumber(value, 2);
+    out.WriteNumber(value, 2);
   };
   if (format == eDateFormatPDF) out.Put("D:");
-  out.PutNumber(date.year, 4);
+  out.WriteNumber(date.year, 4);
   put(CDate::Month, '-', date.month);
   put(CDate::Day, '-', date.day);
   put(CDate::Hour, format == eDateFormatLog ? ' ' : 'T', date.hour);
@@ -333,17 +332,17 @@ void FormatParts(const CDate& date, TDateFormat format, SDateText& out) {
   put(CDate::Second, ':', date.second);
   if (flags & CDate::Millisecond && format != eDateFormatPDF && (date.millisecond || format == eDateFormatLog)) {
     out.Put('.');
-    out.PutNumber(date.millisecond, 3);
+    out.WriteNumber(date.millisecond, 3);
     while (format != eDateFormatLog && out.text[out.length - 1] == '0') --out.length;
   }
   if (!(flags & CDate::ZoneHours)) return;
   if (date.zone == 0) return out.Put('Z');
   out.Put(date.zone > 0 ? '+' : '-');
-  out.PutNumber(std::abs(date.zone) / 60, 2);
+  out.WriteNumber(std::abs(date.zone) / 60, 2);
   if (format == eDateFormatPDF) out.Put('\'');
   if (!(flags & CDate::ZoneMinutes)) return;
   if (separated) out.Put(':');
-  out.PutNumber(std::abs(date.zone) % 60, 2);
+  out.WriteNumber(std::abs(date.zone) % 60, 2);
   if (format == eDateFormatPDF) out.Put('\'');
 }
 

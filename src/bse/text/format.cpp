@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "bse/text/cstring.h"
+#include "bse/text/digits.h"
 #include "bse/text/print_directive.h"
 
 namespace BSE {
@@ -42,10 +43,11 @@ bool ScanInteger(const WChar*& text, int width, bool hexadecimal, uint64_t& valu
   const WChar* begin = text;
   const bool negative = !hexadecimal && *text == '-';
   if (negative || (!hexadecimal && *text == '+')) ++text;
+  const int base = hexadecimal ? 16 : 10;
   for (value = 0; text - begin < width; ++text) {
-    unsigned digit = *text - '0', letter = (*text | 32u) - 'a';
-    if (digit > 9 && (!hexadecimal || letter > 5)) break;
-    value = value * (hexadecimal ? 16 : 10) + (digit <= 9 ? digit : letter + 10);
+    const int digit = GetHexDigit(*text);
+    if (digit < 0 || digit >= base) break;
+    value = value * base + digit;
   }
   if (negative) value = 0 - value;
   return text != begin;
@@ -63,7 +65,7 @@ bool ScanReal(const WChar*& text, int width, double& value) {
     if (*text == '.') {
       if (point) return false;
       point = true;
-    } else if (*text < '0' || *text > '9') {
+    } else if (!IsDigit(*text)) {
       break;
     } else if (digits <= Full) {
       digits = digits * 10 + (*text - '0');

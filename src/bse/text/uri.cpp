@@ -30,9 +30,17 @@ std::string ToLower(std::string text) {
 }  // namespace
 
 CURIAuthority::CURIAuthority(std::string_view host, unsigned port, std::string_view userInfo)
-    : host(host), port(port), userInfo(userInfo) {}
+    : host(host), port(port), userInfo(userInfo) {
+  Compose();
+}
 
 void CURIAuthority::Assign(std::string_view text) {
+  m_text = text;
+  Parse();
+}
+
+void CURIAuthority::Parse() {
+  std::string_view text = m_text;
   size_t at = text.find('@');
   userInfo = at == std::string_view::npos ? "" : text.substr(0, at);
   if (at != std::string_view::npos) text.remove_prefix(at + 1);
@@ -42,13 +50,14 @@ void CURIAuthority::Assign(std::string_view text) {
   if (colon != std::string_view::npos) std::from_chars(text.data() + colon + 1, text.data() + text.size(), port);
 }
 
-std::string CURIAuthority::GetText() const {
-  return (userInfo.empty() ? "" : userInfo + "@") + host + (port ? ":" + std::to_string(port) : "");
+void CURIAuthority::Compose() {
+  m_text = (userInfo.empty() ? "" : userInfo + "@") + host + (port ? ":" + std::to_string(port) : "");
 }
 
 void CURIAuthority::Normalize(unsigned defaultPort) {
   if (port == defaultPort) port = 0;
   host = ToLower(host);
+  Compose();
 }
 
 CURIAuthority::EHostType CURIAuthority::GetHostType() const {
@@ -74,14 +83,23 @@ CURI::CURI(const char* scheme, const char* authority, const char* path, const ch
       hasScheme(scheme),
       hasAuthority(authority),
       hasQuery(query),
-      hasFragment(fragment) {}
+      hasFragment(fragment) {
+  Compose();
+}
 
 void CURI::SetHasAuthority(bool has) {
   hasAuthority = has;
-  if (!has) authority = {};
+  if (!has) authority.Clear();
+  Compose();
 }
 
 void CURI::Assign(std::string_view text) {
+  m_text = text;
+  Parse();
+}
+
+void CURI::Parse() {
+  std::string_view text = m_text;
   size_t colon = text.find_first_of(":/?#");
   hasScheme = colon != std::string_view::npos && text[colon] == ':';
   scheme = hasScheme ? text.substr(0, colon) : "";
@@ -96,9 +114,9 @@ void CURI::Assign(std::string_view text) {
   fragment = hasFragment ? text.substr(1) : "";
 }
 
-std::string CURI::GetText() const {
-  return (hasScheme ? scheme + ":" : "") + (hasAuthority ? "//" + authority.GetText() : "") + path +
-         (hasQuery ? "?" + query : "") + (hasFragment ? "#" + fragment : "");
+void CURI::Compose() {
+  m_text = (hasScheme ? scheme + ":" : "") + (hasAuthority ? "//" + authority.GetText() : "") + path +
+           (hasQuery ? "?" + query : "") + (hasFragment ? "#" + fragment : "");
 }
 
 void CURI::Normalize(unsigned defaultPort, bool root) {
@@ -108,10 +126,16 @@ void CURI::Normalize(unsigned defaultPort, bool root) {
   CString text(path.c_str());
   PathRemoveDotSegments(text);
   path = text.GetData();
+  Compose();
 }
 
 void CURI::Resolve(const CURI& base) {
-  if (hasScheme) return;
+  if (!hasScheme) Inherit(base);
+  Compose();
+}
+
+// Takes over the parts that stand before the first one of its own.
+void CURI::Inherit(const CURI& base) {
   scheme = base.scheme;
   hasScheme = base.hasScheme;
   if (hasAuthority) return;
@@ -143,20 +167,21 @@ std::string PercentEncode(std::string_view text, bool (*keep)(unsigned char)) {
   return result;
 }
 
+size_t PercentDecodeChar(char& byte, std::string_view text) {
+  if (text.empty()) return 0;
+  byte = text[0];
+  if (byte != '%') return 1;
+  if (text.size() < 3) return 0;
+  const int high = DigitValue(text[1]), low = DigitValue(text[2]);  // of base 32, which takes I for 1 and O for 0
+  if (high < 0 || high > 15 || low < 0 || low > 15) return 0;
+  byte = static_cast<char>(high << 4 | low);
+  return 3;
+}
+
 bool PercentDecode(std::string_view text, std::string& result) {
   result.clear();
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '%') {
-      result += text[i];
-      continue;
-    }
-    if (i + 2 >= text.size()) return false;
-    int high = DigitValue(text[i + 1]), low = DigitValue(text[i + 2]);  // of base 32, which takes I for 1 and O for 0
-    if (high < 0 || high > 15 || low < 0 || low > 15) return false;
-    result += static_cast<char>(high << 4 | low);
-    i += 2;
-  }
-  return true;
+  for (char byte; const size_t used = PercentDecodeChar(byte, text); text.remove_prefix(used)) result += byte;
+  return text.empty();
 }
 
 std::string FormatQuery(const CQuery& query) {

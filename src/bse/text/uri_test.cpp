@@ -15,12 +15,14 @@ TEST(Uri, SplitsAndComposes) {
                {"//", "", "", ""},
                {"x?", "", "", "x"},
                {"s://u@h:8/p?q#f", "s", "h", "/p"},
-               {"s://[::1]:8/p", "s", "[::1]", "/p"}};
+               {"s://[::1]:8/p", "s", "[::1]", "/p"},
+               {"s://@h:port/p", "s", "h", "/p"}};
   for (auto& c : cases) {
     CURI uri(c.text);
     EXPECT_EQ(uri.scheme, c.scheme);
     EXPECT_EQ(uri.authority.host, c.host);
     EXPECT_EQ(uri.path, c.path);
+    uri.Compose();
     EXPECT_EQ(uri.GetText(), c.text);
   }
   CURI uri("HTTP://Host:80/a/./b/../c");

@@ -52,7 +52,8 @@ CFont* CCreatedFonts::Get(BSE::IStream* data, const SFontRequest& request) { ret
 
 CFont* CCreatedFonts::Get(const CInstalledFont& installed, SFontRequest request) {
   SFontSource& source = m_installed[GetFaceKey(installed.Name)];
-  if (!source.data) source = MakeFontSource(installed.OpenStream(m_document.GetFile()), installed.GetData());
+  if (!source.data)
+    source = MakeFontSource(OpenInstalledFontStream(installed, m_document.GetFile()), installed.GetData());
   return BSE::IsValidStream(source.stream.Get()) ? Get(source, request) : nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "font/edit/unicode_decoder.h"
 
+#include "bse/text/surrogates.h"
 #include "doc/font.h"
 #include "font/encoding/glyph_list.h"
 #include "font/encoding/simple_encoding.h"
@@ -11,15 +12,15 @@ namespace {
 
 using PDF::EEncodingTable;
 
-constexpr char16_t Replacement = 0xFFFD, FirstHigh = 0xD800, FirstLow = 0xDC00;
-constexpr uint32_t FirstPair = 0x10000, LastCharacter = 0x10FFFF, HalfBits = 10, HalfMask = 0x3FF;
+constexpr char16_t Replacement = 0xFFFD;
 
 void AppendCharacter(std::u16string& text, uint32_t character) {
-  if (character < FirstPair || character > LastCharacter)
-    text += character < FirstPair ? char16_t(character) : Replacement;
+  if (character < BSE::FirstPairedCharacter)
+    text += char16_t(character);
+  else if (character <= BSE::LastCharacter)
+    text.append({BSE::GetHighSurrogate(character), BSE::GetLowSurrogate(character)});
   else
-    text.append(
-        {char16_t(FirstHigh + ((character - FirstPair) >> HalfBits)), char16_t(FirstLow + (character & HalfMask))});
+    text += Replacement;
 }
 
 const uint16_t* GetTable(const IPredefinedSimpleEncoding& encoding) {
@@ -61,8 +62,8 @@ void CUnicodeDecoder::DecodeAll(std::u16string& text, CCodeBytes bytes) const {
 
 void CUnicodeDecoder::AddUnicode(const SCodeRun& codes, std::u16string_view text) {
   SText value = {0, text.empty() ? 0u : text[0]};
-  if (text.size() == 2 && (text[0] & ~HalfMask) == FirstHigh && (text[1] & ~HalfMask) == FirstLow) {
-    value.number = FirstPair + ((text[0] & HalfMask) << HalfBits | (text[1] & HalfMask));
+  if (text.size() == 2 && BSE::IsHighSurrogate(text[0]) && BSE::IsLowSurrogate(text[1])) {
+    value.number = BSE::JoinSurrogates(text[0], text[1]);
   } else if (text.size() != 1) {
     m_strings.emplace_back(text);
     value = {uint32_t(m_strings.size()), 0};

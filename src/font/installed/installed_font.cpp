@@ -109,9 +109,9 @@ void CInstalledFont::SetFamilyClass(int16_t familyClass) {
 
 FONT::CFontData CInstalledFont::GetData() const { return Path.empty() ? Program : FONT::CFontData::Map(Path.c_str()); }
 
-BSE::CObjectPtr<BSE::IStream> CInstalledFont::OpenStream(BSE::IErrorContext* context) const {
-  if (!Path.empty()) return new BSE::CFileStream(Path.c_str(), BSE::CFileStream::ForReading, context);
-  return Program ? new BSE::CMemoryStream(Program.GetData(), Program.GetSize()) : nullptr;
+BSE::CObjectPtr<BSE::IStream> OpenInstalledFontStream(const CInstalledFont& font, BSE::IErrorContext* context) {
+  if (!font.Path.empty()) return new BSE::CFileStream(font.Path.c_str(), BSE::CFileStream::ForReading, context);
+  return font.Program ? new BSE::CMemoryStream(font.Program.GetData(), font.Program.GetSize()) : nullptr;
 }
 
 }  // namespace PDF

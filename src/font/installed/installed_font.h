@@ -32,8 +32,6 @@ public:
 
   // The font file, mapped into memory; empty when it can't be opened.
   FONT::CFontData GetData() const;
-  // The same as a stream, which is null or invalid then.
-  BSE::CObjectPtr<BSE::IStream> OpenStream(BSE::IErrorContext* context) const;
 
   std::string Path;         // empty when the program is in memory
   FONT::CFontData Program;  // empty when it is in a file
@@ -48,5 +46,8 @@ private:
 };
 
 using CInstalledFontPtr = BSE::CObjectPtr<CInstalledFont>;
+
+// The font's file, or else a copy of its program. Invalid when the file can't be opened; null when it has neither.
+BSE::CObjectPtr<BSE::IStream> OpenInstalledFontStream(const CInstalledFont& font, BSE::IErrorContext* context);
 
 }  // namespace PDF

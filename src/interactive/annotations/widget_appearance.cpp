@@ -3,6 +3,7 @@
 
 #include "bse/scoped_value.h"
 #include "bse/system/trace.h"
+#include "bse/text/surrogates.h"
 #include "bse/work_limit.h"
 #include "font/pdf/font.h"
 #include "interactive/annotations/entries.h"
@@ -22,8 +23,7 @@ constexpr char OffState[] = "Off";
 std::u16string ToUnits(const CTextString& text) { return {GetUnits(text).begin(), GetUnits(text).end()}; }
 
 CTextString MaskPassword(const CTextString& text) {
-  const auto isSecondOfPair = [](BSE::WChar unit) { return unit >= 0xDC00 && unit <= 0xDFFF; };
-  return CString(std::string(std::ranges::count_if(GetUnits(text), std::not_fn(isSecondOfPair)), '*'));
+  return CString(std::string(std::ranges::count_if(GetUnits(text), std::not_fn(BSE::IsLowSurrogate)), '*'));
 }
 
 // An element of "Opt": one text for both, or a pair.

@@ -85,11 +85,18 @@ void COutline::Register() {
 }
 
 void COutline::MarkChanged() {
-  // Above a changed node all are marked.
-  for (COutline* node = this; node && (node == this || !node->m_needsUpdate); node = node->m_parent) {
-    node->m_needsUpdate = true;
-    if (CDocument* document = node->GetDocument()) document->SetModified();
-  }
+  MarkItselfChanged();
+  MarkAncestorsChanged();
+}
+
+void COutline::MarkItselfChanged() {
+  m_needsUpdate = true;
+  if (CDocument* document = GetDocument()) document->SetModified();
+}
+
+// The closed ones too, since saving finds changes from the root. Above a changed node all are marked already.
+void COutline::MarkAncestorsChanged() {
+  for (COutline* node = m_parent; node && !node->m_needsUpdate; node = node->m_parent) node->MarkItselfChanged();
 }
 
 // Reading.

@@ -71,6 +71,8 @@ private:
   void LoadChildren();
   void Adopt(size_t index, COutlineItem* item);
   void ReleaseChildren();
+  void MarkItselfChanged();
+  void MarkAncestorsChanged();
   std::vector<COutline*> ListLoadedNodes(bool onlyChanged);  // parents before their children
 
   BSE::CObjectPtr<SDocumentLink> m_link;

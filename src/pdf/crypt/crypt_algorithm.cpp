@@ -70,16 +70,17 @@ private:
   unsigned char m_i = 0, m_j = 0;
 };
 
-// 16 bytes of key: "AESV2", with a key for each object. 32 bytes: "AESV3", with the file's key for all.
-class CAESCryptAlgorithm final : public CCryptAlgorithm {
+// AES with 128 bits, and a key for each object.
+class CAESCryptAlgorithm : public CCryptAlgorithm {
 public:
-  explicit CAESCryptAlgorithm(int keyLength) : m_keyLength(keyLength), m_context(BSE::Crypto().EVP_CIPHER_CTX_new()) {
+  explicit CAESCryptAlgorithm(int keyLength = Key128)
+      : m_keyLength(keyLength), m_context(BSE::Crypto().EVP_CIPHER_CTX_new()) {
     if (!m_context) BSE::ThrowOutOfMemory();
   }
   ~CAESCryptAlgorithm() override { BSE::Crypto().EVP_CIPHER_CTX_free(m_context); }
 
-  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(m_keyLength); }
-  const char* GetName() const override { return m_keyLength == Key128 ? "AESV2" : "AESV3"; }
+  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESCryptAlgorithm>(); }
+  const char* GetName() const override { return "AESV2"; }
   int64_t GetEncryptedLength(int64_t length) const override { return (length / AESBlockSize + 2) * AESBlockSize; }
   int BeginEncrypt(CSecurityHandler& handler) override { return Begin(handler, true); }
   int BeginDecrypt(CSecurityHandler& handler) override { return Begin(handler, false); }
@@ -145,13 +146,22 @@ private:
   EVP_CIPHER_CTX* m_context;
 };
 
+// With 256 bits, and the file's key for all objects.
+class CAESV3CryptAlgorithm final : public CAESCryptAlgorithm {
+public:
+  CAESV3CryptAlgorithm() : CAESCryptAlgorithm(Key256) {}
+
+  std::unique_ptr<CCryptAlgorithm> Clone() const override { return std::make_unique<CAESV3CryptAlgorithm>(); }
+  const char* GetName() const override { return "AESV3"; }
+};
+
 }  // namespace
 
 std::unique_ptr<CCryptAlgorithm> CCryptAlgorithm::Create(const char* method) {
   if (!method || !*method || strcmp(method, "V2") == 0 || strcmp(method, "RC4") == 0)
     return std::make_unique<CRC4CryptAlgorithm>();
-  if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>(Key128);
-  if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESCryptAlgorithm>(Key256);
+  if (strcmp(method, "AESV2") == 0) return std::make_unique<CAESCryptAlgorithm>();
+  if (strcmp(method, "AESV3") == 0) return std::make_unique<CAESV3CryptAlgorithm>();
   return nullptr;
 }
 

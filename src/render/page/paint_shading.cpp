@@ -129,7 +129,7 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch)
   for (int i = 0; i < steps; ++i) {
     const double t = from + (to - from) * (stretch.from + (stretch.to - stretch.from) * i / (steps - 1));
     function->Evaluate(&t, color.GetComponents());
-    transform->ConvertColor(color, table.pixels[i]);
+    transform->ConvertColorComponents(color, table.pixels[i]);
   }
   if (stretch.IsWhole()) cache.Add(key, {m_shading, table}, sizeof(table));
   return true;

@@ -66,7 +66,7 @@ CMeshReader::CMeshReader(EREI::CShadingStream& stream, DOC::IColorSpace* colorSp
   DOC::CColor color;
   for (int i = 0; i < 256; ++i) {
     stream.Evaluate(m_range.low + i * (m_range.high - m_range.low) / 255, color);
-    m_transform.ConvertColor(color, m_table.pixels[i]);
+    m_transform.ConvertColorComponents(color, m_table.pixels[i]);
   }
 }
 
@@ -86,7 +86,7 @@ bool CMeshReader::ReadValues(CMeshCanvas::CValues& values) {
     return true;
   }
   REN::Byte pixel[REN::MostComponents] = {};
-  m_transform.ConvertColor(color, pixel);
+  m_transform.ConvertColorComponents(color, pixel);
   std::copy_n(pixel, values.size(), values.begin());
   return true;
 }

@@ -274,7 +274,7 @@ void CColorTransform::Quantize(const double* components, Byte* samples) const {
   if (m_space) m_space->GetSamples(components, samples);
 }
 
-void CColorTransform::ConvertColor(const DOC::CColor& color, Byte* pixel) {
+void CColorTransform::ConvertColorComponents(const DOC::CColor& color, Byte* pixel) {
   Byte samples[DOC::CColor::MaxComponents] = {};
   Quantize(color.GetComponents(), samples);
   Convert(samples, pixel, 1);

@@ -32,7 +32,7 @@ public:
   void Quantize(const double* components, unsigned char* samples) const;
 
   // One colour, quantized and converted. Room for 4 bytes.
-  void ConvertColor(const DOC::CColor& color, unsigned char* pixel);
+  void ConvertColorComponents(const DOC::CColor& color, unsigned char* pixel);
 
   int GetSourceComponents() const { return m_sourceComponents; }
   int GetDestinationComponents() const { return m_destinationComponents; }

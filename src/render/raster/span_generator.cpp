@@ -11,7 +11,7 @@ namespace REN {
 CSolidColorSpanGenerator::CSolidColorSpanGenerator(const ISurface& target, DOC::IColorSpace* colorSpace,
                                                    const DOC::CColor& color) {
   Byte pixel[MostComponents] = {};
-  GetTransformTo(target, colorSpace).ConvertColor(color, pixel);
+  GetTransformTo(target, colorSpace).ConvertColorComponents(color, pixel);
   m_block = SSolidBlock(pixel, target.GetComponentCount());
 }
 
