@@ -104,7 +104,7 @@ const VorluxByteArray* VorluxGetImage(VorluxHandle converter) {
     BSE::CObjectPtr<BSE::CMemoryStream> memory = dynamic_cast<BSE::CMemoryStream*>(converter->output.Get());
     if (!memory || !converter->CloseImage()) return nullptr;
     VorluxByteArray& image = converter->image;
-    free(image.data);
+    BSE::Free(image.data);
     image = {};
     size_t size = memory->GetLength();
     image.data = static_cast<unsigned char*>(BSE::MallocOrThrow(size));

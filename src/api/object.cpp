@@ -8,7 +8,7 @@
 VorluxObject::~VorluxObject() {
   BSE::Shield([&] { CloseImage(); });
   BSE::Shield([&] { Close(); });
-  free(image.data);
+  BSE::Free(image.data);
 }
 
 bool VorluxObject::CloseImage() {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "bse/error_context.h"
+#include "bse/heap.h"
 #include "bse/shield.h"
 
 namespace BSE {
@@ -15,6 +16,13 @@ constexpr size_t LargestBlock = 1u << 30;  // the library counts in 32 bits
 constexpr int RawWindow = -15;
 constexpr int ZlibWindow = 15;
 
+z_stream_s* NewZlibStream() {
+  auto* const stream = new z_stream_s{};
+  stream->zalloc = [](void*, unsigned count, unsigned size) { return Malloc(size_t(count) * size); };
+  stream->zfree = [](void*, void* block) { Free(block); };
+  return stream;
+}
+
 }  // namespace
 
 CFlateDecodeFilter::CFlateDecodeFilter(IStream* source, IErrorContext* errorContext, bool raw)
@@ -22,7 +30,7 @@ CFlateDecodeFilter::CFlateDecodeFilter(IStream* source, IErrorContext* errorCont
   if (!source || !source->IsValid()) return;
   m_inputSize = std::clamp<size_t>(source->GetBufferSize(), 1, LargestBlock);
   m_input.reset(new unsigned char[m_inputSize]);
-  m_zlib.reset(new z_stream_s{});
+  m_zlib.reset(NewZlibStream());
   m_status = inflateInit2(m_zlib.get(), raw ? RawWindow : ZlibWindow);
   if (m_status < 0) Fail(m_status);
 }
@@ -123,7 +131,7 @@ bool CFlateDecodeFilter::SkipToEnd() {
 int64_t CFlateDecodeFilter::GetSourceUsed() { return m_zlib ? m_sourceRead - m_zlib->avail_in : 0; }
 
 CFlateEncodeFilter::CFlateEncodeFilter(IStream* target, IErrorContext* errorContext, bool raw, bool fast)
-    : CEncodeFilter(target, errorContext), m_zlib(new z_stream_s{}) {
+    : CEncodeFilter(target, errorContext), m_zlib(NewZlibStream()) {
   if (!target || !target->IsValid()) return;
   constexpr int MemoryLevel = 9;
   m_status = deflateInit2(m_zlib.get(), fast ? Z_BEST_SPEED : Z_DEFAULT_COMPRESSION, Z_DEFLATED,

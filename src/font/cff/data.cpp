@@ -1,18 +1,18 @@
 #include "font/cff/data.h"
 
-#include <cstdlib>
 #include <cstring>
 #include <new>
 
+#include "bse/heap.h"
 #include "bse/stream/stream.h"
 
 namespace CFF {
 
-void CData::SFree::operator()(void* p) const { free(p); }
+void CData::SFree::operator()(void* p) const { BSE::Free(p); }
 
 void CData::Reserve(size_t capacity) {
   if (m_bytes && capacity <= m_capacity) return;
-  void* p = realloc(m_bytes.get(), capacity + 1);
+  void* p = BSE::Realloc(m_bytes.get(), capacity + 1);
   if (!p) throw std::bad_alloc();
   (void)m_bytes.release();
   m_bytes.reset(static_cast<unsigned char*>(p));

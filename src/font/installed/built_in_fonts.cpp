@@ -9,6 +9,7 @@
 
 #include "bse/system/trace.h"
 #include "font/base/built_in_data.h"
+#include "font/base/font_engine.h"
 #include "font/base/font_flags.h"
 #include "font/cff/cff.h"
 #include "font/cff/data.h"
@@ -93,14 +94,11 @@ uint32_t GetCharacter(const CFont& font, uint32_t code) {
 class CVariableFace {
 public:
   explicit CVariableFace(const STextFont& source) {
-    if (FT_Init_FreeType(&m_library))
+    if (!m_engine.Get())
       BSE::Trace("E", Component, "Failed to initialize FreeType for variable font substitution.");
-    else if (FT_New_Memory_Face(m_library, source.begin, source.end - source.begin, 0, &m_face))
+    else if (FT_New_Memory_Face(m_engine.Get(), source.begin, source.end - source.begin, 0, &m_face))
       BSE::Trace("E", Component, "Failed to load variable font.");
   }
-  ~CVariableFace() { FT_Done_FreeType(m_library); }
-  CVariableFace(const CVariableFace&) = delete;
-  CVariableFace& operator=(const CVariableFace&) = delete;
 
   FT_Face Get() const { return m_face; }
   // The axes of all four fonts are these two, in this order.
@@ -110,7 +108,7 @@ public:
   }
 
 private:
-  FT_Library m_library = nullptr;
+  FONT::CFontEngine m_engine;
   FT_Face m_face = nullptr;
 };
 

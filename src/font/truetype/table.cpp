@@ -6,6 +6,7 @@
 #include <new>
 
 #include "bse/big_endian.h"
+#include "bse/heap.h"
 #include "bse/system/trace.h"
 
 namespace TTF {
@@ -15,7 +16,7 @@ bool Reject(const char* message) {
   return false;
 }
 
-void CTable::SFree::operator()(void* p) const { free(p); }
+void CTable::SFree::operator()(void* p) const { BSE::Free(p); }
 
 void CTable::SetLength(uint32_t length) {
   if (length == m_length) return;
@@ -34,7 +35,7 @@ void CTable::SetLength(uint32_t length) {
     // Twice as much as before, so that writing glyph after glyph does not copy the table each time.
     const uint64_t capacity = std::max(Align(length), uint64_t(m_own ? m_capacity : 0) * 2);
     if (capacity > UINT32_MAX) throw std::bad_alloc();
-    auto* bytes = static_cast<unsigned char*>(m_own ? realloc(m_own.get(), capacity) : malloc(capacity));
+    auto* bytes = static_cast<unsigned char*>(BSE::Realloc(m_own.get(), capacity));
     if (!bytes) throw std::bad_alloc();
     if (m_own)
       (void)m_own.release();

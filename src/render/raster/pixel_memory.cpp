@@ -4,9 +4,10 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
 #include <mutex>
+
+#include "bse/heap.h"
 
 namespace REN {
 namespace {
@@ -17,7 +18,7 @@ bool BelongsInHeap(size_t size) {
 #ifdef __SANITIZE_ADDRESS__
   return size < 64 << 20;  // only the heap is guarded against overruns
 #else
-  return size < HugePage / 4;
+  return size <= BSE::LargestOwnBlock;
 #endif
 }
 
@@ -96,7 +97,11 @@ Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
   Release();
   size += RowPadding;
   const bool zeroed = contents == EContents::Zeros;
-  if (BelongsInHeap(size)) return m_data = static_cast<Byte*>(zeroed ? calloc(size, 1) : malloc(size));
+  if (BelongsInHeap(size)) {
+    m_data = static_cast<Byte*>(BSE::Malloc(size));
+    if (m_data && zeroed) memset(m_data, 0, size);
+    return m_data;
+  }
 
   SBlock block = spareBlocks.Take(ToHugePages(size));
   if (!block.data)
@@ -111,7 +116,7 @@ void CPixelMemory::Release() {
   if (m_mappedSize > 0)
     spareBlocks.Keep({m_data, m_mappedSize});
   else
-    free(m_data);
+    BSE::Free(m_data);
   m_data = nullptr;
   m_mappedSize = 0;
 }

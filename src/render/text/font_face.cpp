@@ -131,16 +131,7 @@ void ReadOutline(FT_Outline& outline, BSE::CPath& path) {
 
 }  // namespace
 
-CFontEngine::~CFontEngine() {
-  if (m_library) FT_Done_FreeType(m_library);
-}
-
-FT_Library CFontEngine::Get() {
-  if (!m_library && FT_Init_FreeType(&m_library)) m_library = nullptr;
-  return m_library;
-}
-
-std::shared_ptr<CFontFace> CFontFace::Open(CFontEngine& engine, const FONT::CFontData& program, int member) {
+std::shared_ptr<CFontFace> CFontFace::Open(FONT::CFontEngine& engine, const FONT::CFontData& program, int member) {
   FT_Face face = nullptr;
   if (FT_Error error = FT_New_Memory_Face(engine.Get(), program.GetData(), FT_Long(program.GetSize()), member, &face)) {
     BSE::Trace("D", "New_Face", "Error code %d", error);

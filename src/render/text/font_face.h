@@ -4,26 +4,12 @@
 #include <memory>
 
 #include "font/base/font_data.h"
+#include "font/base/font_engine.h"
 #include "render/text/glyph_cache.h"
 
 struct FT_FaceRec_;
-struct FT_LibraryRec_;
 
 namespace PDF {
-
-// FreeType itself, started when the first face is opened. It must outlive its faces.
-class CFontEngine {
-public:
-  CFontEngine() = default;
-  ~CFontEngine();
-  CFontEngine(const CFontEngine&) = delete;
-  CFontEngine& operator=(const CFontEngine&) = delete;
-
-  FT_LibraryRec_* Get();
-
-private:
-  FT_LibraryRec_* m_library = nullptr;
-};
 
 // A glyph of a face, and what is done to it because the face only stands in for the real one.
 struct SGlyphRequest {
@@ -37,8 +23,9 @@ struct SGlyphRequest {
 
 class CFontFace {
 public:
-  // `member` picks the face in a collection. Null when FreeType cannot read the program.
-  static std::shared_ptr<CFontFace> Open(CFontEngine& engine, const FONT::CFontData& program, int member = 0);
+  // `member` picks the face in a collection. Null when FreeType cannot read the program. The engine must outlive
+  // the face.
+  static std::shared_ptr<CFontFace> Open(FONT::CFontEngine& engine, const FONT::CFontData& program, int member = 0);
   CFontFace(FT_FaceRec_* face, const FONT::CFontData& program) : m_program(program), m_face(face) {}
   ~CFontFace();
   CFontFace(const CFontFace&) = delete;

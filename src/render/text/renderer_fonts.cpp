@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t KeptFonts = 64;
 
-std::shared_ptr<CFontFace> OpenFace(CFontEngine& engine, const CInstalledFont& font) {
+std::shared_ptr<CFontFace> OpenFace(FONT::CFontEngine& engine, const CInstalledFont& font) {
   const FONT::CFontData program = font.GetData();
   int member = 0;
   if (CTrueTypeCollection::IsCollection(program.GetBytes())) {

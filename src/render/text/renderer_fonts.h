@@ -19,7 +19,7 @@ public:
   const CImageRendererFont& Get(CFont* font);
 
   CGlyphCache& GetGlyphCache() { return m_glyphs; }
-  CFontEngine& GetEngine() { return m_engine; }
+  FONT::CFontEngine& GetEngine() { return m_engine; }
   // Null when the font's file cannot be read.
   std::shared_ptr<CFontFace> GetInstalledFace(const CInstalledFontPtr& font);
 
@@ -37,7 +37,7 @@ private:
     std::shared_ptr<CFontFace> face;
   };
 
-  CFontEngine m_engine;
+  FONT::CFontEngine m_engine;
   std::unordered_map<const CFont*, SFont> m_fonts;
   std::unordered_map<const CInstalledFont*, SInstalledFace> m_installedFaces;
   CGlyphCache m_glyphs;

@@ -1,0 +1,91 @@
+#include "bse/heap.h"
+
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "bse/block_pool.h"
+
+namespace BSE {
+namespace {
+
+class COwnHeap {
+public:
+  bool Contains(const void* block) const { return uintptr_t(block) - uintptr_t(m_memory) < sizeof m_memory; }
+
+  // Null for what is left to malloc.
+  void* Allocate(size_t size) {
+    if (size > LargestOwnBlock || !(isOwner || Claim())) return nullptr;
+    if (m_returned.load(std::memory_order_relaxed)) FreeReturned();
+    return m_pool.Allocate(size);
+  }
+
+  void Free(void* block) {
+    if (isOwner) return m_pool.Free(block);
+    auto* const returned = new (block) SReturned{m_returned.load()};
+    while (!m_returned.compare_exchange_weak(returned->next, returned)) {
+    }
+  }
+
+private:
+  static constexpr size_t HugePage = 2 << 20, Size = 16 << 20;
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  static constexpr bool IsEnabled = false;
+#else
+  static constexpr bool IsEnabled = true;
+#endif
+
+  // A block that another thread is done with, until the owner next allocates.
+  struct SReturned {
+    SReturned* next;
+  };
+
+  bool Claim() {
+    if (!IsEnabled || m_isClaimed.load(std::memory_order_relaxed) || m_isClaimed.exchange(true)) return false;
+    std::byte* const begin = m_memory + -uintptr_t(m_memory) % HugePage;
+    madvise(begin, Size, MADV_HUGEPAGE);
+    m_pool.Assign({begin, Size});
+    return isOwner = true;
+  }
+
+  void FreeReturned() {
+    for (SReturned* block = m_returned.exchange(nullptr); block;) m_pool.Free(std::exchange(block, block->next));
+  }
+
+  static inline thread_local bool isOwner = false;
+
+  std::atomic<bool> m_isClaimed = false;
+  std::atomic<SReturned*> m_returned = nullptr;
+  CBlockPool m_pool;
+  std::byte m_memory[Size + HugePage] = {};
+};
+
+constinit COwnHeap ownHeap;
+
+}  // namespace
+
+void* Malloc(size_t size) {
+  void* const block = ownHeap.Allocate(size);
+  return block || size > PTRDIFF_MAX ? block : malloc(std::max<size_t>(size, 1));
+}
+
+void* Realloc(void* block, size_t size) {
+  if (!block || size > PTRDIFF_MAX) return Malloc(size);
+  if (!ownHeap.Contains(block)) return realloc(block, std::max<size_t>(size, 1));
+  const size_t oldSize = CBlockPool::GetSize(block);
+  if (size <= oldSize && size >= oldSize / 2) return block;
+  void* const moved = Malloc(size);
+  if (!moved) return nullptr;
+  memcpy(moved, block, std::min(size, oldSize));
+  ownHeap.Free(block);
+  return moved;
+}
+
+void Free(void* block) { ownHeap.Contains(block) ? ownHeap.Free(block) : free(block); }
+
+}  // namespace BSE
