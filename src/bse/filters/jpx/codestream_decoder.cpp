@@ -1,6 +1,7 @@
 #include "bse/filters/jpx/codestream_decoder.h"
 
 #include <cstring>
+#include <utility>
 
 #include "bse/filters/jpx/library.h"
 #include "bse/work_limit.h"
@@ -16,10 +17,14 @@ constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
 constexpr int64_t SampleWork = 14;
 
+int64_t GetTileHeight(const SCodestreamHeader& header) {
+  return std::min(header.y.tileSize, header.y.end - header.y.tileOrigin);
+}
+
 int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
   const int64_t rowSamples = std::max<int64_t>(header.x.GetSize(halvings), 1) * std::ssize(header.components);
   auto rowsFor = [&](int64_t samples) { return std::max<int64_t>(samples / rowSamples, 1); };
-  const int64_t tileSize = std::min(header.y.tileSize, header.y.end - header.y.tileOrigin);
+  const int64_t tileSize = GetTileHeight(header);
   if (tileSize >> halvings <= rowsFor(SamplesOfWholeTiles))
     return std::max<int64_t>((rowsFor(SamplesOfTiledBand) << halvings) / tileSize, 1) * tileSize;
   const int64_t rows = rowsFor(SamplesOfCutBand);
@@ -29,7 +34,11 @@ int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
 }  // namespace
 
 CCodestreamDecoder::CCodestreamDecoder(CBytes codestream, const SCodestreamHeader& header, int halvings)
-    : m_codestream(codestream), m_header(header), m_halvings(halvings), m_bandSize(ChooseBandSize(header, halvings)) {}
+    : m_codestream(codestream),
+      m_header(header),
+      m_halvings(halvings),
+      m_bandSize(ChooseBandSize(header, halvings)),
+      m_takesTiles(m_bandSize >= GetTileHeight(header) && CTiledBand::Suits(header)) {}
 
 CCodestreamDecoder::~CCodestreamDecoder() = default;
 
@@ -80,6 +89,16 @@ bool CCodestreamDecoder::Open(int64_t bandBegin) {
   return isRead && image->numcomps == m_header.components.size();
 }
 
+bool CCodestreamDecoder::DecodeArea(const SExtent& band) {
+  opj_codec_t* const codec = m_library->codec.get();
+  opj_image_t* const image = m_library->image.get();
+  if (!Library().opj_set_decode_area(codec, image, static_cast<int>(m_header.x.begin), static_cast<int>(band.begin),
+                                     static_cast<int>(m_header.x.end), static_cast<int>(band.end)))
+    return false;
+  if (m_takesTiles) return m_tiles.emplace(m_header, band, m_halvings).Decode(*m_library);
+  return Library().opj_decode(codec, m_library->stream.get(), image);
+}
+
 bool CCodestreamDecoder::DecodeBand(int64_t row) {
   const SExtent &x = m_header.x, &y = m_header.y;
   const int64_t top = y.GetBegin(m_halvings), place = (top + row) << m_halvings;
@@ -90,11 +109,8 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
       double(x.GetSize(GetDecodedHalvings())) * band.GetSize(GetDecodedHalvings()) * m_header.components.size();
   if (!BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork)) return false;
   const bool isOpen = m_library && m_library->codec;
-  if ((!isOpen && !Open(bandBegin)) ||
-      !Library().opj_set_decode_area(m_library->codec.get(), m_library->image.get(), static_cast<int>(x.begin),
-                                     static_cast<int>(band.begin), static_cast<int>(x.end),
-                                     static_cast<int>(band.end)) ||
-      !Library().opj_decode(m_library->codec.get(), m_library->stream.get(), m_library->image.get())) {
+  if ((!isOpen && !Open(bandBegin)) || !DecodeArea(band)) {
+    m_tiles.reset();
     m_library = nullptr;
     return false;
   }
@@ -107,6 +123,7 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
 
 bool CCodestreamDecoder::Load(int64_t row) {
   if ((row >= m_firstRow && row < m_endRow) || DecodeBand(row)) return true;
+  if (std::exchange(m_takesTiles, false) && DecodeBand(row)) return true;
   const int64_t samples = m_header.x.GetSize(0) * std::min(m_header.y.tileSize, m_header.y.GetSize(0));
   if (m_isSalvaging || samples > SamplesOfSalvagedBand / std::ssize(m_header.components)) return false;
   m_isSalvaging = true;
@@ -115,6 +132,10 @@ bool CCodestreamDecoder::Load(int64_t row) {
 }
 
 void CCodestreamDecoder::GetSamples(unsigned component, int64_t row, std::span<int32_t> samples) const {
+  if (m_tiles) {
+    std::ranges::copy(m_tiles->GetRow(component, row - m_firstRow), samples.begin());
+    return;
+  }
   const opj_image_comp_t& plane = m_library->image->comps[component];
   if (!plane.data || !plane.w || !plane.h) {
     std::ranges::fill(samples, 0);

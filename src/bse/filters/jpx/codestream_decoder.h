@@ -4,12 +4,12 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "bse/filters/jpx/codestream_header.h"
+#include "bse/filters/jpx/tiled_band.h"
 
 namespace JPX {
-
-struct SLibraryObjects;
 
 class CCodestreamDecoder {
 public:
@@ -27,6 +27,7 @@ private:
   int GetDecodedHalvings() const { return m_isSalvaging ? 0 : m_halvings; }
   void OpenInput();
   bool Open(int64_t bandBegin);
+  bool DecodeArea(const SExtent& band);
   bool DecodeBand(int64_t row);
 
   CBytes m_codestream;
@@ -35,11 +36,13 @@ private:
   const SCodestreamHeader& m_header;
   int m_halvings;
   int64_t m_bandSize;  // on the reference grid
+  bool m_takesTiles;   // one by one, until that fails
   // After a failure the library is told to accept damage. It then reads beyond the data when it passes over packets, so
   // it gets whole tiles at their full size.
   bool m_isSalvaging = false;
   int64_t m_firstRow = 0, m_endRow = 0;
   std::unique_ptr<SLibraryObjects> m_library;
+  std::optional<CTiledBand> m_tiles;  // holds the band in place of the library
 };
 
 }  // namespace JPX

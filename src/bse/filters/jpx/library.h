@@ -19,12 +19,14 @@ public:
   BSE_LAZY_SYMBOL(opj_create_compress);
   BSE_LAZY_SYMBOL(opj_create_decompress);
   BSE_LAZY_SYMBOL(opj_decode);
+  BSE_LAZY_SYMBOL(opj_decode_tile_data);
   BSE_LAZY_SYMBOL(opj_decoder_set_strict_mode);
   BSE_LAZY_SYMBOL(opj_destroy_codec);
   BSE_LAZY_SYMBOL(opj_end_compress);
   BSE_LAZY_SYMBOL(opj_image_destroy);
   BSE_LAZY_SYMBOL(opj_image_tile_create);
   BSE_LAZY_SYMBOL(opj_read_header);
+  BSE_LAZY_SYMBOL(opj_read_tile_header);
   BSE_LAZY_SYMBOL(opj_set_decode_area);
   BSE_LAZY_SYMBOL(opj_set_default_decoder_parameters);
   BSE_LAZY_SYMBOL(opj_set_default_encoder_parameters);
