@@ -169,6 +169,12 @@ TEST(Flate, ReportsATargetThatThrowsWhileTheEncoderIsReleased) {
   EXPECT_THAT(errors.codes, ElementsAre(0x8A117FFE));
 }
 
+TEST(Flate, ReportsEachWriteAndTheEndWithoutATarget) {
+  CCodeRecorder errors;
+  EXPECT_EQ(Write(*MakeObject<CFlateEncodeFilter>(nullptr, &errors), "text"), 0u);
+  EXPECT_THAT(errors.codes, ElementsAre(0x8A117FFE, 0x8A117FFE));
+}
+
 // What follows the data in the same stream must stay readable, however much was read ahead.
 TEST(EncodedData, EndsWhereItsFilterSays) {
   const Bytes plain = MakeSample(3000);

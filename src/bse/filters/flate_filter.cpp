@@ -148,7 +148,7 @@ CFlateEncodeFilter::~CFlateEncodeFilter() {
     (void)Finish();
     return false;
   });
-  if (hasThrown) Shield([this] { Fail(Z_STREAM_ERROR); });
+  if (hasThrown || !m_output) Shield([this] { Fail(Z_STREAM_ERROR); });
   deflateEnd(m_zlib.get());
 }
 

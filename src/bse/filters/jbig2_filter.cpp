@@ -93,6 +93,7 @@ size_t CJBIG2EncodeFilter::Write(const unsigned char* buffer, size_t count) {
 }
 
 bool CJBIG2EncodeFilter::OnFinish() {
+  if (m_encoder->GetRowsLeft()) return false;
   JBIG2::WriteEmbeddedPage(m_encoder->Finish(), *m_output);
   return CBufferedEncodeFilter::OnFinish();
 }

@@ -52,7 +52,8 @@ private:
   unsigned m_height = 0;
 };
 
-// Takes whole rows of (width + 7) / 8 bytes with 0 for black. The data is complete after Finish().
+// Takes whole rows of (width + 7) / 8 bytes with 0 for black. Finish() completes the data, and fails when rows are
+// missing.
 class CJBIG2EncodeFilter : public CBufferedEncodeFilter {
 public:
   // Invalid without a width or a height.

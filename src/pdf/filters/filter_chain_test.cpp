@@ -75,7 +75,8 @@ Bytes MakeJPX(const char* samples, unsigned components, unsigned bits, const Byt
 
 Bytes MakeWhiteJBIG2(unsigned width, unsigned height) {
   const BSE::SJBIG2Parameters page{nullptr, width, height};
-  return BSE::Encode("", [&](auto* target) { return new BSE::CJBIG2EncodeFilter(target, &page, nullptr); });
+  const Bytes rows((width + 7) / 8 * height, '\xFF');
+  return BSE::Encode(rows, [&](auto* target) { return new BSE::CJBIG2EncodeFilter(target, &page, nullptr); });
 }
 
 TEST(FilterChain, FollowsNamesAndParameters) {

@@ -98,11 +98,7 @@ void CPageEncoder::EncodeRow() {
   }
 }
 
-SEncodedPage CPageEncoder::Finish() {
-  const std::vector<uint8_t> white(m_rowsLeft ? m_rowSize : 0, 0xFF);
-  while (m_rowsLeft) AddRow(white.data());
-  return {m_format, m_coder.Finish()};
-}
+SEncodedPage CPageEncoder::Finish() { return {m_format, m_coder.Finish()}; }
 
 void WriteEmbeddedPage(const SEncodedPage& page, BSE::CBufferedOutputStream& output) {
   CSegmentWriter(output).WritePage(page, 1);

@@ -28,7 +28,7 @@ public:
 
   // With 0 for black. There must be rows left.
   void AddRow(const uint8_t* row);
-  // Rows that are missing become white. The encoder is used up.
+  // After the last row. The encoder is used up.
   SEncodedPage Finish();
 
 private:

@@ -399,6 +399,7 @@ TEST(JBIG2, EncoderTakesWholeRowsAndCodesThemAsThePlainWayDoes) {
     const size_t rowSize = (width + 7) / 8;
     const BSE::CObjectPtr<BSE::IStream> encoder(make(BSE::MakeStream("")));
     EXPECT_EQ(BSE::Write(*encoder, Bytes(3 * rowSize - 1, 0)), 2 * rowSize);
+    EXPECT_FALSE(encoder->Finish());
   }
 }
 
