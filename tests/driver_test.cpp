@@ -1,4 +1,6 @@
 // Pages that have gone through the document driver, operator by operator, look as they did.
+#include "doc/cms/colorimetry.h"
+#include "doc/cms/lcms_profile.h"
 #include "edit/driver/document_driver.h"
 #include "page_objects.h"
 #include "pdfdoc/adapter/adapter_test_tools.h"
@@ -104,6 +106,15 @@ TEST(DriverCopy, ColorSpaces) {
                   ">>/Process<</ColorSpace/DeviceCMYK/Components[/Cyan/Magenta/Yellow/Black]>>>>]",
               ".2 .7"),
   });
+}
+
+TEST(DriverCopy, KeepsTheRangesOfALabProfile) {
+  const std::string profile = DOC::ClcmsProfile::CreateLab(DOC::D50.data()).GetBytes();
+  ExpectSameAfterDriver({{"an image",
+                          "80 0 0 80 0 0 cm /I Do",
+                          "/XObject<</I 6 0 R>>",
+                          {MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace[/ICCBased 7 0 R]", "A0FF80 A08000"),
+                           MakeStream(profile, "/N 3/Range[0 100 -20 20 -30 30]")}}});
 }
 
 TEST(DriverCopy, Images) {

@@ -194,6 +194,11 @@ TEST(Lcms, BuiltProfilesAreTheSameOnEveryRunAndReadBack) {
 
   BSE::CObjectPtr<BSE::IStream> garbage = new BSE::CMemoryStream("no profile", 10);
   EXPECT_FALSE(ClcmsProfile(garbage).IsValid());
+  EXPECT_FALSE(ClcmsProfile::FromFile("no such file").IsValid());
+  EXPECT_FALSE(ClcmsProfile::FromHandle(nullptr).IsValid());
+
+  const ClcmsProfile calibrated = ClcmsProfile::CreateCalRGB(D65.data(), LinearSRGBToXYZ.data(), D65.data());
+  EXPECT_EQ(ClcmsProfile(calibrated.GetBytes()).GetDescription(), calibrated.GetDescription());  // a long one
 }
 
 // CalRGB with the parameters of sRGB, and Lab white, come out as themselves in both engines.

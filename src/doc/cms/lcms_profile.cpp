@@ -47,6 +47,19 @@ CHandle Open(const std::string& bytes) {
   return CHandle(bytes.empty() ? nullptr : cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()));
 }
 
+std::string Save(const CHandle& profile) {
+  cmsUInt32Number size = 0;
+  if (!profile || !cmsSaveProfileToMem(profile.get(), nullptr, &size)) return {};
+  std::string bytes(size, '\0');
+  return cmsSaveProfileToMem(profile.get(), bytes.data(), &size) ? bytes : std::string();
+}
+
+std::string ReadDescription(cmsHPROFILE profile) {
+  std::string text(cmsGetProfileInfoASCII(profile, cmsInfoDescription, "en", "US", nullptr, 0), '\0');
+  cmsGetProfileInfoASCII(profile, cmsInfoDescription, "en", "US", text.data(), text.size());
+  return text.c_str();
+}
+
 void SetText(cmsHPROFILE profile, cmsTagSignature tag, const char* text) {
   cmsMLU* texts = cmsMLUalloc(Context(), 1);
   cmsMLUsetASCII(texts, "en", "US", text);
@@ -62,11 +75,8 @@ std::string Serialise(CHandle profile, const std::string& description) {
     SetText(profile.get(), cmsSigProfileDescriptionTag, description.c_str());
     SetText(profile.get(), cmsSigCopyrightTag, "No copyright, use freely");
   }
-  cmsUInt32Number size = 0;
-  if (!cmsSaveProfileToMem(profile.get(), nullptr, &size)) return {};
-  std::string bytes(size, '\0');
-  if (!cmsSaveProfileToMem(profile.get(), bytes.data(), &size)) return {};
-  return bytes.replace(DateOffset, sizeof Date, Date, sizeof Date);
+  std::string bytes = Save(profile);
+  return bytes.empty() ? bytes : bytes.replace(DateOffset, sizeof Date, Date, sizeof Date);
 }
 
 std::string Format(double value) {
@@ -153,6 +163,23 @@ bool AreAlike(const SMatrixProfile& first, const SMatrixProfile& second) {
   return std::ranges::equal(first.toXYZ, second.toXYZ, [](double a, double b) { return std::abs(a - b) <= 5e-4; });
 }
 
+EProfileKind GetKindOfSignature(uint32_t colorSpace) {
+  switch (colorSpace) {
+    case cmsSigGrayData:
+      return ProfileGray;
+    case cmsSigRgbData:
+      return ProfileRGB;
+    case cmsSigCmykData:
+      return ProfileCMYK;
+    case cmsSigXYZData:
+      return ProfileXYZ;
+    case cmsSigLabData:
+      return ProfileLab;
+    default:
+      return ProfileOther;
+  }
+}
+
 // A profile without its header, where dates and makers stand.
 std::string_view GetTags(std::string_view bytes) {
   constexpr size_t HeaderSize = 128;
@@ -175,11 +202,9 @@ struct ClcmsProfile::CData {
 ClcmsProfile::ClcmsProfile(std::string bytes) {
   CHandle handle = Open(bytes);
   if (!handle) return;
-  char description[80] = {};
-  cmsGetProfileInfoASCII(handle.get(), cmsInfoDescription, "en", "US", description, sizeof description - 1);
   m_data = std::make_shared<CData>();
   m_data->colorSpace = cmsGetColorSpace(handle.get());
-  m_data->description = description;
+  m_data->description = ReadDescription(handle.get());
   m_data->bytes = std::move(bytes);
   m_data->handle = std::move(handle);
 }
@@ -190,6 +215,12 @@ ClcmsProfile::ClcmsProfile(uint32_t colorSpace, std::string description, Build b
   m_data->colorSpace = colorSpace;
   m_data->description = std::move(description);
   m_data->build = build;
+}
+
+ClcmsProfile ClcmsProfile::FromHandle(void* handle) { return ClcmsProfile(Save(CHandle(handle))); }
+
+ClcmsProfile ClcmsProfile::FromFile(const char* path) {
+  return ClcmsProfile(BSE::MakeObject<BSE::CFileStream>(path, BSE::CFileStream::ForReading).Get());
 }
 
 ClcmsProfile ClcmsProfile::CreateSRGB() {
@@ -290,26 +321,13 @@ int ClcmsProfile::GetNumberOfComponents() const {
 }
 
 EProfileKind ClcmsProfile::GetColorSpace() const {
-  if (!m_data) return ProfileOther;
-  switch (m_data->colorSpace) {
-    case cmsSigGrayData:
-      return ProfileGray;
-    case cmsSigRgbData:
-      return ProfileRGB;
-    case cmsSigCmykData:
-      return ProfileCMYK;
-    case cmsSigXYZData:
-      return ProfileXYZ;
-    case cmsSigLabData:
-      return ProfileLab;
-    default:
-      BSE::Trace("E", "CMS", "Color space unknown.");
-      return ProfileOther;
-  }
+  const EProfileKind kind = m_data ? GetKindOfSignature(m_data->colorSpace) : ProfileOther;
+  if (m_data && kind == ProfileOther) BSE::Trace("E", "CMS", "Color space unknown.");
+  return kind;
 }
 
 ESampleFormat ClcmsProfile::GetColorFormat() const {
-  const ESampleFormat format = GetSampleFormat(GetColorSpace());
+  const ESampleFormat format = GetSampleFormat(m_data ? GetKindOfSignature(m_data->colorSpace) : ProfileOther);
   if (m_data && format == FormatNone) BSE::Trace("E", "CMS", "Color format unknown.");
   return format;
 }

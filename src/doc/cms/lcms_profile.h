@@ -16,6 +16,8 @@ public:
   // Not valid when the bytes are no ICC profile.
   explicit ClcmsProfile(std::string bytes);
   explicit ClcmsProfile(BSE::IStream* stream) : ClcmsProfile(ReadBytes(stream)) {}
+  static ClcmsProfile FromFile(const char* path);
+  static ClcmsProfile FromHandle(void* handle);  // a cmsHPROFILE, which is closed
 
   // Profiles of our own. None is built before its colours or its bytes are asked for, which most pages never do.
   static ClcmsProfile CreateSRGB();

@@ -119,8 +119,11 @@ CICCBasedColorSpace* CCreator::CreateICCBasedColorSpace(BSE::IStream* profile, C
   if (!BSE::IsValidStream(profile)) return nullptr;
   if (!alternate) alternate = GetStandardColorSpace(GetFamilyOfProfile(DOC::ClcmsProfile(profile)));
   if (!alternate) return nullptr;
-  const CObjectPtr stream = CreateStream(
-      {{"N", MakeInteger(alternate->GetNumberOfComponents())}, {"Alternate", GetDefinition(alternate)}}, profile);
+  const CObjectPtr range = alternate->GetFamily() == DOC::Lab ? MakeRealArray(alternate->GetRanges()) : nullptr;
+  const CObjectPtr stream = CreateStream({{"N", MakeInteger(alternate->GetNumberOfComponents())},
+                                          {"Alternate", GetDefinition(alternate)},
+                                          {"Range", range}},
+                                         profile);
   if (!stream) return nullptr;
   return CreateAs<CICCBasedColorSpace>(this, AddElements(CreateObject(), {MakeName("ICCBased"), stream}));
 }

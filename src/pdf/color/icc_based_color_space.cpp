@@ -4,11 +4,24 @@
 #include "bse/system/trace.h"
 #include "pdf/color/color_array.h"
 #include "pdf/document/document.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 namespace {
 
 constexpr char Component[] = "CICCBasedColorSpace";
+
+// A copy is made from the profile and the alternate alone, so that one has to know the ranges of a and b.
+CColorSpace* GetLabAlternate(CDocument& document, const DOC::CColor& ranges) {
+  CColorSpace* standard = document.GetStandardColorSpace(DOC::Lab);
+  if (ranges.GetCount() != 6) return standard;
+  DOC::CColor white;
+  standard->GetWhitePoint(white);
+  const CObjectPtr parameters = MakeDictionary({{"WhitePoint", MakeRealArray({white.GetComponents(), 3})},
+                                                {"Range", MakeRealArray({ranges.GetComponents() + 2, 4})}});
+  CColorSpace* own = CColorSpace::Create(&document, MakeArray({MakeName("Lab"), parameters}));
+  return own ? own : standard;
+}
 
 }  // namespace
 
@@ -21,7 +34,7 @@ CICCBasedColorSpace::CICCBasedColorSpace(CDocument* document, const CObjectPtr& 
   if (m_alternate) m_components = m_alternate->GetNumberOfComponents();
   if (stream->IsStream()) ReadProfile(stream);
   if (!m_alternate)
-    m_alternate = m_sampleFormat == DOC::FormatLab ? document->GetStandardColorSpace(DOC::Lab)
+    m_alternate = m_sampleFormat == DOC::FormatLab ? GetLabAlternate(*document, GetColorFromArray(stream["Range"]))
                                                    : GetDeviceColorSpace(document, m_components);
   ChooseRanges(stream);
 }
