@@ -187,6 +187,13 @@ TEST(PDNamedDests, BecomeATreeThatLeadsToTheirPages) {
   }
 }
 
+TEST(PDNamedDests, AreFoundInADirectTreeWithOneLimit) {
+  PDTestInput input(MakeFivePages("/Names<</Dests<</Limits[(a)]/Names[(a)[7 0 R/Fit]]>>>>"));
+  EXPECT_TRUE(input.LookupNamedDest("a"));
+  EXPECT_FALSE(input.FindNamedDest("(a)"));
+  EXPECT_TRUE((*input.GetCatalogValue())["/Names"]["/Dests"].IsReference());
+}
+
 TEST(PDNamedDests, AreImportedForCopiedPages) {
   PDTestOutput output;
   PDTestInput input(

@@ -60,6 +60,7 @@ void PDFormFields::MergeNamesakes(const Group& group) {
   if (!survivor) {
     // Fields that only hold a value would lose it as nameless kids.
     if (std::ranges::none_of(named, &PDFormFieldObj::IsWidget)) return DropRepeats(named);
+    if (!Find(GetSurvivor(named.front()->GetParent()))) return m_output.SetError(PDFile::BadArgument);
     survivor = &NewField(*named.front());
     for (const PDFormFieldObj* field : named) survivor->CopyMissing(field->Value(), {"/FT", "/AA", "/Ff"});
   }

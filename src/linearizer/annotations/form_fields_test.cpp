@@ -76,6 +76,15 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
   }
 }
 
+TEST(PDFormFields, FailForNamesakesWhoseParentIsNoField) {
+  PDTestOutput output;
+  PDTestInput form(MakeOldForm({"/Kids[5 0 R]", "/Parent 4 0 R/Kids[6 0 R 7 0 R]", "/T(a)/Parent 5 0 R/Rect[0 0 9 9]",
+                                "/T(a)/Parent 5 0 R/Rect[9 9 20 20]"}));
+  ASSERT_TRUE(form.InsertPages(output, 1, 1));
+  EXPECT_FALSE(output.Close());
+  EXPECT_EQ(output.GetError(), 1009);
+}
+
 TEST(PDFormFields, KeepsWidgetsThatBelongToNoField) {
   for (const char* parent : {"", "/Parent 4 0 R"}) {
     PDTestOutput output;

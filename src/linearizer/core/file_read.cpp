@@ -109,7 +109,11 @@ bool PDFile::Open(int options, const PDString& password) {
   }
   m_mode = Reading;
   const int64_t startXref = FindStartXref();
-  if (startXref <= 0) {
+  if (startXref < 0) {
+    PDTrace::Printf("error reading trailer (%s)\n", m_fileName);
+    return Fail(BadCrossReference);
+  }
+  if (!startXref) {
     PDTrace::Printf("error scanning xref position (%s)\n", m_fileName);
     return Fail(NoStartXref);
   }
@@ -138,20 +142,17 @@ bool PDFile::ReadHeader() {
   return true;
 }
 
-// 0 when there is none.
+// 0 when there is none, -1 when the file cannot be read.
 int64_t PDFile::FindStartXref() {
   constexpr std::string_view Keyword = "startxref";
   constexpr int64_t Block = 2048, Overlap = 16;
   for (int64_t end = m_length; end > 0; end -= Block - Overlap) {
     const int64_t begin = std::max<int64_t>(end - Block, 0);
     const PDString block = ReadAt(begin, end - begin);
-    if (block.GetLength() < end - begin) {
-      PDTrace::Printf("error reading trailer (%s)\n", m_fileName);
-      break;
-    }
+    if (block.GetLength() < end - begin) return -1;
     if (const size_t at = block.rfind(Keyword); at != block.npos) {
       PDFileInput input(*this, begin + at + Keyword.size());
-      return PDValue::ParseInteger(ReadWord(input));
+      return std::max<int64_t>(PDValue::ParseInteger(ReadWord(input)), 0);
     }
   }
   return 0;

@@ -90,7 +90,7 @@ public:
 
   // Names and destinations. Values come as copies, null for none.
   static PDValuePtr LookupNameTree(PDFile& file, std::string_view key, int64_t node);
-  const PDValue* GetDestsNameTree();                  // a reference to its root
+  const PDValue* GetDestsNameTree();                  // a reference to its root, which "Names" then has too
   PDValuePtr LookupNamedDest(std::string_view name);  // in the catalog's "Dests" if it has them, else in the tree
   PDValuePtr FindNamedDest(const PDString& encodedName, int64_t node = 0);  // in the tree, by a string as PDF writes it
   int64_t GetNamedDestPage(std::string_view name);                          // an index; -1 for none
@@ -127,7 +127,6 @@ private:
 
   PDObjCache m_cache;
   PDArr<PDPagePtr> m_newObjects;
-  PDValuePtr m_destsTree;
   PDPageCursor m_cursor{*this};
   PDPagePtr m_currentPage;
   int64_t m_currentIndex = -1;  // unless the cursor stands there

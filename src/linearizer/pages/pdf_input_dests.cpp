@@ -22,6 +22,7 @@ void WalkPDNameTree(PDFile& file, int64_t root, const std::function<bool(const P
 // Narrowing UTF-16 changes the order of keys, so limits tell nothing unless they are plain or the key is as wide.
 PDValuePtr FindInPDNameTree(PDFile& file, int64_t root, std::string_view wanted, bool keepWide) {
   auto enters = [&](const PDValue& limits) {
+    if (keepWide && limits.GetCount() == 1) return false;  // the upper limit counts as empty
     if (!PDValue::OrNone(limits.GetElement(1)).IsString()) return true;
     const PDString low = limits.FirstElement()->GetBytes(), high = limits.GetElement(1)->GetBytes();
     return (!keepWide && high.IsWide()) || (std::string_view(low) <= wanted && wanted <= std::string_view(high));
@@ -51,11 +52,8 @@ const PDValue* PDFInput::GetDestsNameTree() {
   const PDValue* names = Follow(PDValue::OrNone(GetCatalogValue()).Lookup("/Names"));
   const PDValue* tree = names ? names->Lookup("/Dests") : nullptr;
   if (!tree || tree->IsReference()) return tree;
-  if (m_namesDests <= 0) {
-    m_namesDests = AddNewObject(tree->Copy())->GetNumber();
-    m_destsTree = PDValue::NewReference(m_namesDests);
-  }
-  return m_destsTree.get();
+  if (m_namesDests <= 0) m_namesDests = AddNewObject(tree->Copy())->GetNumber();  // once, though "Names" is read anew
+  return &names->GetDict()->Set("/Dests", PDValue::NewReference(m_namesDests));
 }
 
 int64_t PDFInput::GetDestsNode(int64_t node) {

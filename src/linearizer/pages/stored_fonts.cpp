@@ -41,7 +41,8 @@ void PDStoredFonts::Store(PDValuePtr font, int64_t number) {
   if (!font || !font->Lookup("/BaseFont")) return PDTrace::Printf("StoreFont - error 1\n");
   PDString name = (*font)["/BaseFont"].GetText();
   if (name.size() > TagEnd && name[TagEnd] == '+') name.erase(1, TagEnd);
-  std::vector<Font>& family = m_families[name];
+  const auto [index, isNew] = m_indexes.emplace(name, m_families.size());
+  std::vector<Font>& family = isNew ? m_families.emplace_back() : m_families[index->second];
   if (std::ranges::count(family, number, &Font::number)) return PDTrace::Printf("StoreFont\n");
   family.push_back({number, std::move(font)});
 }
@@ -59,7 +60,7 @@ void PDStoredFonts::ShareWidths(std::vector<Font>& family) {
 }
 
 void PDStoredFonts::Write(PDFile& output, bool renames) {
-  for (auto& [name, family] : m_families) {
+  for (std::vector<Font>& family : m_families) {
     ShareWidths(family);
     int64_t widestSpan = 0;
     for (const Font& font : family) widestSpan = std::max(widestSpan, GetCodeSpan(*font.value));
@@ -71,5 +72,5 @@ void PDStoredFonts::Write(PDFile& output, bool renames) {
         PDTrace::Printf("Write stored font - error\n");
     }
   }
-  m_families.clear();
+  *this = {};
 }

@@ -20,5 +20,6 @@ private:
 
   static void ShareWidths(std::vector<Font>& family);
 
-  std::map<std::string, std::vector<Font>> m_families;  // by base name, without the tag of a subset
+  std::vector<std::vector<Font>> m_families;  // in the order in which they came
+  std::map<std::string, size_t> m_indexes;    // by base name, without the tag of a subset
 };
