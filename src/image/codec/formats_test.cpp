@@ -188,6 +188,25 @@ TEST(GIF, WritesInterlacedImagesWithTablesOfTheirOwn) {
   EXPECT_EQ(ReadFile(file), (SPicture{1, 5, CCodec::Palette, 1, 8, FromHex("0001020307"), Bytes(24, 'c')}));
 }
 
+TEST(GIF, ReadsTheTextsAndTheLoopCountOfExtensions) {
+  const std::tuple<Bytes, const char*, int> cases[] = {
+      {"\xFE\2ab\1c", "abc", 0},
+      {"\1\15placement...a\1b", "ab", 0},
+      {"\1\14placement...\1b", "old", 0},
+      {"\xFF\13NETSCAPE2.0\3\1\2\1", "old", 258},
+      {"\xFE", "", 0},
+  };
+  for (const auto& [blocks, comment, loopCount] : cases) {
+    GIF::GifHandle gif;
+    gif.stream = BSE::MakeStream(blocks + '\0' + ',');
+    GifSetComment(gif, "old");
+    EXPECT_EQ(GifReadExtension(gif), GIF::GifSuccess);
+    EXPECT_STREQ(GifGetComment(gif), comment);
+    EXPECT_EQ(gif.loopCount, loopCount);
+    EXPECT_EQ(GifReadSeparator(gif), GIF::GifImage);
+  }
+}
+
 TEST(GIF, LeavesTransparentBordersOut) {
   for (const auto& [pixels, rect] :
        {std::pair("050505 050105 050502", "0100 0100 0200 0200"), {"050505 050505 050505", "0000 0000 0100 0100"}}) {

@@ -56,6 +56,7 @@ SGifRect FindOpaquePixels(const GifHandle& gif) {
 
 EGifStatus GifCreate(GifHandle** gif) {
   *gif = new (std::nothrow) GifHandle;
+  if (!*gif) GifPrintStatus(GifOutOfMemory);
   return *gif ? GifSuccess : GifOutOfMemory;
 }
 

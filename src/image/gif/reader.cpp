@@ -41,27 +41,33 @@ bool ReadTable(GifHandle& gif, int flags, Bytes& table) {
   return entries.has_value();
 }
 
-// Appends the data of all blocks up to the empty one; false when the file ends before it.
-bool ReadBlocks(GifHandle& gif, Bytes& data) {
+// Appends the data of one block, and answers the size that it claims; -1 at the end of the file.
+int GifReadBlock(GifHandle& gif, Bytes& data) {
   unsigned char size, block[LargestBlock];
-  while (gif.stream->Read(&size, 1) == 1) {
-    if (size == 0) return true;
-    data.insert(data.end(), block, block + gif.stream->ReadBlock(block, size));
-  }
-  return false;
+  if (gif.stream->Read(&size, 1) != 1) return -1;
+  if (size > 0) data.insert(data.end(), block, block + gif.stream->ReadBlock(block, size));
+  return size;
 }
 
-void TakeExtension(GifHandle& gif, int label, const Bytes& data) {
+// The same for all blocks up to the empty one; false when the file ends before it.
+bool ReadBlocks(GifHandle& gif, Bytes& data) {
+  int size = 1;
+  while (size > 0) size = GifReadBlock(gif, data);
+  return size == 0;
+}
+
+// `head` is the size of the first block.
+void TakeExtension(GifHandle& gif, int label, const Bytes& data, size_t head) {
   constexpr size_t TextPlacementSize = 12, ControlSize = 4, LoopSize = 3;
   const size_t text = label == GifPlainText ? TextPlacementSize : 0, loop = LoopApplication.size();
-  if (label == GifComment || (label == GifPlainText && data.size() > text)) {
+  if (label == GifComment || (label == GifPlainText && head > text)) {
     gif.comment.assign(data.begin() + text, data.begin() + std::min(data.size(), text + LongestComment));
-  } else if (label == GifGraphicControl && data.size() >= ControlSize) {
+  } else if (label == GifGraphicControl && head >= ControlSize) {
     gif.previousDisposal = std::exchange(gif.disposal, data[0] >> DisposalShift & DisposalMask);
     gif.delay = GetUInt16(data, 1);
     gif.transparentIndex = data[0] & HasTransparency ? data[3] : -1;
-  } else if (label == GifApplication && StartsWith(data, LoopApplication) && data.size() >= loop + LoopSize) {
-    if (data[loop] == LoopBlock) gif.loopCount = GetUInt16(data, loop + 1);
+  } else if (label == GifApplication && head == loop && StartsWith(data, LoopApplication)) {
+    if (data.size() >= loop + LoopSize && data[loop] == LoopBlock) gif.loopCount = GetUInt16(data, loop + 1);
   }
 }
 
@@ -137,8 +143,9 @@ EGifSeparator GifReadSeparator(GifHandle& gif) {
 EGifStatus GifReadExtension(GifHandle& gif) {
   unsigned char label;
   Bytes data;
-  if (gif.stream->Read(&label, 1) != 1 || !ReadBlocks(gif, data)) return GifSetStatus(gif, GifReadError);
-  TakeExtension(gif, label, data);
+  const int head = gif.stream->Read(&label, 1) == 1 ? GifReadBlock(gif, data) : -1;
+  if (head < 0 || (head > 0 && !ReadBlocks(gif, data))) return GifSetStatus(gif, GifReadError);
+  TakeExtension(gif, label, data, head);
   return GifSetStatus(gif, GifSuccess);
 }
 
