@@ -30,11 +30,20 @@ CCharStringGenerator::CCharStringGenerator(CData& output, EMode mode) : m_output
   m_end = m_position + FirstCapacity;
 }
 
-void CCharStringGenerator::Grow() {
+void CCharStringGenerator::Reserve(size_t capacity) {
   const size_t size = GetSize();
-  m_output.Reserve(2 * size);
+  if (capacity <= size_t(m_end - m_output.GetData())) return;
+  m_output.Reserve(capacity);
   m_position = m_output.GetData() + size;
-  m_end = m_position + size;
+  m_end = m_output.GetData() + capacity;
+}
+
+void CCharStringGenerator::Grow() { Reserve(std::max(2 * GetSize(), FirstCapacity)); }
+
+CData CCharStringGenerator::Detach() {
+  Finish();
+  m_position = m_end = nullptr;
+  return std::move(m_output);
 }
 
 void CCharStringGenerator::PutOpnd(int v) {

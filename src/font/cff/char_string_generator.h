@@ -28,6 +28,8 @@ public:
 
   size_t GetSize() const { return m_position - m_output.GetData(); }
   void Finish() { m_output.SetSize(GetSize()); }
+  void Reserve(size_t capacity);  // room for so many bytes in all
+  CData Detach();                 // finishes the output and takes it away; what follows begins a new one
 
 private:
   void Grow();

@@ -6,7 +6,7 @@
 
 namespace PDF {
 
-bool CTrueTypeCollection::IsCollection(FONT::CBytes start) {
+bool CTrueTypeCollection::IsCollectionStream(FONT::CBytes start) {
   return TTF::GetFileVersion(start) == TTF::CollectionVersion;
 }
 

@@ -18,7 +18,7 @@ public:
     std::vector<BSE::CWString> aliases;
   };
 
-  static bool IsCollection(FONT::CBytes start);
+  static bool IsCollectionStream(FONT::CBytes start);
   // Lists the faces that have a name; none when the file is no collection.
   explicit CTrueTypeCollection(const FONT::CFontData& file);
 

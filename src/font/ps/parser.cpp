@@ -142,9 +142,9 @@ PDF::CObjectPtr CParser::ReadObject() {
     case Null:
       break;
     case OpenArray:
-      return ReadArray(CloseArray);
+      return ReadArray();
     case OpenProcedure:
-      return ReadArray(CloseProcedure);
+      return ReadProcedure();
     case OpenDictionary:
       return ReadDictionary();
     case EndOfInput:
@@ -166,7 +166,10 @@ void CParser::SkipObject() {
   m_scanner.GetToken();
 }
 
-PDF::CObjectPtr CParser::ReadArray(int close) {
+PDF::CObjectPtr CParser::ReadArray() { return ReadElements(CloseArray); }
+PDF::CObjectPtr CParser::ReadProcedure() { return ReadElements(CloseProcedure); }
+
+PDF::CObjectPtr CParser::ReadElements(int close) {
   PDF::CObjectPtr array = new PDF::CArrayObject;
   m_scanner.GetToken();
   BSE::CNesting level(m_nesting, MaxNesting);

@@ -64,7 +64,9 @@ private:
   void CheckFontKeys();
   bool SkipSharedDict();
   void SkipObject();
-  PDF::CObjectPtr ReadArray(int close);
+  PDF::CObjectPtr ReadArray();
+  PDF::CObjectPtr ReadProcedure();
+  PDF::CObjectPtr ReadElements(int close);
   PDF::CObjectPtr ReadDictionary();
   void Define(const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);
   bool ExecuteStackOperator(int code);

@@ -174,7 +174,7 @@ private:
   void Drop(int glyph);
   void ReplaceByFirst(int glyph);
   void CheckComposites();
-  bool Measure(int glyph, int depth);
+  bool GetCompositeStats(int glyph, int depth);
   void CheckBox();
   void Recover();
 
@@ -321,7 +321,7 @@ void CGlyphCheck::ReplaceByFirst(int glyph) {
 void CGlyphCheck::CheckComposites() {
   Cmaxp& maxp = m_font.maxp;
   for (int glyph : m_composites) {
-    if (!Measure(glyph, 0)) continue;
+    if (!GetCompositeStats(glyph, 0)) continue;
     const STotals& totals = m_totals[glyph];
     if (totals.contours > maxp.maxCompositeContours)
       BSE::Trace("E", "TTF", "Invalid composite glyph %d: Number of componentContours > maxComponentContours.", glyph);
@@ -332,7 +332,7 @@ void CGlyphCheck::CheckComposites() {
 }
 
 // Makes the totals of a glyph known. Composites that contain themselves or are too large to load are dropped.
-bool CGlyphCheck::Measure(int glyph, int depth) {
+bool CGlyphCheck::GetCompositeStats(int glyph, int depth) {
   STotals& totals = m_totals[glyph];
   if (totals.state == STotals::Known) return true;
   if (totals.state == STotals::Measuring) return Reject("Infinite recursion of composite glyphs.");
@@ -343,7 +343,7 @@ bool CGlyphCheck::Measure(int glyph, int depth) {
   for (int flags = CGlyf::MoreComponents; sound && flags & CGlyf::MoreComponents; p += GetComponentSize(flags)) {
     flags = GetUInt16(p);
     const int component = GetUInt16(p + 2);
-    sound = Measure(component, depth + 1);
+    sound = GetCompositeStats(component, depth + 1);
     const STotals& part = m_totals[component];
     ++components;
     points += part.points;

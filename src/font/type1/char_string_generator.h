@@ -30,6 +30,8 @@ public:
     m_generator.Finish();
     return m_data.GetBytes();
   }
+  CFF::CData Detach() { return m_generator.Detach(); }  // the same for good; the generator is empty afterwards
+  void Reserve(size_t size) { m_generator.Reserve(size); }
   void SetCurrentPoint(double x, double y) {
     m_x = x;
     m_y = y;

@@ -116,4 +116,15 @@ TEST(Type1, CopiesHaveNoSubroutines) {
                                                      "1 2 3 3 0 callothersubr pop pop setcurrentpoint"));
 }
 
+TEST(Type1Generator, GoesOnAfterItsProgramWasTakenAway) {
+  PFB::CType1CharStringGenerator generator;
+  generator.MoveTo(5, 0);
+  generator.Reserve(5000);
+  generator.EndChar();
+  const CFF::CData first = generator.Detach();
+  generator.LineTo(5, 7);
+  EXPECT_EQ(ToString(first.GetBytes()), AssembleType1("5 hmoveto endchar"));
+  EXPECT_EQ(ToString(generator.Detach().GetBytes()), AssembleType1("7 vlineto"));
+}
+
 }  // namespace

@@ -201,10 +201,12 @@ bool CDictionary::Read(CInput& input, int64_t offset) {
   m_offset = offset;
   m_entries.assign(count, {.tag = {}, .type = {}, .errorContext = m_errorContext});
   for (SEntry& entry : m_entries) ReadEntry(input, entry);
-  std::ranges::stable_sort(m_entries, {}, &SEntry::tag);
+  Sort();
   m_nextOffset = ReadLink(input);
   return true;
 }
+
+void CDictionary::Sort() { std::ranges::stable_sort(m_entries, {}, &SEntry::tag); }
 
 bool CDictionary::Write(COutput& output) {
   m_offset = AlignOutput(output);

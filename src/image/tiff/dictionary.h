@@ -81,6 +81,8 @@ public:
   void SetNextIFDOffset(int64_t offset) { m_nextOffset = offset; }
 
 private:
+  void Sort();
+
   std::vector<SEntry> m_entries;
   BSE::IErrorContext* m_errorContext;
   int64_t m_offset = 0;

@@ -2,7 +2,6 @@
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/flate_filter.h"
-#include "bse/filters/invert_filter.h"
 #include "bse/filters/jbig2_filter.h"
 #include "bse/filters/jpx_filter.h"
 #include "bse/filters/lzw_filter.h"
@@ -47,7 +46,7 @@ void CImage::AdaptDataToJPEG() {
     m_fields.photometric = RGB;
     m_fields.samplesPerPixel = 3;
   } else if (m_fields.photometric == WhiteIsZero) {
-    m_data = new BSE::CInvertDecodeFilter(m_data);
+    m_data = new CInvertFilter(m_data);
     m_fields.photometric = BlackIsZero;
   }
 }

@@ -5,10 +5,13 @@
 
 #include <vector>
 
+#include "bse/filters/invert_filter.h"
 #include "bse/stream/filter.h"
 #include "image/tiff/sample_streams.h"
 
 namespace TIFF {
+
+using CInvertFilter = BSE::CInvertDecodeFilter;
 
 // Makes each of its rows of one row of its source.
 class CRowFilter : public CSamplesStream {

@@ -12,7 +12,7 @@ enum { AttributePrefix = 1, AttributeValue = 3, AttributeEnd, AttributeFields };
 }  // namespace
 
 CParser::CParser(BSE::IStream* stream, BSE::IErrorContext* errorContext)
-    : m_stream(stream), m_errorContext(errorContext), m_context(LibXML().xmlNewParserCtxt()) {
+    : m_stream(stream), m_errors(errorContext), m_context(LibXML().xmlNewParserCtxt()) {
   if (!m_context) BSE::ThrowOutOfMemory();
 }
 
@@ -116,22 +116,26 @@ void CParser::Refuse(const char* reason) {
   m_context->wellFormed = 0;
   m_context->disableSAX = 1;
   const xmlParserInput* input = m_context->input;
-  Report(Code::FatalError, reason, input ? input->line : 0, input ? input->col : 0);
+  m_errors.Report(Code::FatalError, reason, input ? input->line : 0, input ? input->col : 0);
 }
 
 void CParser::OnError(const xmlError& error) {
   const bool isFatal = error.level == XML_ERR_FATAL;
   if (++m_reportCount > MostReports && !isFatal) return;
-  std::string_view message = error.message ? error.message : "";
-  if (message.ends_with('\n')) message.remove_suffix(1);
-  Report(isFatal                        ? Code::FatalError
-         : error.level == XML_ERR_ERROR ? Code::Error
-                                        : Code::Warning,
-         message, error.line, error.int2);
+  m_errors.OnError(error);
   m_isRefused = isFatal && m_reportCount > MostReports;
 }
 
-void CParser::Report(unsigned code, std::string_view message, int line, int column) {
+void CLibXML2ErrorHandler::OnError(const xmlError& error) const {
+  std::string_view message = error.message ? error.message : "";
+  if (message.ends_with('\n')) message.remove_suffix(1);
+  Report(error.level == XML_ERR_FATAL   ? Code::FatalError
+         : error.level == XML_ERR_ERROR ? Code::Error
+                                        : Code::Warning,
+         message, error.line, error.int2);
+}
+
+void CLibXML2ErrorHandler::Report(unsigned code, std::string_view message, int line, int column) const {
   BSE::ReportError(m_errorContext,
                    new BSE::CError(code, "message", CTextRef(FromUtf8(message)), "line", line, "column", column));
 }

@@ -13,6 +13,18 @@
 
 namespace XML {
 
+// Turns what libxml2 has to say of one document into reports to an error context.
+class CLibXML2ErrorHandler {
+public:
+  explicit CLibXML2ErrorHandler(BSE::IErrorContext* errorContext) : m_errorContext(errorContext) {}
+
+  void OnError(const xmlError& error) const;
+  void Report(unsigned code, std::string_view message, int line, int column) const;
+
+private:
+  BSE::IErrorContext* m_errorContext;
+};
+
 class CParser {
 public:
   CParser(BSE::IStream* stream, BSE::IErrorContext* errorContext);
@@ -39,10 +51,9 @@ private:
   bool Spend(int64_t bytes);
   void Refuse(const char* reason);
   void OnError(const xmlError& error);
-  void Report(unsigned code, std::string_view message, int line, int column);
 
   BSE::IStream* m_stream;
-  BSE::IErrorContext* m_errorContext;
+  const CLibXML2ErrorHandler m_errors;
   xmlParserCtxt* m_context;
   std::exception_ptr m_thrown;       // can't pass through libxml2
   std::vector<int64_t> m_inherited;  // bytes of xml:lang and xml:base in force at each open element

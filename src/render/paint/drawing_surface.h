@@ -35,7 +35,17 @@ public:
   void SetTransferTable(const unsigned char* table) { m_compositing.transfer = table; }  // 4 * 256 bytes, null for none
   void SetSoftMask(const REN::CSoftMask* mask) { m_compositing.softMask = mask; }        // null for none
 
-  const REN::SCompositing& GetCompositing() const { return m_compositing; }  // what the five above have set
+  double GetAlpha() const { return m_compositing.alpha / 255.0; }  // as it is painted, in steps of a byte
+  bool GetAlphaIsShape() const { return m_compositing.alphaIsShape; }
+  int GetBlendMode() const { return m_compositing.blendMode; }
+  const unsigned char* GetTransferTable() const { return m_compositing.transfer; }
+  const REN::CSoftMask* GetSoftMask() const { return m_compositing.softMask; }
+  bool GetNonKnockoutFlag() const { return !m_surface->GetKind().knockout; }
+
+  // Of the whole surface, whatever the clip.
+  void Clear(const REN::SColor& color) { m_surface->Fill(color); }
+  void FlattenOnWhite() { m_surface->CompositeOnWhite(); }
+  void RemoveBackdrop() { m_surface->RemoveBackdrop(); }
 
   // False without a generator; nothing is painted then.
   bool Fill(REN::IVertexSource& path, bool evenOdd, CColGen* generator);

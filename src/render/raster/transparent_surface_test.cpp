@@ -118,7 +118,7 @@ protected:
   }
 
   void LayOn(EREI::CTransparentSurface& canvas, EREI::CTransparentSurface& group, double opacity) {
-    group.GetSurface()->RemoveBackdrop();
+    group.RemoveBackdrop();
     canvas.SetAlpha(opacity);
     canvas.SetBlendMode(BlendNormal);
     canvas.FillRect(BSE::CRect(0, 0, Width, 1), canvas.GetFactory().CreateXObject(group.GetSurface(), 0, 0));
@@ -150,7 +150,7 @@ TEST_F(CSurfaceTest, GroupsFollowTheModelInEveryBlendMode) {
     LayOn(*page, *group, 0.8);
     pageModel.Paint(groupModel.GetOwnColor(), 1, 0.8 * groupModel.groupAlpha, BlendNormal);
 
-    page->GetSurface()->CompositeOnWhite();
+    page->FlattenOnWhite();
     for (int x : {0, Width - 1}) {
       for (int c = 0; c < components; ++c) {
         const double expected = 1 - pageModel.shown.alpha * (1 - pageModel.shown.color[c]);
@@ -274,7 +274,7 @@ TEST_F(CSurfaceTest, MasksArePaintedLikeMaskedFills) {
         EREI::CColGenFactory& factory = general->GetFactory();
         general->FillRect(all->GetBox(), factory.CreateMasked(color, factory.CreateGlyph(glyph, x, 44)));
       }
-      direct->GetSurface()->CompositeOnWhite(), general->GetSurface()->CompositeOnWhite();
+      direct->FlattenOnWhite(), general->FlattenOnWhite();
       EXPECT_FALSE(direct->GetSurface()->IsBlankRow(45));
       for (int i = 0; i < 100 * 100; ++i)
         ASSERT_EQ(GetPixel(*direct->GetSurface(), i % 100, i / 100),

@@ -17,7 +17,7 @@ constexpr size_t KeptFonts = 64;
 std::shared_ptr<CFontFace> OpenFace(FONT::CFontEngine& engine, const CInstalledFont& font) {
   const FONT::CFontData program = font.GetData();
   int member = 0;
-  if (CTrueTypeCollection::IsCollection(program.GetBytes())) {
+  if (CTrueTypeCollection::IsCollectionStream(program.GetBytes())) {
     const CTrueTypeCollection collection(program);
     if (const CTrueTypeCollection::SEntry* face = collection.FindFace(font.Name)) member = face->index;
   }
