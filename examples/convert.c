@@ -19,7 +19,8 @@ static int fail(VorluxHandle converter, const char* what) {
 
 static int takesSeveralPages(const char* name) {
   const char* extension = strrchr(name, '.');
-  return extension && (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".jb2") == 0);
+  return extension &&
+         (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".jb2") == 0 || strcmp(extension, ".pdf") == 0);
 }
 
 static int convert(VorluxHandle converter, const char* input, const char* output, const char* password) {

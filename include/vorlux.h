@@ -13,7 +13,8 @@
  * Rules that hold for every function:
  *
  * - Truth values are ints, 1 and 0. Working functions return 0 on failure; VorluxGetErrorCode and
- *   VorluxGetErrorMessageA then say why. They begin by forgetting the last error; setters and getters leave it alone.
+ *   VorluxGetErrorMessageA then say why. They begin by forgetting the last error; setters and getters leave it alone,
+ *   but for VorluxSetPage and VorluxSetRenderingProperty.
  * - A NULL handle is harmless: the function does nothing and returns its failure value, 0 or NULL unless said
  *   otherwise.
  * - Names ending in A take and return narrow text, names ending in W UTF-16 text; both end in 0. Narrow file names are
@@ -182,9 +183,8 @@ VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 
 /*
- * What the page rendered last uses and the library does not fully support, as bits: 0x1 overprint, 0x2 overprint mode
- * 1, 0x4 shadings of the types 4 to 7, 0x8 a transparent masked image, 0x10 more saved graphics states than can be
- * kept, 0x20 something that needs too much memory.
+ * What the page rendered last uses and the library does not fully support, as bits: 0x10 more saved graphics states
+ * than can be kept (99). The other bits up to 0x20 are reserved and never set, not even for overprinting.
  */
 VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 
@@ -193,8 +193,8 @@ VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 /*
  * Creates an image file, and closes the one before. The extension of `name` chooses the format: .bmp .dib .jpg .jpeg
  * .jb2 .jp2 .jpx .tif .tiff .png .gif .jif .eps .pbm .pgm .pnm .ppm .pdf. TIFF, JBIG2 and PDF files take several
- * pages, the others one; a PDF file shows each as a gray, RGB or CMYK picture. An existing file is replaced,
- * unless it is the open document itself.
+ * pages, the others one; a PDF file shows each as a picture. The four names from .pbm on mean the same: 8-bit gray or
+ * RGB, as the settings say. An existing file is replaced, unless it is the open document itself.
  */
 VORLUX_API int VorluxCreateImageA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name);
@@ -240,9 +240,9 @@ VORLUX_API const VorluxByteArray* VorluxGetImage(VorluxHandle converter);
  */
 
 /*
- * Resolution in dots per inch; 0 leaves it to the library: 150, or what the other settings give. The getters return
- * results, which may exceed the request by a trifle because bitmaps have whole pixels. VorluxGetDPI is the geometric
- * mean of both.
+ * Resolution in dots per inch; 0, even for one direction, leaves both to the library: 150, or what the other settings
+ * give. The getters return results, which may exceed the request by a trifle because bitmaps have whole pixels, and
+ * fall short of it where a side would have more than 32,768. VorluxGetDPI is the geometric mean of both.
  */
 VORLUX_API void VorluxSetDPI(VorluxHandle converter, float dpi);
 VORLUX_API float VorluxGetDPI(VorluxHandle converter);
@@ -302,23 +302,27 @@ enum { VORLUX_ROTATE_NEVER = 0, VORLUX_ROTATE_AS_PAGE = 1, VORLUX_ROTATE_PORTRAI
 VORLUX_API void VorluxSetRotateMode(VorluxHandle converter, int mode);
 VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
-/* Factor by which the bitmap is made larger than computed, at first 1. The reported resolution stays the same. */
+/*
+ * The page is painted so many times larger (at first 1) and averaged down again. The image keeps its size and
+ * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size.
+ */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
 
 enum {
   VORLUX_COLOR_GRAY = 0,
   VORLUX_COLOR_RGB = 2,
-  VORLUX_COLOR_RGBA = 3,
+  VORLUX_COLOR_RGBA = 3, /* becomes RGB with the first page: the paper is never transparent */
   VORLUX_COLOR_CMYK = 4,
   VORLUX_COLOR_PALETTE = 7,
   VORLUX_COLOR_BLACK_INK = 9 /* gray in the black ink of CMYK */
 };
 
 /*
- * Colour space of the image, at first RGB; unknown values lead to RGB. Sets the bits per pixel that belong to it. GIF,
- * JBIG2, JPEG, EPS and PPM change both to what they can store, and the settings stay so. CMYK can't go into PNG or PPM.
- * 11 without a handle.
+ * Colour space of the image, at first RGB; unknown values lead to RGB. Sets the bits per pixel that belong to it. Some
+ * formats change both to what they can store, and the settings stay so: GIF to a palette, JBIG2 to black and white,
+ * JPEG, EPS and PPM a palette to gray. BMP shows CMYK in RGB. VorluxRenderPage fails for CMYK in PNG and PPM, for black
+ * ink in these, EPS and PDF, and for a palette in PDF. 11 without a handle.
  */
 VORLUX_API void VorluxSetColorSpace(VorluxHandle converter, int colorSpace);
 VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);
@@ -342,7 +346,11 @@ enum {
   VORLUX_COMPRESSION_JPEG2000 = 8
 };
 
-/* Compression, where the format has a choice; at first LZW. The fax compressions (the groups) set 1 bit per pixel. */
+/*
+ * Compression of TIFF and PDF files, at first LZW. One that doesn't suit the format or the pixels gives way to another:
+ * TIFF has neither JBIG2 nor JPEG 2000, and holds GROUP3 as "CCITT RLE" (2), GROUP3_2D as "CCITT Group 3" (3). The fax
+ * compressions (the groups) set 1 bit per pixel, JPEG turns a palette into gray.
+ */
 VORLUX_API void VorluxSetCompression(VorluxHandle converter, int compression);
 VORLUX_API int VorluxGetCompression(VorluxHandle converter);
 
@@ -375,7 +383,7 @@ VORLUX_API int VorluxGetBilevelThreshold(VorluxHandle converter);
 VORLUX_API void VorluxSetFillOrder(VorluxHandle converter, int order);
 VORLUX_API int VorluxGetFillOrder(VorluxHandle converter);
 
-/* Size in pixels below which glyphs are not fitted to the pixel grid. */
+/* Size in pixels below which glyphs are not fitted to the pixel grid. At first 0. */
 VORLUX_API void VorluxSetMinHintingSize(VorluxHandle converter, int size);
 VORLUX_API int64_t VorluxGetMinHintingSize(VorluxHandle converter);
 
@@ -384,10 +392,10 @@ enum {
   VORLUX_OPTION_NO_INTERPOLATION = 0x2,  /* of images */
   VORLUX_OPTION_NO_MASK_SMOOTHING = 0x4, /* when masks are made smaller */
   VORLUX_OPTION_NO_HINTING = 0x8,        /* of glyphs */
-  VORLUX_OPTION_PRINT = 0x10,            /* layers and annotations as for printing */
-  VORLUX_OPTION_NO_BLACK_POINT = 0x20,   /* no black-point compensation */
-  VORLUX_OPTION_FIT_LINES = 0x40,        /* to the pixel grid */
-  VORLUX_OPTION_PLAIN_AVERAGES = 0x80,   /* when images are made smaller */
+  VORLUX_OPTION_PRINT = 0x10,          /* annotations as for printing; set before opening, layers not as for viewing */
+  VORLUX_OPTION_NO_BLACK_POINT = 0x20, /* no black-point compensation */
+  VORLUX_OPTION_FIT_LINES = 0x40,      /* to the pixel grid */
+  VORLUX_OPTION_PLAIN_AVERAGES = 0x80, /* when images are made smaller */
   VORLUX_OPTION_NO_ANNOTATIONS = 0x100,
   VORLUX_OPTION_FIT_POLYGONS = 0x200, /* to the pixel grid */
   VORLUX_OPTION_OPEN_NOTES = 0x400    /* are shown */
@@ -399,15 +407,15 @@ VORLUX_API int64_t VorluxGetOptions2(VorluxHandle converter);
 
 /*
  * An older set of the same switches: 0x80 anti-aliasing, 0x100 interpolation, 0x800 no hinting, 0x800000 no black-point
- * compensation, 0x10000000 as for printing, 0x40000000 no smoothing of masks. Each set changes the other. At first
- * 0x1C0.
+ * compensation, 0x10000000 as for printing, 0x40000000 no smoothing of masks. Each set changes the other, but that
+ * 0x800 does not follow the newer one. At first 0x1C0.
  */
 VORLUX_API void VorluxSetOptions(VorluxHandle converter, int options);
 VORLUX_API int64_t VorluxGetOptions(VorluxHandle converter);
 
 /*
  * Settings for fax machines of standard and of high resolution: pages upright, 1728 pixels wide, 204 x 98 or 204 x 196
- * dots per inch, 1 bit per pixel, fax group 3. Return 1.
+ * dots per inch, 1 bit per pixel, VORLUX_COMPRESSION_GROUP3. Return 1.
  */
 VORLUX_API int VorluxFaxSSetting(VorluxHandle converter);
 VORLUX_API int VorluxFaxHSetting(VorluxHandle converter);

@@ -1,5 +1,4 @@
 // Documents that the creator makes, as other programs and our own renderer see them.
-#include <malloc.h>
 
 #include "bse/file/file_stream.h"
 #include "bse/filters/filter_test_tools.h"
@@ -19,6 +18,7 @@
 #include "pdf/file/file.h"
 #include "test_files.h"
 #include "test_fonts.h"
+#include "test_memory.h"
 #include "test_page.h"
 #include "test_tools.h"
 
@@ -419,7 +419,7 @@ TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) {
         for (int line = 1; line <= 15; ++line)
           ShowLine(writer, document.Installed(u"LiberationSans", "Identity-H"), line, u"Съешь же ещё этих булок, dear");
       });
-    return std::pair(std::clock() - start, mallinfo2().uordblks);
+    return std::pair(std::clock() - start, GetHeapBytes());
   };
   const auto [firstTime, firstMemory] = addPages(2000);
   addPages(6000);

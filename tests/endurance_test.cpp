@@ -1,8 +1,8 @@
 // Files that ask for endless work or memory, and documents of very many pages.
-#include <malloc.h>
 #include <zlib.h>
 
 #include "page_objects.h"
+#include "test_memory.h"
 
 namespace {
 
@@ -115,7 +115,7 @@ TEST(Endurance, SlowMemoryDoesNotGrowWithThePages) {
   for (int page = 2; page <= Pages; ++page) {
     ASSERT_EQ(converter.Render(page), first) << page;
     size_t& most = page <= Settled ? early : late;
-    most = std::max(most, mallinfo2().uordblks);
+    most = std::max(most, GetHeapBytes());
   }
   EXPECT_LE(late, early + (256 << 10));
 }
@@ -130,9 +130,9 @@ TEST(Endurance, ThousandsOfColorSpacesOnAPageTakeLittleMemory) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(
       MakePages(1, "0 0 9 9", content + "/C0 cs 0 0 0 sc 0 0 5 5 re f", "/ColorSpace<<" + spaces + ">>")));
-  const size_t before = mallinfo2().uordblks;
+  const size_t before = GetHeapBytes();
   EXPECT_THAT(converter.Render().At(2, 2), IsColor(Black));
-  EXPECT_LE(mallinfo2().uordblks, before + (30 << 20));
+  EXPECT_LE(GetHeapBytes(), before + (30 << 20));
 }
 
 }  // namespace

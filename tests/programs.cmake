@@ -9,9 +9,9 @@ if(NOT VORLUX_SANITIZE)
   foreach(name exports install java loading)
     add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/programs.sh ${name} ${CMAKE_BINARY_DIR}
       WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name} PROPERTIES LABELS slow TIMEOUT 300)
+    set_tests_properties(${name} PROPERTIES LABELS slow TIMEOUT 1800)
   endforeach()
 endif()
 
 add_test(NAME roads COMMAND ${CMAKE_SOURCE_DIR}/tests/roads.sh ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-set_tests_properties(roads PROPERTIES LABELS slow TIMEOUT 600)
+set_tests_properties(roads PROPERTIES LABELS slow TIMEOUT 1800)

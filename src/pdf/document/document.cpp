@@ -110,7 +110,8 @@ void CDocument::Complete(bool keepSource) {
 
 bool CDocument::Close() {
   m_isCollection = false;
-  if (!m_file->GetInputStreamProperty()) return m_ownFile ? m_file->Close() : true;
+  if (!m_file->GetInputStream()) return true;
+  if (!m_file->GetInputStreamProperty()) return !m_ownFile || m_file->Close();
   Notify([this](CDocumentEventListener* listener) { listener->OnClose(this); });
   const bool isSaved = !m_ownFile || !m_file->KeepsSource() || SaveForClosing();
   m_isModified = false;

@@ -1,0 +1,16 @@
+// How much memory the process uses, also under a sanitizer, which has a heap of its own.
+#pragma once
+
+#include <malloc.h>
+
+#include <cstddef>
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+extern "C" size_t __sanitizer_get_current_allocated_bytes();
+inline size_t GetHeapBytes() { return __sanitizer_get_current_allocated_bytes(); }
+#else
+inline size_t GetHeapBytes() {
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+}
+#endif
