@@ -446,7 +446,7 @@ VORLUX_API const VorluxChar* VorluxOcgGetNameW(VorluxOcgHandle layer);
 /* 1 when the entry is only a label. */
 VORLUX_API int VorluxOcgGetLabel(VorluxOcgHandle layer);
 
-/* Depth in the list, from 0. */
+/* Depth in the list, from 0; (unsigned)-1 for a layer that the document does not offer to its readers. */
 VORLUX_API unsigned int VorluxOcgGetLevel(VorluxOcgHandle layer);
 
 /* Whether the layer is shown on pages rendered from now on. The document itself does not change. */

@@ -67,9 +67,9 @@ TEST(Settings, ResultsTellWhatThePageGets) {
     CTestConverter h;
     test.set(h);
     ASSERT_TRUE(h.Open(Wide) && VorluxSetPage(h, 1));
-    EXPECT_EQ(test.results,
-              (Results{float(VorluxGetBitmapWidth(h)), float(VorluxGetBitmapHeight(h)), VorluxGetXDPI(h), VorluxGetYDPI(h),
-                       VorluxGetPageWidth(h), VorluxGetPageHeight(h), VorluxGetPageXOffs(h), VorluxGetPageYOffs(h)}));
+    EXPECT_EQ(test.results, (Results{float(VorluxGetBitmapWidth(h)), float(VorluxGetBitmapHeight(h)), VorluxGetXDPI(h),
+                                     VorluxGetYDPI(h), VorluxGetPageWidth(h), VorluxGetPageHeight(h),
+                                     VorluxGetPageXOffs(h), VorluxGetPageYOffs(h)}));
     EXPECT_FLOAT_EQ(VorluxGetDPI(h), std::sqrt(test.results[2] * test.results[3]));
     const CPicture page = h.Render();
     EXPECT_EQ(page.At(test.redX, test.redY), Red);
@@ -79,13 +79,14 @@ TEST(Settings, ResultsTellWhatThePageGets) {
 
 TEST(Settings, AProfileHoldsForDocumentsThatAreOpenedLater) {
   const CTestFolder folder;
-  const std::string cyan = MakePages(1, "0 0 9 9", "1 0 0 0 k 0 0 9 9 re f"), path = folder.Write("none.icc", "nothing");
+  const std::string cyan = MakePages(1, "0 0 9 9", "1 0 0 0 k 0 0 9 9 re f"),
+                    path = folder.Write("none.icc", "nothing");
   CTestConverter before;
   ASSERT_TRUE(before.Open(cyan));
   const SRGB printed = before.Render().At(4, 4), simple{0, 255, 255};
   EXPECT_NE(printed, simple);
-  for (auto [set, value] : {std::pair(VorluxSetCMYKProfileW, path), std::pair(VorluxSetsRGBProfileW, path),
-                            std::pair(VorluxSetCMSEngineW, std::string("none"))}) {
+  for (auto [set, value] : {std::pair(&VorluxSetCMYKProfileW, path), std::pair(&VorluxSetsRGBProfileW, path),
+                            std::pair(&VorluxSetCMSEngineW, std::string("none"))}) {
     EXPECT_TRUE(set(Units(Widened(value))));
     EXPECT_EQ(RenderPDF(cyan).At(4, 4), simple) << value;
     EXPECT_EQ(before.Render().At(4, 4), printed);
@@ -102,17 +103,17 @@ TEST(Settings, LayersAreListedWithTheirLabels) {
   const VorluxOcgHandle entry = VorluxGetOcg(converter, 0);
   EXPECT_TRUE(VorluxOcgGetLabel(entry));
   EXPECT_STREQ(VorluxOcgGetNameA(entry), "Inks");
-  const unsigned level = VorluxOcgGetLevel(entry);
   ASSERT_EQ(VorluxGetOcg(converter, 1), entry);
   EXPECT_FALSE(VorluxOcgGetLabel(entry));
-  EXPECT_EQ(VorluxOcgGetLevel(entry), level + 1);
+  EXPECT_EQ(VorluxOcgGetLevel(entry), 1u);
   EXPECT_EQ(VorluxOcgGetNameW(entry)[0], u'Ж');
 }
 
 TEST(Settings, AConversionTakesNamesAndPasswordInUTF16) {
   const CTestFolder folder;
   CTestConverter converter;
-  const std::u16string input = Widened(ProjectFile("tests/encrypted/r6.pdf")), output = Widened(folder.Path("")) + u"ж.png";
+  const std::u16string input = Widened(ProjectFile("tests/encrypted/r6.pdf")),
+                       output = Widened(folder.Path("")) + u"ж.png";
   EXPECT_FALSE(VorluxConvertFileW(converter, Units(input), Units(output), Units(u"user")));
   EXPECT_EQ(reinterpret_cast<const char16_t*>(VorluxGetErrorMessageW(converter)),
             std::u16string(u"The authentication failed due to a wrong password."));
