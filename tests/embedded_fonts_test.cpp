@@ -1,6 +1,7 @@
 // Pages whose text is drawn from font programs in the file.
 #include <ctime>
 
+#include "font/program/font_program.h"
 #include "test_files.h"
 #include "test_fonts.h"
 #include "test_page.h"
@@ -155,6 +156,19 @@ TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
             .At(5, 95),
         IsColor(Black));
     EXPECT_LT(std::clock() - start, Seconds * CLOCKS_PER_SEC) << &program - programs;
+  }
+}
+
+TEST(EmbeddedFonts, SlowOutlinesOfAllGlyphsShareOneBudget) {
+  for (const std::string& file : {MakeType1(MakeAlphabet("0 0 hsbw 4 callsubr"), {.subrs = MakeFanOut(4, "")}),
+                                  WriteFontSet(*MakeFontSet(MakeAlphabet("-107 callsubr"), MakeFanOut(-107, "")))}) {
+    const auto program = PDF::CFontProgram::Create(ToFontData(file), nullptr, false);
+    ASSERT_TRUE(program);
+    const std::clock_t start = std::clock();
+    program->GetOutline(1, false);
+    const std::clock_t first = std::clock() - start;
+    for (int glyph = 2; glyph < program->GetGlyphCount(); ++glyph) EXPECT_FALSE(program->GetOutline(glyph, false));
+    EXPECT_LT(std::clock() - start, 5 * first);
   }
 }
 

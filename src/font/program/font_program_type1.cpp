@@ -3,13 +3,13 @@
 #include "font/cff/cff.h"
 #include "font/encoding/glyph_list.h"
 #include "font/program/charstring_outline.h"
-#include "font/type1/char_string_parser.h"
 
 namespace PDF {
 
 bool CFontProgramType1::Read(const FONT::CFontData& data, const BSE::WChar* faceName, bool checkGlyphs) {
   ClearCaches();
   m_converted = {};
+  m_isSound.clear();
   // Damaged glyphs are found when they are converted, which spares interpreting each one twice.
   return m_font.Read(data, false);
 }
@@ -31,6 +31,7 @@ PFB::CPFB& CFontProgramType1::EditFont() {
 
 void CFontProgramType1::OnGlyphsChanged() {
   DropGlyphCaches();
+  m_isSound.clear();
   if (HasGlyphUsage()) m_usage.resize(GetGlyphCount());
 }
 
@@ -86,11 +87,13 @@ int CFontProgramType1::GetWeight() const {
 bool CFontProgramType1::HasGlyphOutline(int glyph) {
   if (glyph < 0 || glyph >= GetGlyphCount()) return false;
   const FONT::CBytes program = m_font.glyphs[glyph].program;
-  return !program.empty() && PFB::CType1CharStringParser(&m_font).ParseCharString(program) >= 0;
+  m_isSound.resize(GetGlyphCount());
+  if (!m_isSound[glyph]) m_isSound[glyph] = !program.empty() && m_checker.ParseCharString(program) >= 0;
+  return *m_isSound[glyph];
 }
 
 std::unique_ptr<CFontProgram::COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {
-  return CreateCharStringOutline(m_font, glyph, withStems);
+  return HasGlyphOutline(glyph) ? CreateCharStringOutline(m_font, glyph, withStems) : nullptr;
 }
 
 }  // namespace PDF

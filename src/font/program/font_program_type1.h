@@ -2,6 +2,7 @@
 #pragma once
 
 #include "font/program/font_program_postscript.h"
+#include "font/type1/char_string_parser.h"
 #include "font/type1/pfb.h"
 
 namespace PDF {
@@ -53,6 +54,8 @@ private:
 
   PFB::CPFB m_font;
   FONT::CFontData m_converted;  // made once, for all fonts that share the program
+  PFB::CType1CharStringParser m_checker{&m_font};  // one for all glyphs, so that they share its budget
+  std::vector<std::optional<bool>> m_isSound;
 };
 
 }  // namespace PDF

@@ -162,11 +162,12 @@ bool CFontProgramType1C::IsSafeToDraw(int glyph) {
 }
 
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {
-  return glyph >= 0 && glyph < GetGlyphCount() && !CType2CharstringChecker(&GetFont()).IsEmpty(glyph);
+  return glyph >= 0 && glyph < GetGlyphCount() && IsSafeToDraw(glyph) &&
+         !CType2CharstringChecker(&GetFont()).IsEmpty(glyph);
 }
 
 std::unique_ptr<CFontProgram::COutline> CFontProgramType1C::CreateOutline(int glyph, bool withStems) {
-  return CreateCharStringOutline(GetFont(), glyph, withStems);
+  return IsSafeToDraw(glyph) ? CreateCharStringOutline(GetFont(), glyph, withStems) : nullptr;
 }
 
 }  // namespace PDF

@@ -53,7 +53,9 @@ void WriteData(png_structp png, unsigned char* data, size_t size) {
   if (!GetStream(png)->WriteAll(data, size)) png_longjmp(png, 1);
 }
 
-void FlushData(png_structp png) { GetStream(png)->Finish(); }
+void FlushData(png_structp png) {
+  if (!GetStream(png)->Finish()) png_longjmp(png, 1);
+}
 
 }  // namespace
 

@@ -50,7 +50,7 @@ public:
       m_output.PutByte(static_cast<uint8_t>(pixel.nominal.x));
       m_output.PutByte(static_cast<uint8_t>(pixel.nominal.y));
     }
-    m_output.WriteAll(page.data.data(), page.data.size());
+    m_output.Write(page.data.data(), page.data.size());
   }
 
 private:
@@ -106,7 +106,7 @@ void WriteEmbeddedPage(const SEncodedPage& page, BSE::CBufferedOutputStream& out
 
 void WriteFile(std::span<const SEncodedPage> pages, BSE::CBufferedOutputStream& output) {
   CSegmentWriter writer(output);
-  output.WriteAll(FileSignature.data(), FileSignature.size());
+  output.Write(FileSignature.data(), FileSignature.size());
   output.PutByte(SequentialFile);
   output.WriteUInt32(static_cast<uint32_t>(pages.size()));
   uint32_t number = 0;

@@ -221,8 +221,8 @@ void WriteBoxes(const SImageHeader& image, const SBoxes& boxes, BSE::CBufferedOu
   });
   const uint64_t size = BoxHeaderSize + boxes.codestream.size();
   file.Put(4, {size <= UINT32_MAX ? static_cast<uint32_t>(size) : 0, Tag("jp2c")});  // 0: to the end of the file
-  output.WriteAll(file.GetBytes().data(), file.GetBytes().size());
-  output.WriteAll(boxes.codestream.data(), boxes.codestream.size());
+  output.Write(file.GetBytes().data(), file.GetBytes().size());
+  output.Write(boxes.codestream.data(), boxes.codestream.size());
 }
 
 }  // namespace JPX
