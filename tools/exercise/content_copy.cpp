@@ -19,7 +19,7 @@ void AddMissingResources(const PDF::CObjectPtr& all, PDF::CResources& resources)
 
 class CContentRewriter : public PDF::CDocumentCopier {
 public:
-  using CDocumentCopier::CDocumentCopier;
+  explicit CContentRewriter(const SJob& job) : CDocumentCopier(job.errors), m_job(job) {}
   bool IsWhole() const { return m_isWhole; }
 
 protected:
@@ -36,17 +36,18 @@ protected:
     PDF::CParserContext context(GetSourceDocument(), source.GetResources());
     PDF::CResources resources(PDF::MakeDictionary());
     PDF::CContentCopier copier(GetSourceDocument(), content, box, source.GetRotate(), GetTargetDocument(), this);
-    m_isWhole &= copier.Copy(&context, &resources, written, false);
+    m_isWhole &= m_job.DoWithinLimit([&] { return copier.Copy(&context, &resources, written, false); });
     AddMissingResources(page.GetResources(), resources);
     return page.SetResources(resources) && page.AppendContents(written);
   }
 
 private:
+  const SJob& m_job;
   bool m_isWhole = true;
 };
 
 bool CopyContents(const SJob& job) {
-  CContentRewriter copier(job.errors);
+  CContentRewriter copier(job);
   return job.OpenSource(copier) && job.CopyDocument(copier) && copier.IsWhole();
 }
 

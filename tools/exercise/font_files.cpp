@@ -9,6 +9,7 @@
 #include <complex>
 #include <cstdio>
 #include <set>
+#include <utility>
 
 #include "bse/stream/memory_stream.h"
 #include "font/cmap/to_unicode.h"
@@ -25,25 +26,67 @@ namespace {
 using PDF::CFontProgram;
 using CPlace = std::complex<double>;
 
+using CCurve = std::vector<CPlace>;  // both ends, and the control points between them
+
+// Curves as short lines.
+class CPolygon {
+public:
+  explicit CPolygon(const std::vector<CCurve>& curves) {
+    for (const CCurve& curve : curves) {
+      const int steps = curve.size() > 2 ? 32 : 1;
+      CPlace pen = curve.front();
+      for (int step = 1; step <= steps; ++step)
+        if (const CPlace next = GetPlace(curve, double(step) / steps); next != pen)
+          m_lines.push_back({std::exchange(pen, next), next});
+    }
+  }
+
+  // Whether each of its corners lies near the other. The search spreads both ways from the line that was near last,
+  // as contours may have been reversed.
+  bool LiesOn(const CPolygon& other, double tolerance) const {
+    const size_t count = other.m_lines.size();
+    size_t last = 0;
+    for (const SLine& line : m_lines) {
+      const auto getTried = [&](size_t turn) { return (last + (turn % 2 ? count - turn / 2 - 1 : turn / 2)) % count; };
+      size_t turn = 0;
+      while (turn < count && !other.m_lines[getTried(turn)].IsNear(line.to, tolerance)) ++turn;
+      if (turn == count) return false;
+      last = getTried(turn);
+    }
+    return true;
+  }
+
+private:
+  struct SLine {
+    CPlace from, to;
+
+    bool IsNear(CPlace point, double tolerance) const {
+      const double t = std::clamp(((point - from) / (to - from)).real(), 0.0, 1.0);
+      return std::norm(from + (to - from) * t - point) <= tolerance * tolerance;
+    }
+  };
+
+  static CPlace GetPlace(const CCurve& curve, double t) {
+    CPlace points[4];
+    std::ranges::copy(curve, points);
+    for (size_t count = curve.size(); count > 1; --count)
+      for (size_t i = 0; i + 1 < count; ++i) points[i] += (points[i + 1] - points[i]) * t;
+    return points[0];
+  }
+
+  std::vector<SLine> m_lines;
+};
+
 // In thousandths of an em.
 struct SShape {
   double advance = -1;  // of a glyph that can't be loaded
   double right = 0;
-  std::vector<std::pair<CPlace, CPlace>> lines;
+  std::vector<CCurve> curves;
 
-  // Whether each of its corners lies near the other's outline.
-  bool LiesOn(const SShape& other, double tolerance) const {
-    size_t at = 0;
-    for (const auto& line : lines) {
-      const auto isNear = [&, point = line.second](CPlace from, CPlace to) {
-        const double t = from == to ? 0 : std::clamp(((point - from) / (to - from)).real(), 0.0, 1.0);
-        return std::norm(from + (to - from) * t - point) <= tolerance * tolerance;
-      };
-      size_t left = other.lines.size();
-      for (; left && !isNear(other.lines[at].first, other.lines[at].second); --left) at = (at + 1) % other.lines.size();
-      if (!left) return false;
-    }
-    return true;
+  bool HasOutlineOf(const SShape& other, double tolerance) const {
+    if (curves == other.curves) return true;
+    const CPolygon mine(curves), theirs(other.curves);
+    return mine.LiesOn(theirs, tolerance) && theirs.LiesOn(mine, tolerance);
   }
 };
 
@@ -64,7 +107,9 @@ public:
   SShape Draw(int glyph) {
     m_shape = {};
     if (glyph < 0 || glyph >= program->GetGlyphCount()) return m_shape;
-    if (program->GetProgramType() == CFontProgram::Type1Program)
+    const bool isType1 = program->GetProgramType() == CFontProgram::Type1Program;
+    if (isType1 ? !program->HasGlyphOutline(glyph) : !program->IsSafeToDraw(glyph)) return m_shape;
+    if (isType1)
       glyph = FT_Get_Name_Index(m_face, program->GetGlyphNames()[glyph]);
     else if (!FT_IS_SFNT(m_face) && program->IsCIDKeyed())
       glyph = program->GetGlyphToCIDMap()[glyph];
@@ -89,18 +134,12 @@ public:
 
 private:
   int Add(std::initializer_list<const FT_Vector*> controls, bool draws = true) {
-    const CPlace start = m_pen;
-    const int steps = controls.size() > 1 ? 32 : 1;
-    for (int step = 1; step <= steps; ++step) {
-      CPlace points[4] = {start};
-      size_t count = 1;
-      for (const FT_Vector* p : controls) points[count++] = CPlace(p->x, p->y) / 64.0;
-      for (size_t i = 1; i < count; ++i) m_shape.right = std::max(m_shape.right, points[i].real());
-      for (; count > 1; --count)
-        for (size_t i = 0; i + 1 < count; ++i) points[i] += (points[i + 1] - points[i]) * (double(step) / steps);
-      if (draws && std::abs(points[0] - m_pen) > 0) m_shape.lines.emplace_back(m_pen, points[0]);
-      m_pen = points[0];
+    CCurve curve = {m_pen};
+    for (const FT_Vector* p : controls) {
+      m_pen = curve.emplace_back(p->x / 64.0, p->y / 64.0);
+      m_shape.right = std::max(m_shape.right, m_pen.real());
     }
+    if (draws) m_shape.curves.push_back(std::move(curve));
     return 0;
   }
 
@@ -158,8 +197,7 @@ private:
           match == Approximated && after.advance > before.advance && after.advance <= after.right + 1;
       if (std::abs(after.advance - before.advance) > (match == Identical ? 0.1 : 1.1) && !isWidened)
         return Fail(name, "other advance of glyph " + std::to_string(glyph));
-      if (!before.LiesOn(after, tolerance) || !after.LiesOn(before, tolerance))
-        return Fail(name, "other outline of glyph " + std::to_string(glyph));
+      if (!before.HasOutlineOf(after, tolerance)) return Fail(name, "other outline of glyph " + std::to_string(glyph));
     }
   }
 

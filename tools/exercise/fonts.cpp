@@ -24,7 +24,7 @@ class CShownGlyphs {
 public:
   explicit CShownGlyphs(PDF::CDocument& document) : m_document(document) {}
 
-  void ReadDocument();
+  bool ReadDocument(const SJob& job);
   void Read(const CObjectPtr& content, const CObjectPtr& outerResources);
 
   void Add(PDF::CFont& font, uint32_t code) {
@@ -65,6 +65,7 @@ private:
       visit(dictionary->GetValue(i));
   }
   void Parse(BSE::IStream* content, const CObjectPtr& resources);
+  void ReadPage(const PDF::CPage& page, const CObjectPtr& fieldResources);
 
   PDF::CDocument& m_document;
   std::map<int, SProgram> m_programs;
@@ -115,23 +116,26 @@ void CShownGlyphs::Read(const CObjectPtr& content, const CObjectPtr& outerResour
     Parse(content->OnGetDecodedStream(), content["Resources"] ? content["Resources"] : outerResources);
 }
 
-void CShownGlyphs::ReadDocument() {
+void CShownGlyphs::ReadPage(const PDF::CPage& page, const CObjectPtr& fieldResources) {
+  Parse(page.GetContents(), page.GetResources());
+  for (int i = 0; i < page["Annots"]->GetSize(); ++i)
+    ForEachValue(page["Annots"][i]["AP"], [&](const CObjectPtr& appearance) {
+      Read(appearance, fieldResources);
+      if (!appearance->IsStream())
+        ForEachValue(appearance, [&](const CObjectPtr& state) { Read(state, fieldResources); });
+    });
+}
+
+bool CShownGlyphs::ReadDocument(const SJob& job) {
   // Readers set the values of fields anew, in any glyph of these fonts.
   const CObjectPtr fieldResources = m_document.GetCatalog()["AcroForm"]["DR"];
   ForEachValue(fieldResources["Font"], [&](const CObjectPtr& font) {
     const CObjectPtr owner = font["DescendantFonts"] ? font["DescendantFonts"][0] : font;
     m_ofFields.insert(PDF::CFontDescriptor::GetFontFileStream(owner["FontDescriptor"])->GetObjNumber());
   });
-  for (int number = 1; number <= m_document.GetPageCount(); ++number) {
-    const PDF::CPage page = m_document.GetPage(number);
-    Parse(page.GetContents(), page.GetResources());
-    for (int i = 0; i < page["Annots"]->GetSize(); ++i)
-      ForEachValue(page["Annots"][i]["AP"], [&](const CObjectPtr& appearance) {
-        Read(appearance, fieldResources);
-        if (!appearance->IsStream())
-          ForEachValue(appearance, [&](const CObjectPtr& state) { Read(state, fieldResources); });
-      });
-  }
+  for (int number = 1; number <= m_document.GetPageCount(); ++number)
+    if (!job.DoWithinLimit([&] { return ReadPage(m_document.GetPage(number), fieldResources), true; })) return false;
+  return true;
 }
 
 bool RewriteUnicodeMaps(PDF::CDocument& document) {
@@ -150,7 +154,7 @@ bool CopyWithSubsets(const SJob& job) {
   PDF::CDocumentCopier copier(job.errors);
   if (!job.OpenSource(copier)) return false;
   CShownGlyphs glyphs(*copier.GetSourceDocument());
-  glyphs.ReadDocument();
+  if (!glyphs.ReadDocument(job)) return false;
   if (job.option == std::string_view("unicode") && !RewriteUnicodeMaps(*copier.GetSourceDocument())) return false;
   return glyphs.CutAndEmbed() && job.CopyDocument(copier);
 }

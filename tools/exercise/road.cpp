@@ -1,5 +1,8 @@
 #include "tools/exercise/road.h"
 
+#include <filesystem>
+
+#include "bse/work_limit.h"
 #include "edit/copy/document_copier.h"
 
 namespace EXERCISE {
@@ -54,6 +57,13 @@ bool SJob::CopyDocument(PDF::CDocumentCopier& copier) const {
   const PDF::SCreateOptions options{.userPassword = PDF::CTextString(password),
                                     .permissions = PDF::CDocumentCopier::SourcePermissions};
   return file && copier.CopyDocument(file, options) && file->Close();
+}
+
+bool SJob::DoWithinLimit(const std::function<bool()>& task) const {
+  const BSE::CWorkLimit limit(std::filesystem::file_size(input));
+  const bool isDone = task();
+  if (limit.WasReached()) BSE::CWorkLimit::ReportLoss(errors, "Read page");
+  return isDone && !limit.WasReached();
 }
 
 }  // namespace EXERCISE

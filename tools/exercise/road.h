@@ -33,6 +33,8 @@ struct SJob {
   // The input as the copier's source, and that into the output, encrypted as it is.
   bool OpenSource(PDF::CDocumentCopier& copier) const;
   bool CopyDocument(PDF::CDocumentCopier& copier) const;
+  // Runs the task under the work limit of one page. False, after a report, also when that is reached.
+  bool DoWithinLimit(const std::function<bool()>& task) const;
 };
 
 class CRoad {

@@ -1,12 +1,15 @@
-// What libFuzzer does with each input. The variable FUZZ_TARGET is "convert", or a road of `exercise` and the options
+// What libFuzzer does with each input. The variable FUZZ_TARGET is "convert" or a road of `exercise`, and the options
 // to try it with ("-" is none). The length of an input chooses among the variants, so that a finding can be repeated.
+// Encrypted inputs are opened with the variable PDF_PASSWORD.
 #include <vorlux.h>
 
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <utility>
 
 #include "bse/error_handler.h"
 #include "bse/work_limit.h"
@@ -14,27 +17,49 @@
 
 namespace {
 
-// A huge page takes time with good reason, so it is made smaller.
-void ChooseSize(VorluxHandle converter) {
-  VorluxSetDPI(converter, 30);
-  if (!VorluxSetPage(converter, 1) ||
-      int64_t{VorluxGetBitmapWidth(converter)} * VorluxGetBitmapHeight(converter) <= 500000)
-    return;
-  VorluxSetDPI(converter, 0);
-  VorluxSetBitmapDimensions(converter, 400, 400);
+const char* GetPassword(std::string_view input) {
+  const char* password = std::getenv("PDF_PASSWORD");
+  return password && input.find("/Encrypt") != input.npos ? password : "";
 }
 
-void Convert(std::string_view input) {
-  constexpr int colorSpaces[] = {2, 2, 2, 2, 2, 0, 3, 4};  // mostly RGB, else gray, RGB with alpha or CMYK
+// The name of the image. Most inputs get the format that costs least.
+const char* ChooseSettings(VorluxHandle converter, size_t variant) {
+  const auto choose = [&variant](size_t count) {
+    return static_cast<int>(std::exchange(variant, variant / count) % count);
+  };
+  constexpr const char* Formats[] = {".tif", ".pdf", ".png", ".jpg", ".gif", ".jb2",
+                                     ".jp2", ".bmp", ".eps", ".pnm", ".jpx"};
+  constexpr int ColorSpaces[] = {VORLUX_COLOR_RGB,  VORLUX_COLOR_RGB,  VORLUX_COLOR_RGB, VORLUX_COLOR_RGB,
+                                 VORLUX_COLOR_GRAY, VORLUX_COLOR_RGBA, VORLUX_COLOR_CMYK};
+  VorluxSetColorSpace(converter, ColorSpaces[variant % std::size(ColorSpaces)]);
+  VorluxSetCompression(converter, VORLUX_COMPRESSION_NONE);
+  const int kind = choose(16);
+  if (kind < 3) VorluxSetOptions2(converter, choose(0x800));
+  if (kind != 3) return Formats[0];
+  VorluxSetDithering(converter, variant % 7);
+  VorluxSetCompression(converter, variant % 9);
+  return Formats[variant % std::size(Formats)];
+}
+
+// Pixels cost most of the time, so a page is fitted into few of them; its shape may be anything.
+void RenderPage(VorluxHandle converter, int page, int side) {
+  VorluxSetBitmapDimensions(converter, side, side);
+  VorluxRenderPage(converter, page);
+  VorluxHasColor(converter, page);
+}
+
+// The first two pages; with the option "all" every one, and larger.
+void Convert(const std::string& option, std::string_view input) {
   const VorluxHandle converter = VorluxCreateObject();
-  if (VorluxOpenMemA(converter, input.data(), input.size(), nullptr)) {
-    ChooseSize(converter);
-    VorluxSetColorSpace(converter, colorSpaces[input.size() % std::size(colorSpaces)]);
-    if (VorluxCreateImageInMemoryA(converter, input.size() % 7 ? ".tif" : ".pdf")) {
-      VorluxRenderPage(converter, 1);
-      VorluxGetImage(converter);
-    }
-    VorluxHasColor(converter, 1);
+  if (VorluxOpenMemA(converter, input.data(), input.size(), GetPassword(input)) &&
+      VorluxCreateImageInMemoryA(converter, ChooseSettings(converter, input.size()))) {
+    const bool takesAll = option == "all";
+    const int side = takesAll ? 800 : input.size() % 13 ? 100 : 300;
+    VorluxSetDPI(converter, 0);
+    for (int page = 1; page <= VorluxGetPageCount(converter) && (takesAll || page <= 2); ++page)
+      RenderPage(converter, page, side);
+    VorluxGetImage(converter);
+    for (int i = 0; i < VorluxGetOcgCount(converter); ++i) VorluxOcgGetNameA(VorluxGetOcg(converter, i));
   }
   VorluxDestroyObject(converter);
 }
@@ -59,7 +84,8 @@ void RunRoad(const std::string& road, const std::string& option, std::string_vie
   const std::string from = folder.GetPath(input.starts_with("%PDF") ? "in.pdf" : "in"), to = folder.GetPath("out.tif");
   std::ofstream(from) << input;
   BSE::CConsoleErrorHandler errors(2, false);
-  EXERCISE::CRoad::Run(road, {from.c_str(), to.c_str(), option == "-" ? "" : option.c_str(), "", &errors});
+  EXERCISE::CRoad::Run(road,
+                       {from.c_str(), to.c_str(), option == "-" ? "" : option.c_str(), GetPassword(input), &errors});
 }
 
 std::vector<std::string> ReadTarget() {
@@ -82,11 +108,15 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
   return 0;
 }
 
+// A slow input is not kept for further changes: all that come of it would be slow too.
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
+  constexpr std::clock_t SlowInput = CLOCKS_PER_SEC / 10;
   static const std::vector<std::string> target = ReadTarget();
+  const std::string& option = target[1 + size % (target.size() - 1)];
+  const std::clock_t start = std::clock();
   if (target[0] == "convert")
-    Convert({data, size});
+    Convert(option, {data, size});
   else
-    RunRoad(target[0], target[1 + size % (target.size() - 1)], {data, size});
-  return 0;
+    RunRoad(target[0], option, {data, size});
+  return std::clock() - start > SlowInput ? -1 : 0;
 }

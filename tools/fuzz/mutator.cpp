@@ -1,5 +1,6 @@
 // Beside libFuzzer's own changes, such as leave the structure of a file standing: numbers become extreme, names and
-// references are swapped, bytes in streams change in place, and the cross-reference table is made true again.
+// references are swapped, bytes in streams change in place, entries and lines come over from other inputs, and
+// lengths and the cross-reference table are made true again.
 #include <cstdio>
 #include <cstring>
 #include <map>
@@ -60,6 +61,39 @@ public:
     for (size_t count = 1 << Below(3); count-- && at < m_text.size();) m_text[at++] = byte;
   }
 
+  // From another input: an entry for one of the dictionaries, a few lines, or the body of an object.
+  void TakeOver(CMutator& other) {
+    const auto [before, after] = Below(2)   ? std::pair("<<", "")
+                                 : Below(2) ? std::pair("\n", "")
+                                            : std::pair(" obj", "endobj");
+    const size_t found = m_text.find(before, Anywhere());
+    if (found == m_text.npos) return;
+    const size_t at = found + strlen(before), end = std::min(m_text.find(after, at), m_text.size());
+    m_text.replace(at, end - at,
+                   *before == '<' ? other.AnyEntry() : other.AnyTextBetween(before, *after ? after : before));
+  }
+
+  size_t Finish(char* data, size_t most) {
+    if (Below(8)) RenewLengths();
+    if (Below(8)) RenewCrossReferences();
+    return m_text.copy(data, most);
+  }
+
+private:
+  void RenewLengths() {
+    constexpr std::string_view Key = "/Length ";
+    for (size_t at = 0; (at = m_text.find(Key, at)) != m_text.npos;) {
+      at += Key.size();
+      const size_t digits = m_text.find_first_not_of(Digits, at), word = m_text.find("stream\n", at);
+      const size_t start = word + strlen("stream\n"), end = m_text.find("endstream", word);
+      if (end == m_text.npos) return;
+      if (end < start || m_text.find("endobj", at) < word || m_text.compare(digits, 4, " 0 R") == 0) continue;
+      const size_t length = strtoul(&m_text[at], nullptr, 10);
+      if (length != end - start && length + 1 != end - start)
+        m_text.replace(at, digits - at, std::to_string(end - start));
+    }
+  }
+
   // Without this nearly every input would be read by way of the repair.
   void RenewCrossReferences() {
     const size_t table = m_text.rfind("\nxref"), trailer = m_text.find("trailer", table);
@@ -75,7 +109,6 @@ public:
     m_text.replace(table, m_text.npos, text);
   }
 
-private:
   size_t Anywhere() { return Below(std::min(m_text.rfind("\nxref"), m_text.size())); }
   std::string AnyObjectNumber() { return std::to_string(1 + Below(8 << Below(4))); }
 
@@ -85,6 +118,26 @@ private:
     size_t end = start + 1;
     while (isalnum(static_cast<unsigned char>(m_text[end]))) ++end;
     return std::string_view(m_text).substr(start, end - start);
+  }
+
+  // A name with all up to the next but one, or with the array or dictionary that follows it.
+  std::string AnyEntry() {
+    const size_t start = std::min(m_text.find('/', Anywhere()), m_text.size());
+    size_t end = start + NameAfter(start).size();
+    for (int depth = 0, taken = 0; end < m_text.size(); ++end) {
+      const char next = m_text[end];
+      depth += (next == '[' || next == '<') - (next == ']' || next == '>');
+      if (depth < 0 || (depth == 0 && next == '/' && taken > 0)) break;
+      taken += next != ' ';
+    }
+    return m_text.substr(start, end - start) + " ";
+  }
+
+  std::string AnyTextBetween(std::string_view before, std::string_view after) {
+    const size_t found = m_text.find(before, Anywhere());
+    if (found == m_text.npos) return {};
+    const size_t start = found + before.size();
+    return m_text.substr(start, m_text.find(after, start + Below(40)) - start) + "\n";
   }
 
   std::map<unsigned long, size_t> FindObjects(size_t end) const {
@@ -108,12 +161,20 @@ extern "C" size_t LLVMFuzzerCustomMutator(char* data, size_t size, size_t most, 
   constexpr void (CMutator::*changes[])() = {&CMutator::ChangeNumber, &CMutator::ChangeNumber, &CMutator::ChangeNumber,
                                              &CMutator::SwapName,     &CMutator::AddEntry,     &CMutator::ChangeBytes,
                                              &CMutator::ChangeBytes};
-  if (size < 64 || mutator.Below(5) == 0) {
+  const bool isText = text.starts_with("%PDF") || text.starts_with("%FDF") || text.starts_with("%!");
+  if (size < 64 || mutator.Below(5) < (isText ? 1 : 4)) {
     text.assign(data, LLVMFuzzerMutate(data, size, most));
   } else {
     const auto change = changes[mutator.Below(std::size(changes))];
     for (size_t count = 1 + mutator.Below(4); count--;) (mutator.*change)();
   }
-  if (mutator.Below(4)) mutator.RenewCrossReferences();
-  return text.copy(data, most);
+  return mutator.Finish(data, most);
+}
+
+extern "C" size_t LLVMFuzzerCustomCrossOver(const char* data, size_t size, const char* otherData, size_t otherSize,
+                                            char* result, size_t most, unsigned seed) {
+  CMutator mutator({data, size}, seed), other({otherData, otherSize}, ~seed);
+  if (!mutator.GetText().starts_with('%')) return 0;
+  for (size_t count = 1 + mutator.Below(3); count--;) mutator.TakeOver(other);
+  return mutator.Finish(result, most);
 }
