@@ -27,13 +27,13 @@ void CBlockPool::Assign(std::span<std::byte> memory) {
 }
 
 // Four lists for each doubling of the size; the last takes all from 1.75 MB on.
-int CBlockPool::ChooseList(size_t size) {
+inline int CBlockPool::ChooseList(size_t size) {
   const size_t units = size / Alignment;
   const int shift = std::max<int>(std::bit_width(units), 3) - 3;
   return std::min<int>(4 * shift + (units >> shift), ListCount - 1);
 }
 
-CBlockPool::SBlock* CBlockPool::FindFree(size_t size) const {
+inline CBlockPool::SBlock* CBlockPool::FindFree(size_t size) const {
   const int list = ChooseList(size);
   if (m_lists[list] && m_lists[list]->size >= size) return m_lists[list];
   const uint64_t larger = m_filledLists & ~uint64_t(1) << list;
@@ -45,7 +45,7 @@ CBlockPool::SBlock* CBlockPool::GetNext(SBlock* block) const {
   return reinterpret_cast<std::byte*>(next) == m_end ? nullptr : next;
 }
 
-void CBlockPool::AddFree(void* place, uint32_t sizeBefore, uint32_t size) {
+inline void CBlockPool::AddFree(void* place, uint32_t sizeBefore, uint32_t size) {
   const int list = ChooseList(size);
   auto* const block = new (place) SBlock{sizeBefore, size, true, m_lists[list], nullptr};
   if (block->next) block->next->previous = block;
@@ -54,7 +54,7 @@ void CBlockPool::AddFree(void* place, uint32_t sizeBefore, uint32_t size) {
   if (SBlock* next = GetNext(block)) next->sizeBefore = size;
 }
 
-void CBlockPool::RemoveFree(SBlock* block) {
+inline void CBlockPool::RemoveFree(SBlock* block) {
   const int list = ChooseList(block->size);
   (block->previous ? block->previous->next : m_lists[list]) = block->next;
   if (block->next) block->next->previous = block->previous;
