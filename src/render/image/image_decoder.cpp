@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
@@ -69,7 +70,7 @@ public:
                 const BSE::CRect& visible)
       : m_transforms(transforms), m_cache(cache), m_limits(limits), m_visible(visible) {}
 
-  SDecodedImage Decode(CImage& image);
+  SDecodedImage Decode(CImage& given);
 
 private:
   CSurfacePtr CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const;
@@ -175,7 +176,9 @@ void CImageDecoder::ReadWithMask(CImage& image) {
   m_result.overridesSoftMask = m_result.mask && mask->IsStream();
 }
 
-SDecodedImage CImageDecoder::Decode(CImage& image) {
+SDecodedImage CImageDecoder::Decode(CImage& given) {
+  // The image's streams end here: a decoder may hold several times what the page needs for painting it.
+  CImage image = std::exchange(given, CImage(CObjectPtr(given)));
   // A colour key needs the very samples.
   if (!image.GetMask()->IsArray()) image.AllowReduction(m_limits.width, m_limits.height);
   if (image.GetImageMask()) {
