@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <future>
 #include <random>
+#include <utility>
+#include <vector>
 
 #include "bse/block_pool.h"
 
