@@ -1,5 +1,7 @@
 // Content and colour as a caller sees them: engines, layers, faulty and hostile content, and the question for colour.
+#include "bse/error_codes.h"
 #include "doc/cms/lcms_profile.h"
+#include "pdf/content/read/content_errors.h"
 #include "test_files.h"
 #include "test_page.h"
 
@@ -48,7 +50,7 @@ TEST(Content, AnUnknownXObjectEndsThePageAndIsTheLastError) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + Fill)));
   EXPECT_EQ(converter.Render().CountPainted(), 100);
-  EXPECT_EQ(converter.GetRenderError(), 0x8041050Fu);
+  EXPECT_EQ(converter.GetRenderError(), PDF::UnknownXObject);
 }
 
 // Each form draws the next one so many times.
@@ -72,11 +74,11 @@ TEST(Content, WhatIsNestedTooDeeplyMakesThePageFail) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(pdf));
   EXPECT_EQ(converter.Render().CountPainted(), 81);
-  EXPECT_EQ(converter.GetRenderError(), 0x80300033u);
+  EXPECT_EQ(converter.GetRenderError(), BSE::Code::TaskFailed);
   EXPECT_TRUE(VorluxHasColor(converter, 1));
-  EXPECT_EQ(VorluxGetErrorCode(converter), 0x80300033u);
+  EXPECT_EQ(VorluxGetErrorCode(converter), BSE::Code::TaskFailed);
   EXPECT_FALSE(VorluxConvertFileA(converter, folder.Write("in.pdf", pdf).c_str(), folder.Path("out.ppm").c_str(), ""));
-  EXPECT_EQ(VorluxGetErrorCode(converter), 0x80300033u);
+  EXPECT_EQ(VorluxGetErrorCode(converter), BSE::Code::TaskFailed);
   EXPECT_EQ(CPicture::FromPPM(folder.Read("out.ppm")).CountPainted(), 81);
 }
 

@@ -45,7 +45,6 @@ void ExpectSameAfterDriver(const std::vector<SDriverCase>& cases) {
   }
 }
 
-const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
 const std::string Square = " 10 10 60 60 re f";
 
 SDriverCase MeshCase(const char* name, const std::string& entries, const std::string& vertices) {

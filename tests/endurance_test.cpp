@@ -1,12 +1,13 @@
 // Files that ask for endless work or memory, and documents of very many pages.
 #include <zlib.h>
 
+#include "bse/error_codes.h"
 #include "page_objects.h"
 #include "test_memory.h"
 
 namespace {
 
-constexpr unsigned TaskFailed = 0x80300033;
+using BSE::Code::TaskFailed;
 
 // Compresses the data and ends at a point where any other such piece may follow.
 std::string DeflatePiece(std::string data) {

@@ -6,6 +6,10 @@
 
 #include "test_page.h"
 
+inline const std::string Huge = "1" + std::string(300, '0') + ".0";  // PDF numbers have no exponent
+inline const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+inline const std::string FillWithP = "/Pattern cs /P scn 0 0 100 100 re f", PatternP = "/Pattern<</P 6 0 R>>";
+
 // A form that reaches over the whole test page.
 inline std::string MakeForm(const std::string& content, const std::string& entries = "") {
   return MakeStream(content, "/Subtype/Form/BBox[0 0 100 100]" + entries);

@@ -3,9 +3,6 @@
 
 namespace {
 
-const std::string FillWithP = "/Pattern cs /P scn 0 0 100 100 re f", PatternP = "/Pattern<</P 6 0 R>>";
-const std::string Huge = "1" + std::string(300, '0') + ".0";
-
 SPaintCase Trap(const char* name, const std::string& content, const std::string& resources = "",
                 const std::vector<std::string>& objects = {}) {
   return {name, "q " + content + " Q 0 1 0 rg 90 90 10 10 re f", resources, objects, {{95, 95, Green}}};

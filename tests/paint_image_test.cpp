@@ -63,8 +63,10 @@ TEST(PaintImage, AnAlphaChannelOfJPEG2000IsAMask) {
   test.objects = {image};
   ExpectPainted({test});
   const std::string smooth = Replaced(image, "/SMaskInData", "/Interpolate true/SMaskInData");
-  EXPECT_THAT(RenderWithOptions(MakePages(1, "0 0 100 100", test.content, Image, "", {smooth}), 0x2).At(49, 50),
-              IsColor(Red));
+  EXPECT_THAT(
+      RenderWithOptions(MakePages(1, "0 0 100 100", test.content, Image, "", {smooth}), VORLUX_OPTION_NO_INTERPOLATION)
+          .At(49, 50),
+      IsColor(Red));
 }
 
 TEST(PaintImage, IsInterpolatedOnlyWhenItAsksForIt) {

@@ -103,7 +103,7 @@ TEST(PaintPath, GridFittingHoldsForTheBoxesOfFormsAndShadings) {
   for (const char* content : {"/F Do", "/S sh"}) {
     const std::string pdf =
         MakePages(1, "0 0 100 100", content, resources, "", {MakeStream("0 0 99 99 re f", "/Subtype/Form" + box)});
-    EXPECT_EQ(RenderWithOptions(pdf, 0x40), RenderContent("10 10 41 41 re f")) << content;
+    EXPECT_EQ(RenderWithOptions(pdf, VORLUX_OPTION_FIT_LINES), RenderContent("10 10 41 41 re f")) << content;
   }
 }
 
@@ -155,33 +155,31 @@ TEST(PaintPath, ACircleInUnitCoordinatesIsRound) {
 }
 
 TEST(PaintPath, OptionsGiveWholePixels) {
-  constexpr int NoAntiAliasing = 0x1, GridFitting = 0x40, PolygonFitting = 0x200;
   const std::string pdf =
       MakePages(1, "0 0 100 100", ".5 .5 10 10 re f 20.1 0 .1 10 re f 30.4 .4 m 40.4 .4 l 30.4 9 l f");
   EXPECT_THAT(RenderWithOptions(pdf, 0).At(0, 5), IsColor(Half));
-  EXPECT_THAT(RenderWithOptions(pdf, NoAntiAliasing).At(0, 5), IsColor(Black));
-  const CPicture fitted = RenderWithOptions(pdf, GridFitting);
+  EXPECT_THAT(RenderWithOptions(pdf, VORLUX_OPTION_NO_ANTI_ALIASING).At(0, 5), IsColor(Black));
+  const CPicture fitted = RenderWithOptions(pdf, VORLUX_OPTION_FIT_LINES);
   EXPECT_EQ(fitted.CountPainted(0, 0, 15, 15), 11 * 11);
   EXPECT_THAT(fitted.At(0, 0), IsColor(Black));
   EXPECT_THAT(fitted.At(20, 5), IsColor(Black));
   EXPECT_THAT(fitted.At(30, 4), testing::Not(IsColor(Black)));
-  EXPECT_THAT(RenderWithOptions(pdf, PolygonFitting).At(30, 4), IsColor(Black));
+  EXPECT_THAT(RenderWithOptions(pdf, VORLUX_OPTION_FIT_POLYGONS).At(30, 4), IsColor(Black));
 }
 
 TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {
-  constexpr int OpenNotes = 0x400;
   const auto pdf = [](const std::string& open) {
     return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R 5 0 R]>>",
                     "<</Subtype/Square/Rect[5 5 15 15]/C[1 0 0]/Subj(Subject)/T(Author)/Contents(Words)/Popup 5 0 R>>",
                     "<</Subtype/Popup/Rect[50 30 190 90]/Parent 4 0 R/Open " + open + ">>"});
   };
-  const CPicture page = RenderWithOptions(pdf("true"), OpenNotes);
+  const CPicture page = RenderWithOptions(pdf("true"), VORLUX_OPTION_OPEN_NOTES);
   EXPECT_THAT(page.At(180, 80), IsColor({255, 21, 21}));  // title bar
   EXPECT_THAT(page.At(100, 30), IsColor({255, 31, 31}));  // frame
   EXPECT_GT(page.CountPainted(52, 54, 100, 65), 20);      // contents
   EXPECT_GT(page.CountPainted(25, 15, 40, 30), 10);       // the line to the annotation
-  EXPECT_EQ(RenderWithOptions(pdf("false"), OpenNotes).CountPainted(20, 0, 200, 100), 0);
+  EXPECT_EQ(RenderWithOptions(pdf("false"), VORLUX_OPTION_OPEN_NOTES).CountPainted(20, 0, 200, 100), 0);
   EXPECT_EQ(RenderWithOptions(pdf("true"), 0).CountPainted(20, 0, 200, 100), 0);
 }
 

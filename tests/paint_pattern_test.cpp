@@ -3,9 +3,6 @@
 
 namespace {
 
-const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
-const std::string FillWithP = "/Pattern cs /P scn 0 0 100 100 re f", PatternP = "/Pattern<</P 6 0 R>>";
-
 std::string MakeAxial(const std::string& entries) {
   return "<</ShadingType 2/ColorSpace/DeviceRGB/Function" + RedToBlue + entries + ">>";
 }

@@ -40,21 +40,20 @@ TEST(PaintText, SmallGlyphsStandOnWholePixels) {
 }
 
 TEST(PaintText, OptionsDoNotLeakThroughTheGlyphsOfEarlierPages) {
-  constexpr int NoAntiAliasing = 0x1, NoHinting = 0x8;
   const std::string pdf = MakeTextPage("BT /F 13 Tf 10 10 Td (Example) Tj ET");
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(pdf));
   const CPicture usual = converter.Render();
-  for (const int options : {NoAntiAliasing, NoHinting}) {
+  for (const int options : {VORLUX_OPTION_NO_ANTI_ALIASING, VORLUX_OPTION_NO_HINTING}) {
     VorluxSetOptions2(converter, options);
     EXPECT_EQ(converter.Render(), RenderWithOptions(pdf, options));
   }
-  const CPicture sharp = RenderWithOptions(pdf, NoAntiAliasing);
+  const CPicture sharp = RenderWithOptions(pdf, VORLUX_OPTION_NO_ANTI_ALIASING);
   EXPECT_EQ(sharp.samples.find_first_not_of(std::string("\0\xFF", 2)), std::string::npos);
   EXPECT_GT(sharp.CountPainted(), 50);
   VorluxSetOptions2(converter, 0);
   VorluxSetMinHintingSize(converter, 14);
-  EXPECT_EQ(converter.Render(), RenderWithOptions(pdf, NoHinting));
+  EXPECT_EQ(converter.Render(), RenderWithOptions(pdf, VORLUX_OPTION_NO_HINTING));
   VorluxSetMinHintingSize(converter, 13);
   EXPECT_EQ(converter.Render(), usual);
 }

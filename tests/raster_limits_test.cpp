@@ -1,12 +1,9 @@
 // Pages that ask the rasterizer for too much, or for a great deal.
 #include <sys/resource.h>
 
-#include "test_page.h"
+#include "page_objects.h"
 
 namespace {
-
-// PDF numbers have no exponent.
-const std::string Huge = "1" + std::string(300, '0') + ".0";
 
 TEST(RasterLimits, WildGeometryCostsOnlyItself) {
   const std::string resources = "/Shading<</A 6 0 R/R 7 0 R/M 8 0 R>>";

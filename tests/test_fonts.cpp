@@ -5,6 +5,7 @@
 
 #include <sstream>
 
+#include "bse/big_endian.h"
 #include "font/base/text_bytes.h"
 #include "font/cff/char_string_generator.h"
 #include "font/type1/cipher.h"
@@ -161,7 +162,7 @@ std::string WriteFontSet(CFF::CCFF& set) {
 
 std::string Words(const std::vector<int>& values) {
   std::string bytes;
-  for (int value : values) bytes += {char(value >> 8), char(value)};
+  for (int value : values) BSE::AppendNumber(bytes, value, 2);
   return bytes;
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "bse/error_codes.h"
 #include "bse/stream/stream_test_tools.h"
 #include "bse/stream/text_stream.h"
 
@@ -23,20 +24,20 @@ TEST(Error, HandlerKeepsErrorsAndCountsTheRest) {
 
   CNamedContext outer(&handler, "outer"), inner(&outer, "inner");
   CDynamicContextGuard guard(&outer);
-  ReportError(&inner, new CError(0x80308001));
+  ReportError(&inner, new CError(Code::OutOfMemory));
   ReportError(&inner, new CErrnoError(2));
   EXPECT_EQ(handler.GetLastCode(), 2u);
   EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "No such file or directory");
 
   {
     CErrorSuppressor suppressor(&inner);
-    ReportError(&inner, new CError(0x80308001));
+    ReportError(&inner, new CError(Code::OutOfMemory));
   }
-  EXPECT_EQ(handler.GetLastCode(), 0x80308001u);
+  EXPECT_EQ(handler.GetLastCode(), Code::OutOfMemory);
   EXPECT_EQ(ToNarrow(handler.GetErrorMessage()), "Memory allocation error.");  // from the catalog: the error is gone
-  handler.SetLastCode(0x8030001D);
+  handler.SetLastCode(Code::CannotConnect);
   EXPECT_EQ(handler.GetErrorMessage(), nullptr);  // its text has gaps
-  ReportError(nullptr, new CError(0x80308001));
+  ReportError(nullptr, new CError(Code::OutOfMemory));
 }
 
 TEST(ErrorHandler, PrintsWhatTheMessageHasNotShownAndTheInnermostContextWins) {
@@ -45,7 +46,7 @@ TEST(ErrorHandler, PrintsWhatTheMessageHasNotShownAndTheInnermostContextWins) {
   CNamedContext outer(&handler, "outer"), inner(&handler, "inner");
   CDynamicContextGuard first(&outer), second(&inner);
   CErrorIndentation indentation(handler);
-  ReportError(&handler, new CError(0x8030001D, "real", -2.75, "host", "h", "port", 80, "flag", true));
+  ReportError(&handler, new CError(Code::CannotConnect, "real", -2.75, "host", "h", "port", 80, "flag", true));
   log->Rewind();
   EXPECT_EQ(ReadAll(log),
             "  0x8030001D - E - Failed to establish TCP connection to h:80.\n"
@@ -56,7 +57,7 @@ TEST(ErrorHandler, PrintsWhatTheMessageHasNotShownAndTheInnermostContextWins) {
 
 TEST(ErrorHandler, OutlivesALogThatCannotBeWritten) {
   CFileLogErrorHandler handler("/dev/full", Utf8Text);
-  ReportError(&handler, new CError(0x80308001));
+  ReportError(&handler, new CError(Code::OutOfMemory));
   EXPECT_EQ(handler.GetLastCode(), unsigned(ENOSPC));
 }
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "bse/error_codes.h"
 #include "bse/filters/ccitt_fax_filter.h"
 #include "bse/filters/encoded_data.h"
 #include "bse/filters/filter_test_tools.h"
@@ -80,7 +81,7 @@ TEST(CCITTFax, AcceptsDamage) {
   } const cases[] = {
       // 10011 white 8, then six end-of-line codes
       {"one white row", {0, 8, 0, 0, false, false, false, true}, "98 00 80 08 00 80 08 00 80", "FF", {}},
-      {"a white run of 10", {0, 8, 0, 0}, "38 00 80 08 00 80", "FF", {0x80300009}},
+      {"a white run of 10", {0, 8, 0, 0}, "38 00 80 08 00 80", "FF", {Code::FaxLineTooLong}},
       {"aligned line ends, unannounced", {0, 8, 0, 0, false, true}, "00 01 73 1C 00 01 98", "C1 FF", {}},
       {"short last row", {4, 8, 0, 0, false, true, false, true}, "00 01 CC 00 01 40", "FF FF", {}},
       {"too many columns", {-1, 1 << 30, 0, 0}, "80 01 00 10", "", {}},

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include "bse/error_codes.h"
 #include "bse/filters/ascii_filters.h"
 #include "bse/filters/encoded_data.h"
 #include "bse/filters/filter_test_tools.h"
@@ -41,10 +42,10 @@ TEST(ASCII85, Decodes) {
       {"87c\nUR DZ~> more", "Hello", {}},
       {"z~>", Bytes(4, '\0'), {}},
       {"!!~>", Bytes(1, '\0'), {}},
-      {"87cURD~>", "Hell", {0x80300004}},
-      {"87zcUR~>", "Hell", {0x80300003}},
-      {"87c{UR~>", "Hell", {0x80300005}},
-      {"87cUR87", "Hell", {0x80300006}},
+      {"87cURD~>", "Hell", {Code::ASCII85LoneDigit}},
+      {"87zcUR~>", "Hell", {Code::ASCII85ZeroGroupInside}},
+      {"87c{UR~>", "Hell", {Code::ASCII85InvalidCharacter}},
+      {"87cUR87", "Hell", {Code::ASCII85MissingEnd}},
   });
 }
 
@@ -52,7 +53,7 @@ TEST(ASCIIHex, Decodes) {
   CheckDecoding<CASCIIHexDecodeFilter>({
       {"4F 6b>", "Ok", {}},
       {"4F6>", "O`", {}},
-      {"4F4G41", "O", {0x80300007}},
+      {"4F4G41", "O", {Code::InvalidHexCharacter}},
       {"4F6b4", "Ok", {}},
   });
 }
@@ -91,10 +92,10 @@ TEST(LZW, SurvivesCodesThatWereNeverDefined) {
     const char* data;
     std::vector<unsigned> errors;
   } const cases[] = {
-      {"80 40 A0 50 28 14 04", {0x8030001A}},  // the next free code straight after a clear code
-      {"80 0B 60 50 22 0C 0C 85 01", {}},      // the example of the PDF specification
-      {"80 40 40", {}},                        // clear, end
-      {"80 0B", {0x80300019}},
+      {"80 40 A0 50 28 14 04", {Code::LZWInvalidCode}},  // the next free code straight after a clear code
+      {"80 0B 60 50 22 0C 0C 85 01", {}},                // the example of the PDF specification
+      {"80 40 40", {}},                                  // clear, end
+      {"80 0B", {Code::LZWMissingEnd}},
   };
   for (auto& c : cases) {
     CCodeRecorder errors;

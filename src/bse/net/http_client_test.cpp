@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "bse/error_codes.h"
 #include "bse/error_handler.h"
 #include "bse/net/file_or_url_finder.h"
 #include "bse/net/http_client.h"
@@ -48,14 +49,14 @@ TEST(Http, TakesWholeBodiesOnly) {
       {"HTTP/1.0 206 Partial\r\nContent-Length: " + std::to_string(large.size()), large, large, 0},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: Chunked\r\nContent-Length: 1",
        "3;x=y\r\nabc\r\nA\r\n0123456789\r\n0\r\nT: t\r\n\r\n", "abc0123456789", 0},
-      {"HTTP/1.1 200 OK\r\nContent-Length: 5", "abc", "invalid", 0x80300020},
-      {"HTTP/1.1 200 OK\r\nContent-Length: -5", "abc", "invalid", 0x80300020},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "3\r\nabc\r\n5\r\nab", "invalid", 0x80300020},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "FFFFFFFFFFFFFFFF\r\nabc", "invalid", 0x80300020},
-      {"HTTP/1.1 200 OK", "abc", "invalid", 0x80300020},
-      {"HTTP/1.1 404 Not Found\r\nContent-Length: 3", "abc", "invalid", 0x80300020},
-      {"HTTP/1.1 302 Found\r\nLocation: /y", "", "invalid", 0x80300020},
-      {"HTTP/1.1 200", "", "invalid", 0x8030001E},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 5", "abc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200 OK\r\nContent-Length: -5", "abc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "3\r\nabc\r\n5\r\nab", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "FFFFFFFFFFFFFFFF\r\nabc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200 OK", "abc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 404 Not Found\r\nContent-Length: 3", "abc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 302 Found\r\nLocation: /y", "", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200", "", "invalid", Code::NoResponse},
   };
   for (auto& c : cases) {
     SFetched fetched = Fetch(c.head + "\r\n\r\n" + c.body);
@@ -70,9 +71,9 @@ TEST(Http, HidesPasswordsAndRefusesControlCharacters) {
   EXPECT_NE(fetched.message.find("404 for URL http://127.0.0.1"), std::string::npos);
   CAPIErrorHandler errors;
   EXPECT_FALSE(OpenFileOrURL("http://127.0.0.1:1/x\r\nEvil: y", &errors)->IsValid());
-  EXPECT_EQ(errors.GetLastCode(), 0x8030001Fu);
+  EXPECT_EQ(errors.GetLastCode(), Code::CannotSend);
   EXPECT_FALSE(OpenFileOrURL("http://127.0.0.1:1/x", &errors)->IsValid());
-  EXPECT_EQ(errors.GetLastCode(), 0x8030001Du);
+  EXPECT_EQ(errors.GetLastCode(), Code::CannotConnect);
   EXPECT_EQ(EncodeBase64("ab"), "YWI=");
   const CURL url("http://user:se@cret@host:8080/a@b");
   EXPECT_EQ(url.GetUserInfo(), "user:se@cret");

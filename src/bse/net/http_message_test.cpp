@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/net/http_body.h"
 #include "bse/net/tcp_listener.h"
@@ -50,7 +51,7 @@ TEST(HttpMessage, RefusesMalformedRequests) {
        {"", "get / HTTP/1.1", "GET / HTTP/1.1 x", "GET / HTTP/1.1\r\nno colon", "PUT / HTTP/1.1\r\nContent-Length: -1",
         "PUT / HTTP/1.1\r\nTransfer-Encoding: gzip", "PUT / HTTP/1.1\r\nTransfer-Encoding: chunked, deflate"}) {
     EXPECT_FALSE(CHttpRequest().Read(Receive(head + "\r\n\r\n"))) << head;
-    EXPECT_EQ(GetLastError()->GetCode(), 0x80300022u) << head;
+    EXPECT_EQ(GetLastError()->GetCode(), Code::MessageFormatError) << head;
   }
   CHttpResponse response;
   response.SetHeader("Location", "/\r\nSet-Cookie: x");

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "bse/error_codes.h"
 #include "bse/error_handler.h"
 #include "bse/stream/charset_reader.h"
 #include "bse/stream/memory_stream.h"
@@ -62,15 +63,15 @@ TEST(Charset, ReplacesAndReportsWhatIsNotValid) {
                 Utf8Encoding,
                 "a\xEF\xBF\xBD"
                 "b",
-                0x80300041},
-               {"a\xE2\x82", Utf8Encoding, "a", 0x80300041},
+                Code::InvalidUtf8},
+               {"a\xE2\x82", Utf8Encoding, "a", Code::InvalidUtf8},
                {{"\xDC\0\0a", 4},
                 {eCharsetUtf16, eBigEndian},
                 "\xEF\xBF\xBD"
                 "a",
-                0x80300042},
-               {{"\0a\xD8\0", 4}, {eCharsetUtf16, eBigEndian}, "a", 0x80300042},
-               {{"\0a\0", 3}, {eCharsetUtf16, eBigEndian}, "a", 0x80300040}};
+                Code::InvalidUtf16},
+               {{"\0a\xD8\0", 4}, {eCharsetUtf16, eBigEndian}, "a", Code::InvalidUtf16},
+               {{"\0a\0", 3}, {eCharsetUtf16, eBigEndian}, "a", Code::UnexpectedEnd}};
   for (auto& c : cases) {
     CAPIErrorHandler errors;
     TEncoding other = {eCharsetUtf32, eLittleEndian};

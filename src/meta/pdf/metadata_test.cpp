@@ -1,4 +1,5 @@
 #include "meta/pdf/metadata_checks.h"
+#include "meta/xmp/error_codes.h"
 #include "meta/xmp/xmp_test_tools.h"
 #include "pdf/document/document_test_tools.h"
 
@@ -89,7 +90,7 @@ TEST(Metadata, StoreRepairsOrDropsThePacketOfPdfA) {
   CDocumentWithXmp broken(
       XMP::WrapProperties(Claim("1", "B") + "<pdfaExtension:schemas pdfaSchema:namespaceURI='u:a/'/>"), "/Title(T)");
   broken.GetMetadata()->Store();
-  EXPECT_THAT(broken.codes, ElementsAre(0x0341853F));
+  EXPECT_THAT(broken.codes, ElementsAre(XMP::Code::Unreadable));
   EXPECT_EQ(broken.DescribeXmp(), "-");
   broken.GetMetadata()->GetMeta(true);
   EXPECT_EQ(broken.DescribeXmp(), "{dc:title=alt(T@x-default)}");
@@ -166,7 +167,9 @@ TEST(Metadata, ChecksReportWhatDiffers) {
   const XML::CTextRef levels[] = {u"A", u"B"};
   EXPECT_FALSE(CheckPdfaPart(&reports, nullptr, u"1") || CheckPdfaAmendment(&reports, u"1") ||
                CheckPdfaConformance(&reports, u"U", levels));
-  EXPECT_THAT(reports.codes, ElementsAre(0x8342053E, 0x8341053E, 0x8341053D, 0x8341052B, 0x8342052E, 0x8341052E));
+  EXPECT_THAT(reports.codes, ElementsAre(XMP::Code::RequiredPrecisionOutOfStep, XMP::Code::RequiredOutOfStep,
+                                         XMP::Code::MissingRequiredCounterpart, XMP::Code::MissingIdentification,
+                                         XMP::Code::StrictlyWrongIdentification, XMP::Code::WrongIdentification));
   EXPECT_EQ(reports.texts.back(), "A or B");
 }
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "meta/rdf/error_codes.h"
 #include "meta/rdf/xml_generator.h"
 #include "meta/rdf/xml_parser.h"
 #include "meta/xml/xml_test_tools.h"
@@ -31,15 +32,16 @@ struct SParsedRdf {
 };
 
 TEST(RdfXml, ABadPropertyCostsOnlyItself) {
-  const std::pair<const char*, unsigned> cases[] = {{"<a:p rdf:parseType='Literal'/>", 0x8A090001},
-                                                    {"<a:p rdf:parseType='x'/>", 0x8A090008},
-                                                    {"<a:p rdf:nodeID='n'/>", 0x8A090001},
-                                                    {"<p/>", 0x0A090009},
-                                                    {"<rdf:about/>", 0x8A090005},
-                                                    {"<a:p><rdf:li/></a:p>", 0x8A090005},
-                                                    {"<a:p rdf:datatype='relative'/>", 0x8A09000A},
-                                                    {"<a:p><a:T rdf:aboutEach=''/></a:p>", 0x8A090003},
-                                                    {"<a:p><a:T rdf:about='' about=''/></a:p>", 0x0A098007}};
+  const std::pair<const char*, unsigned> cases[] = {
+      {"<a:p rdf:parseType='Literal'/>", Code::NotImplemented},
+      {"<a:p rdf:parseType='x'/>", Code::UnknownParseType},
+      {"<a:p rdf:nodeID='n'/>", Code::NotImplemented},
+      {"<p/>", Code::PropertyWithoutNamespace},
+      {"<rdf:about/>", Code::ReservedName},
+      {"<a:p><rdf:li/></a:p>", Code::ReservedName},
+      {"<a:p rdf:datatype='relative'/>", Code::InvalidUri},
+      {"<a:p><a:T rdf:aboutEach=''/></a:p>", Code::RemovedFeature},
+      {"<a:p><a:T rdf:about='' about=''/></a:p>", Code::SecondIdentifier}};
   for (auto [property, code] : cases) {
     SParsedRdf rdf("<rdf:Description rdf:about='s'>" + std::string(property) + "<a:q>1</a:q></rdf:Description>");
     EXPECT_THAT(rdf.reports.codes, ::testing::Contains(code)) << property;

@@ -6,6 +6,7 @@
 #include "meta/schema/schema_parser.h"
 #include "meta/schema/schema_xmp_generator.h"
 #include "meta/schema/validator.h"
+#include "meta/xmp/error_codes.h"
 #include "meta/xmp/xmp_test_tools.h"
 
 namespace XMP {
@@ -96,18 +97,24 @@ TEST(XmpSchemas, TextsAreCheckedAndBroughtIntoForm) {
 
 TEST(XmpSchemas, ValidationNamesWhatIsWrong) {
   const std::tuple<std::string, bool, CCodes> cases[] = {
-      {"<a:p/><dc:none/><pdf:Title/>", false, {0x0A09C881, 0x0A09C882, 0x0A09C883}},
-      {"<tiff:Artist/><d:source xmlns:d='http://purl.org/dc/elements/1.1/'/>", true, {0x0A094883, 0x0A094887}},
-      {"<i:part xmlns:i='http://www.aiim.org/pdfa/ns/id/'>x</i:part>", false, {0x0A09C887, 0x0A09C884}},
-      {"<dc:title><rdf:Bag><rdf:_2/></rdf:Bag></dc:title>", false, {0x0A09C884, 0x0A09C88A}},
-      {"<xmpTPg:MaxPageSize stRef:w='1' stRef:none=''/>", false, {0x0A09C888, 0x0A094887, 0x0A09C886}},
+      {"<a:p/><dc:none/><pdf:Title/>",
+       false,
+       {Code::UndescribedSchema, Code::UndefinedProperty, Code::ForbiddenProperty}},
+      {"<tiff:Artist/><d:source xmlns:d='http://purl.org/dc/elements/1.1/'/>",
+       true,
+       {Code::DeprecatedProperty, Code::UnusualPrefix}},
+      {"<i:part xmlns:i='http://www.aiim.org/pdfa/ns/id/'>x</i:part>", false, {Code::WrongPrefix, Code::WrongType}},
+      {"<dc:title><rdf:Bag><rdf:_2/></rdf:Bag></dc:title>", false, {Code::WrongType, Code::MissingLanguage}},
+      {"<xmpTPg:MaxPageSize stRef:w='1' stRef:none=''/>",
+       false,
+       {Code::WrongFieldNamespace, Code::UnusualPrefix, Code::UndefinedField}},
       {"<xmpMM:InstanceID/><xmpMM:DocumentID/>", true, {}},
       {"<a:p>1</a:p>" + DescribeSchema("u:a/", "p", "Integer"), true, {}},
-      {"<a:p>x</a:p>" + DescribeSchema("u:a/", "p", "Unknown"), false, {0x0A09C885}},
-      {DescribeSchema("u:a/", "p", ""), true, {0x0A09C844, 0x0A09C889}},
+      {"<a:p>x</a:p>" + DescribeSchema("u:a/", "p", "Unknown"), false, {Code::UndefinedType}},
+      {DescribeSchema("u:a/", "p", ""), true, {Code::PropertyWithoutType, Code::MissingField}},
       {"<pdfaid:part>x</pdfaid:part>" + DescribeSchema("http://www.aiim.org/pdfa/ns/id/", "part", "Text"),
        false,
-       {0x0A094887, 0x0A09C884}}};
+       {Code::UnusualPrefix, Code::WrongType}}};
   const auto uris = BSE::MakeObject<XML::CUriPool>();
   const CPoolPtr pool = BuildWithBase(PdfA1Schemas, uris);
   for (const auto& [properties, isValid, codes] : cases) {
@@ -120,27 +127,31 @@ TEST(XmpSchemas, ValidationNamesWhatIsWrong) {
 
 TEST(XmpSchemas, RepairSaysWhatItChangesAndLoses) {
   const std::tuple<const char*, const char*, CCodes> cases[] = {
-      {"<a:p/><xmp:Rating>x</xmp:Rating><dc:source a:f=''/>", "{}", {0x0A09C8C1, 0x0A09C8C1, 0x0A09C8C1}},
+      {"<a:p/><xmp:Rating>x</xmp:Rating><dc:source a:f=''/>",
+       "{}",
+       {Code::ValueLost, Code::ValueLost, Code::ValueLost}},
       {"<pdf:Title>A</pdf:Title><photoshop:Title>A</photoshop:Title>",
        "{dc:title=alt(A@x-default)}",
-       {0x0A0948C7, 0x0A0948C6, 0x0A0948C3, 0x0A0948C2, 0x0A0948C1}},
+       {Code::LanguageAdded, Code::ValueWrapped, Code::PrefixChanged, Code::PropertyRenamed, Code::ValueRemoved}},
       {"<dc:creator><rdf:Bag><rdf:_2>A</rdf:_2></rdf:Bag></dc:creator><pdf:Author>B</pdf:Author>",
        "{dc:creator=seq(A)}",
-       {0x0A0948C5, 0x0A09C8C1}},
+       {Code::ArrayKindChanged, Code::ValueLost}},
       {"<dc:title><rdf:Alt><rdf:li>A</rdf:li><rdf:li "
        "xml:lang='x-default'>A</rdf:li><rdf:li>B</rdf:li></rdf:Alt></dc:title>",
        "{dc:title=alt(A@x-default)}",
-       {0x0A0948C9, 0x0A0948C1, 0x0A09C8C1}},
+       {Code::ItemsReordered, Code::ValueRemoved, Code::ValueLost}},
       {"<xmp:CreatorTool>A</xmp:CreatorTool><tiff:Software>B</tiff:Software>",
        "{xmp:CreatorTool=A tiff:Software=B}",
        {}},
-      {"<xmpTPg:MaxPageSize a:w='+1.0'/>", "{xmpTPg:MaxPageSize={stDim:w=1}}", {0x0A0948C8, 0x0A0948C4, 0x0A0948C3}},
+      {"<xmpTPg:MaxPageSize a:w='+1.0'/>",
+       "{xmpTPg:MaxPageSize={stDim:w=1}}",
+       {Code::TextChanged, Code::FieldNamespaceChanged, Code::PrefixChanged}},
       {"<tiff:YCbCrSubSampling><rdf:Seq><rdf:li>2</rdf:li></rdf:Seq></tiff:YCbCrSubSampling>",
        "{tiff:YCbCrSubSampling=seq(2)}",
        {}},
       {"<pdfaExtension:schemas pdfaSchema:prefix='a'/>",
        "{pdfaExtension:schemas=bag({pdfaSchema:prefix=a pdfaSchema:property=seq() pdfaSchema:valueType=seq()})}",
-       {0x0A0948C6}}};
+       {Code::ValueWrapped}}};
   const auto uris = BSE::MakeObject<XML::CUriPool>();
   const CPoolPtr pool = BuildWithBase(PdfA2Schemas, uris);
   for (const auto& [properties, result, codes] : cases) {
@@ -150,7 +161,7 @@ TEST(XmpSchemas, RepairSaysWhatItChangesAndLoses) {
         Describe(repair.Repair(ReadProperties(properties, &reports, uris)->GetMeta(), pool, CRepair::ForPdfA, false)),
         result);
     EXPECT_EQ(reports.codes, codes) << properties;
-    EXPECT_EQ(repair.HasLostValues(), std::ranges::count(codes, 0x0A09C8C1) > 0) << properties;
+    EXPECT_EQ(repair.HasLostValues(), std::ranges::count(codes, Code::ValueLost) > 0) << properties;
   }
 }
 

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "meta/rdf/error_codes.h"
+#include "meta/xml/error_codes.h"
 #include "meta/xml/traverser.h"
 #include "meta/xml/xml_test_tools.h"
 
@@ -67,7 +69,7 @@ TEST(XmlDocument, ErrorsLearnTheirPlace) {
   CElement* second = document->GetDocumentElement()->GetLastChildElement();
   for (CNode* node : std::initializer_list<CNode*>{second->GetFirstAttribute(), second->GetPreviousSibling(),
                                                    second->GetNextSibling()})
-    node->Report(new BSE::CError(0x8A090002));
+    node->Report(new BSE::CError(RDF::Code::ItemAsAttribute));
   EXPECT_THAT(reports.texts, ElementsAre("/r/a[2]/@b", "/r/u", "/r/"));
 }
 
@@ -86,7 +88,7 @@ TEST(XmlDocument, RefusesWhatIsMalformedOrHostile) {
     EXPECT_FALSE(ParseXml(text, &reports)->IsValid());
     ASSERT_FALSE(reports.texts.empty()) << message;
     EXPECT_THAT(reports.texts[0], HasSubstr(message));
-    EXPECT_EQ(reports.codes[0], 0x8A080000);
+    EXPECT_EQ(reports.codes[0], Code::FatalError);
   }
 }
 

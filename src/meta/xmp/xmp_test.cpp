@@ -3,6 +3,7 @@
 #include "bse/text/date.h"
 #include "meta/xmp/compare.h"
 #include "meta/xmp/copier.h"
+#include "meta/xmp/error_codes.h"
 #include "meta/xmp/xmp_test_tools.h"
 
 namespace XMP {
@@ -28,11 +29,11 @@ TEST(XmpPacket, ReadsEveryFormOfRdf) {
       {"<a:p><rdf:Seq><rdf:_3>c</rdf:_3></rdf:Seq></a:p>", "{a:p=seq(-,-,c)}", {}},
       {"<a:p><rdf:Bag><rdf:_0/><rdf:_2000000000/><rdf:li>a</rdf:li></rdf:Bag></a:p>",
        "{a:p=bag(a)}",
-       {0x8A094405, 0x8A094405}},
-      {"<a:p>1</a:p><a:p>1</a:p><a:q>1</a:q><a:q>2</a:q>", "{a:p=1 a:q=2}", {0x0A09C40E}},
-      {"<a:p rdf:datatype='u:t'>1</a:p><a:q rdf:nodeID='n'/>", "{a:p=1}", {0x0A09C408}},
-      {"<a:p><a:T a:f='1'/></a:p>", "{a:p={a:f=1}}", {0x0A09C407}},
-      {"<a:p rdf:resource=''/>", "{a:p={}}", {0x8A09440D}}};
+       {Code::NoArrayItem, Code::NoArrayItem}},
+      {"<a:p>1</a:p><a:p>1</a:p><a:q>1</a:q><a:q>2</a:q>", "{a:p=1 a:q=2}", {Code::RepeatedProperty}},
+      {"<a:p rdf:datatype='u:t'>1</a:p><a:q rdf:nodeID='n'/>", "{a:p=1}", {Code::TypedLiteral}},
+      {"<a:p><a:T a:f='1'/></a:p>", "{a:p={a:f=1}}", {Code::WrongNodeType}},
+      {"<a:p rdf:resource=''/>", "{a:p={}}", {Code::CircularReference}}};
   for (const auto& [properties, value, codes] : cases) {
     XML::CReportList reports;
     EXPECT_EQ(Describe(ReadProperties(properties, &reports)->GetMeta()), value);
@@ -100,10 +101,13 @@ TEST(XmpPacket, ChecksItsWrapper) {
     return "<?xpacket " + header + "?>" + body + "<?xpacket " + trailer + "?>";
   };
   const std::pair<std::string, CCodes> cases[] = {
-      {body, {0x0A09C003, 0x0A09C004}},
-      {wrap("begin=''" + id + " bytes='1'", "end=\"r\""), {0x0A094006, 0x0A094009}},
-      {wrap("begin='\uFEFF' " + id, "end='x' end='w'"), {0x0A09C008, 0x0A09C006, 0x0A09400A, 0x0A09C007}},
-      {wrap("begin ='\uFEFF'" + id, "end='w\""), {0x0A09C005, 0x0A09C005, 0x0A09C005}}};
+      {body, {Code::NoHeader, Code::NoTrailer}},
+      {wrap("begin=''" + id + " bytes='1'", "end=\"r\""),
+       {Code::DeprecatedAttributeContent, Code::DeprecatedAttribute}},
+      {wrap("begin='\uFEFF' " + id, "end='x' end='w'"),
+       {Code::WrongAttributeSpacing, Code::WrongAttributeContent, Code::RepeatedAttribute, Code::WrongAttributeOrder}},
+      {wrap("begin ='\uFEFF'" + id, "end='w\""),
+       {Code::MissingAttribute, Code::MissingAttribute, Code::MissingAttribute}}};
   for (const auto& [text, codes] : cases) {
     XML::CReportList reports;
     EXPECT_EQ(Describe(CPacketParser({.check = true}).Parse(XML::StreamOver(text), nullptr, &reports)->GetMeta()),
@@ -139,7 +143,7 @@ TEST(XmpPacket, HostileOnesCostOnlyThemselves) {
     CPacketParser parser;
     const auto packet = parser.Parse(XML::StreamOver(text), nullptr, &reports);
     EXPECT_TRUE(parser.HasFailed() && (!packet || packet->GetMeta()->IsEmpty()));
-    EXPECT_THAT(reports.codes, ::testing::Contains(0x0341853F));
+    EXPECT_THAT(reports.codes, ::testing::Contains(Code::Unreadable));
   }
   const auto values =
       ReadProperties("<a:p rdf:parseType='Resource'>" + XML::Repeated("<rdf:value rdf:parseType='Resource'>", 60) +
@@ -159,12 +163,25 @@ TEST(XmpCompare, NamesThePlaceOfEachDifference) {
   CCompare compare;
   compare.AddIgnoredProperty(first->GetMeta()->GetUri(u"u:a/"), u"i");
   EXPECT_FALSE(compare.Compare(first->GetMeta(), second->GetMeta()));
-  EXPECT_THAT(reports.codes, ElementsAre(0x0A09CC01, 0x0A09CC02, 0x0A09CC06));
+  EXPECT_THAT(reports.codes, ElementsAre(Code::DifferentKinds, Code::DifferentTexts, Code::PropertyOnOneSide));
   EXPECT_THAT(reports.texts, ElementsAre("dc:title", "dc:title/*[0]/@a:q", ""));
 
   const auto copy = CCopier().Copy(second->GetMeta(), nullptr, BSE::MakeObject<XML::CUriPool>());
   EXPECT_NE(copy->GetUriPool(), second->GetMeta()->GetUriPool());
   EXPECT_TRUE(compare.Compare(copy, copy) && Describe(copy) == Describe(second->GetMeta()));
+}
+
+TEST(XmpMeta, KeepsNoTraceOfWhatItDoesNotHold) {
+  const auto packet = ReadProperties("");
+  CMeta* root = packet->GetMeta();
+  const CNodePtr item = root->CreateLiteral(u"x");
+  EXPECT_FALSE(item->SetQualifier(root->GetNamespace(Pdf), std::u16string(256, u'q'), root->CreateLiteral(u"y")));
+  EXPECT_FALSE(item->HasQualifiers());
+
+  const BSE::CObjectPtr<CArray> array = root->CreateBag();
+  array->Append(item);
+  array->SetSize(0);
+  EXPECT_EQ(item->GetParentErrorContext(), root);
 }
 
 TEST(XmpMeta, TracksHistoryAsFarAsTheModeSays) {

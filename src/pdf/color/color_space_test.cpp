@@ -2,6 +2,7 @@
 
 #include "doc/cms/lcms_profile.h"
 #include "pdf/content/read/content_test_tools.h"
+#include "pdf/file/error_codes.h"
 
 namespace PDF {
 namespace {
@@ -121,7 +122,7 @@ TEST(ColorSpace, FaultyDefinitionsGiveNoSpaceOrNoColor) {
     double tint = 1, rgb[3];
     EXPECT_FALSE(page.space->ToRGB(&tint, rgb)) << definition;
   }
-  EXPECT_EQ(SSpacePage("[/DeviceRGB 3]").errors.codes, std::vector<unsigned>{0x83410617});
+  EXPECT_EQ(SSpacePage("[/DeviceRGB 3]").errors.codes, std::vector<unsigned>{Code::InvalidColorSpace});
 }
 
 TEST(ColorSpace, EqualDefinitionsAreOneSpace) {

@@ -7,6 +7,7 @@
 #include "bse/filters/jbig2_filter.h"
 #include "bse/filters/jpx_filter.h"
 #include "pdf/document/document.h"
+#include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 
 namespace PDF {
@@ -130,7 +131,7 @@ TEST(FilterChain, ReportsSegmentsThatPdfAMissesInJPEGData) {
     CStreamInFile stream(image + "/Filter/DCTDecode", jpeg.substr(0, jpeg.size() - missing));
     stream.RequirePdfA();
     EXPECT_EQ(stream.Decode(), gray);
-    EXPECT_EQ(stream.GetErrors(), std::vector<unsigned>(missing / 2, 0x0041862C));
+    EXPECT_EQ(stream.GetErrors(), std::vector<unsigned>(missing / 2, Code::MissingJPEGSegment));
   }
 }
 
@@ -171,7 +172,7 @@ TEST(FilterChain, TakesJBIG2GlobalsUnlessTheyAreImageData) {
 
   CStreamInFile circular(entries, data, CStreamInFile::MakeObject(4, entries, data));
   EXPECT_EQ(circular.Decode(), "\xFF\xFF");
-  EXPECT_THAT(circular.GetErrors(), testing::ElementsAre(0x80410609));
+  EXPECT_THAT(circular.GetErrors(), testing::ElementsAre(Code::ProhibitedValue));
 }
 
 TEST(FilterChain, RefusesAHugeJBIG2PageThatNoDictionaryAnnounces) {
