@@ -65,8 +65,7 @@ BSE::CObjectPtr<XMP::CPacket> CDocumentCopier::CopyPacket() {
   CXMPEnvironment& environment = *m_targetDocument->GetXMPMetadata();
   const auto packet = environment.CreatePacket();
   XMP::CMeta* root = packet->SetMeta(XMP::CCopier().Copy(source->GetMeta(), packet, environment.GetUriPool()));
-  for (const XML::CTextRef name : {u"part", u"conformance"})
-    root->RemoveProperty(root->GetNamespace(XMP::PdfAIdentification), name);
+  for (const XML::CTextRef name : {u"part", u"conformance"}) root->RemoveProperty(XMP::PdfAIdentification, name);
   return packet;
 }
 

@@ -29,7 +29,7 @@ int ReadClaimedCode(BSE::IStream* data) {
   if (!packet) return 0;
   XMP::CMeta* root = packet->GetMeta();
   const auto get = [root](XML::CTextRef name) {
-    return XMP::GetValue(root->GetProperty(root->GetNamespace(XMP::PdfAIdentification), name)).GetView();
+    return XMP::GetValue(root->GetProperty(XMP::PdfAIdentification, name)).GetView();
   };
   const std::u16string_view part = get(u"part"), level = get(u"conformance");
   if (part.size() != 1 || level.size() != 1) return 0;
@@ -59,7 +59,11 @@ CMetadata* CDocument::GetMetadata() {
   return &GetPart<CMetadata>(EDocumentPart::Metadata, this, m_file->GetInfo(), GetMetadataStream());
 }
 
-bool CDocument::SetMetadata(CMetadata* metadata) { return SetPart(EDocumentPart::Metadata, metadata), true; }
+bool CDocument::SetMetadata(CMetadata* metadata) {
+  SetPart(EDocumentPart::Metadata, metadata);
+  return true;
+}
+
 bool CDocument::ClearMetadata() { return SetMetadata(nullptr); }
 bool CDocument::PrepareMetadata() { return GetMetadata()->Install(m_updatesMetadata); }
 

@@ -47,7 +47,8 @@ bool CheckPdfaConformance(BSE::IErrorContext* context, XML::CTextRef actual, std
   std::u16string choices;
   for (const XML::CTextRef choice : allowed) {
     if (actual && actual == choice) return true;
-    (choices += choices.empty() ? u"" : u" or ") += choice.GetView();
+    if (!choices.empty()) choices += u" or ";
+    choices += choice.GetView();
   }
   return RejectIdentification(context, XMP::Code::WrongIdentification, "conformance", actual, choices);
 }

@@ -44,7 +44,25 @@ std::u16string GetEntryText(const CObjectPtr& entry) {
 }
 
 CObjectPtr MakeTextEntry(XML::CTextRef text) {
-  return text ? MakeTextString(text.operator const BSE::WChar*()) : nullptr;
+  const BSE::WChar* units = text;
+  return units ? MakeTextString(units) : nullptr;
+}
+
+BSE::CString ToInfoKey(XML::CTextRef key) { return BSE::WideToUtf8({key, BSE::StrLen(key)}); }
+
+bool StartsWithSeparator(std::u16string_view text) {
+  return text.starts_with(u"  ") || std::u16string_view(u",;\t\n\r").find(text.front()) != text.npos;
+}
+
+// Leaves the closing quote or the separator in the text.
+std::u16string_view TakeKeyword(std::u16string_view& text) {
+  if (XML::Take(text, u"\"")) return XML::TakeUntil(text, u"\"");
+  size_t length = 0;
+  while (length < text.size() && !StartsWithSeparator(text.substr(length))) ++length;
+  std::u16string_view keyword = text.substr(0, length);
+  text.remove_prefix(length);
+  if (keyword.ends_with(u' ')) keyword.remove_suffix(1);
+  return keyword;
 }
 
 XMP::CNode* CreateTextValue(XMP::CMeta& root, EInfoKind kind, XML::CTextRef text) {
@@ -77,15 +95,11 @@ XML::CTextRef GetInfoText(const XMP::CNode* value, EInfoKind kind) {
 }
 
 void SplitKeywords(XML::CTextRef keywords, XMP::CArray* array) {
-  for (std::u16string_view text = keywords.GetView();
-       XML::TakeWhile(text, [](char16_t c) { return c == u' '; }), !text.empty();) {
-    const bool isQuoted = XML::Take(text, u"\"");
-    std::u16string_view item = XML::TakeWhile(text, [&](const char16_t& c) {  // the text ends in 0
-      return isQuoted ? c != u'"'
-                      : std::u16string_view(u",;\t\n\r").find(c) == text.npos && (c != u' ' || (&c)[1] != u' ');
-    });
-    text.remove_prefix(!text.empty());
-    if (!isQuoted && item.ends_with(u' ')) item.remove_suffix(1);
+  std::u16string_view text = keywords.GetView();
+  while (!text.empty()) {
+    if (XML::Take(text, u" ")) continue;
+    const std::u16string_view item = TakeKeyword(text);
+    if (!text.empty()) text.remove_prefix(1);
     if (!item.empty()) array->Append(array->GetMeta()->CreateLiteral(std::u16string(item)));
   }
 }
@@ -96,9 +110,8 @@ void CMetadata::SyncInfo() {
   Invalidate();
   for (const SEntry& entry : Entries) SyncEntry(entry);
   if (bool isTrapped; GetTrapped(isTrapped)) SetTrapped(isTrapped);
-  const CTextRef keywords = XMP::GetValue(root->GetProperty(root->GetNamespace(XMP::Pdf), u"Keywords"));
-  if (!keywords.IsEmpty() && !root->GetProperty(root->GetNamespace(XMP::DublinCore), u"subject"))
-    SetKeywordItems(keywords);
+  const CTextRef keywords = XMP::GetValue(root->GetProperty(XMP::Pdf, u"Keywords"));
+  if (!keywords.IsEmpty() && !root->GetProperty(XMP::DublinCore, u"subject")) SetKeywordItems(keywords);
   for (XMP::ENamespace ns : {XMP::Basic, XMP::Pdf, XMP::DublinCore}) root->UseNamespace(ns);
 }
 
@@ -139,9 +152,9 @@ CString CMetadata::ReadForInfo(const SEntry& entry, XMP::CNode* value) {
 const XMP::CNode* CMetadata::FindProperty(const SEntry& entry) const {
   XMP::CMeta* root = GetRoot();
   if (!root) return nullptr;
-  const XMP::CNode* value = root->GetProperty(root->GetNamespace(entry.property.ns), entry.property.name);
+  const XMP::CNode* value = root->GetProperty(entry.property.ns, entry.property.name);
   for (const auto& [ns, name] : entry.formerly)
-    if (!value && *name && !GetVersion().IsPdfA()) value = root->GetProperty(root->GetNamespace(ns), name);
+    if (!value && *name && !GetVersion().IsPdfA()) value = root->GetProperty(ns, name);
   return value;
 }
 
@@ -163,7 +176,7 @@ size_t CMetadata::CopyText(EEntry which, BSE::WChar* buffer, size_t size) const 
 }
 
 size_t CMetadata::GetInfoEntry(CTextRef key, BSE::WChar* buffer, size_t size) const {
-  const std::u16string text = GetEntryText(m_info[BSE::WideToUtf8({key, BSE::StrLen(key)}).GetData()]);
+  const std::u16string text = GetEntryText(m_info[ToInfoKey(key).GetData()]);
   return text.empty() ? 0 : CTextRef(text).CopyTo(buffer, size);
 }
 
@@ -174,8 +187,11 @@ bool CMetadata::GetDate(EEntry which, BSE::CDate& date) const {
 
 bool CMetadata::GetTrapped(bool& isTrapped) const {
   XMP::CMeta* root = GetRoot();
-  const CTextRef text = root ? XMP::GetValue(root->GetProperty(root->GetNamespace(XMP::Pdf), u"Trapped")) : nullptr;
-  if (text == u"True" || text == u"False") return isTrapped = text == u"True", true;
+  const CTextRef text = root ? XMP::GetValue(root->GetProperty(XMP::Pdf, u"Trapped")) : nullptr;
+  if (text == u"True" || text == u"False") {
+    isTrapped = text == u"True";
+    return true;
+  }
   const CObjectPtr name = FindInInfo("Trapped");
   if (!EqualsName(name, "True") && !EqualsName(name, "False")) return false;
   isTrapped = EqualsName(name, "True");
@@ -191,14 +207,17 @@ void CMetadata::SetProperty(const SEntry& entry, XMP::CNode* value) {
   if (value)
     root->SetProperty(root->UseNamespace(entry.property.ns), entry.property.name, value);
   else
-    root->RemoveProperty(root->GetNamespace(entry.property.ns), entry.property.name);
+    root->RemoveProperty(entry.property.ns, entry.property.name);
   for (const auto& [ns, name] : entry.formerly)
-    if (*name) root->RemoveProperty(root->GetNamespace(ns), name);
+    if (*name) root->RemoveProperty(ns, name);
 }
 
 void CMetadata::SetKeywordItems(CTextRef keywords) {
   XMP::CMeta* root = GetRoot();
-  if (!keywords) return void(root->RemoveProperty(root->GetNamespace(XMP::DublinCore), u"subject"));
+  if (!keywords) {
+    root->RemoveProperty(XMP::DublinCore, u"subject");
+    return;
+  }
   const BSE::CObjectPtr<XMP::CArray> items = root->CreateBag();
   SplitKeywords(keywords, items);
   root->SetProperty(root->UseNamespace(XMP::DublinCore), u"subject", items);
@@ -241,10 +260,11 @@ void CMetadata::SetTrapped(std::optional<bool> isTrapped, unsigned flags) {
 }
 
 bool CMetadata::SetInfoEntry(CTextRef wideKey, CTextRef value) {
-  const BSE::CString key = BSE::WideToUtf8({wideKey, BSE::StrLen(wideKey)});
+  const BSE::CString key = ToInfoKey(wideKey);
   const auto which = EEntry(std::ranges::find(Entries, key.GetView(), &SEntry::key) - Entries);
-  if (key == "Trapped") {
-    if (!value || value == u"Unknown") return SetTrapped(std::nullopt), true;
+  if (key == "Trapped" && (!value || value == u"Unknown")) {
+    SetTrapped(std::nullopt);
+  } else if (key == "Trapped") {
     if (value != u"True" && value != u"False") return false;
     SetTrapped(value == u"True", ForceInfo);
   } else if (which == EntryCount) {

@@ -59,11 +59,11 @@ bool CMetadata::Validate(BSE::IErrorContext* findings) {
 // PDF/A wants the one author of Info to be the only one in XMP.
 void CMetadata::JoinAuthors() {
   XMP::CMeta* root = GetRoot();
-  auto* authors = dynamic_cast<XMP::CArray*>(root->GetProperty(root->GetNamespace(XMP::DublinCore), u"creator"));
+  auto* authors = dynamic_cast<XMP::CArray*>(root->GetProperty(XMP::DublinCore, u"creator"));
   if (!authors || authors->GetCount() < 2) return;
   std::u16string joined;
   for (size_t i = 0; i < authors->GetCount(); ++i)
-    (joined += i ? u", " : u"") += XMP::GetValue(authors->GetAt(i)).GetView();
+    joined.append(i ? u", " : u"").append(XMP::GetValue(authors->GetAt(i)).GetView());
   authors->SetSize(0);
   authors->Append(root->CreateLiteral(joined));
 }

@@ -95,7 +95,10 @@ public:
   void Accept(IVisitor& visitor) { visitor.Visit(this); }
   CUri* GetPredicate() const { return m_predicate; }
   CNode* GetObject() const { return m_object ? m_object->GetNode() : nullptr; }
-  CNode* SetObject(CNode* node) { return m_object = node ? node->GetObjectNode() : nullptr, node; }
+  CNode* SetObject(CNode* node) {
+    m_object = node ? node->GetObjectNode() : nullptr;
+    return node;
+  }
 
 private:
   BSE::CObjectPtr<CUri> m_predicate;

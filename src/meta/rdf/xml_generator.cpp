@@ -1,6 +1,7 @@
 #include "meta/rdf/xml_generator.h"
 
 #include "bse/limits.h"
+#include "bse/scoped_value.h"
 
 namespace RDF {
 
@@ -89,7 +90,10 @@ void CXmlGenerator::WriteResource(CResource* resource, CPropertySpan properties,
   XML::CElement* element = OpenNode(resource, type);
   if (!element) return;
   const BSE::CNesting entered(resource->visitDepth, 1);
-  if (!entered) return void(m_hasRing = true);
+  if (!entered) {
+    m_hasRing = true;
+    return;
+  }
   CNamespaceScope scope(*this, element, isTopLevel && m_options & NamespacesOnDescriptions);
   if (type) element->SetNamespace(scope.GetNamespaceDecl(m_graph->GetNamespaceOf(type->GetUri())));
   WriteProperties(properties, scope, type);
@@ -99,10 +103,14 @@ void CXmlGenerator::WriteResource(CResource* resource, CPropertySpan properties,
 XML::CElement* CXmlGenerator::OpenNode(const CResource* resource, const CResource* type) {
   const CTextRef name = XML::GetText(resource->GetUri());
   const bool isTopLevel = m_parent == m_root;
-  if (m_options & ResourceAttributes && !isTopLevel && name)
-    return m_parent->SetAttributeNS(m_rdfDecl, u"resource", name), nullptr;
-  if (!type && m_options & ParseTypeResource && !isTopLevel)
-    return m_parent->SetAttributeNS(m_rdfDecl, u"parseType", u"Resource"), m_parent;
+  if (m_options & ResourceAttributes && !isTopLevel && name) {
+    m_parent->SetAttributeNS(m_rdfDecl, u"resource", name);
+    return nullptr;
+  }
+  if (!type && m_options & ParseTypeResource && !isTopLevel) {
+    m_parent->SetAttributeNS(m_rdfDecl, u"parseType", u"Resource");
+    return m_parent;
+  }
   XML::CElement* element =
       m_parent->CreateChildElement(m_rdfDecl, type ? m_graph->GetLocalName(type->GetUri()) : u"Description");
   if (!element) BSE::ThrowOutOfMemory();
@@ -133,7 +141,7 @@ void CXmlGenerator::WriteProperties(CPropertySpan properties, CNamespaceScope& s
   XML::CElement* element = scope.GetElement();
   std::unordered_set<const CUri*> attributes;
   if (m_options & PropertyAttributes) attributes = ChooseAttributes(properties, element);
-  const int64_t outerIndex = std::exchange(m_nextListIndex, 1);
+  const BSE::CScopedValue ownList(m_nextListIndex, 1);
   for (CProperty* property : properties) {
     const CUri* predicate = property->GetPredicate();
     m_parent = element;
@@ -144,7 +152,6 @@ void CXmlGenerator::WriteProperties(CPropertySpan properties, CNamespaceScope& s
     else if (property->GetObject() != excluded && !m_hasRing)
       property->Accept(*this);
   }
-  m_nextListIndex = outerIndex;
 }
 
 void CXmlGenerator::Visit(CProperty* property) {

@@ -28,16 +28,6 @@ bool IsKnownProperty(std::u16string_view name) {
 
 }  // namespace
 
-class CXmlParser::CStateGuard {
-public:
-  CStateGuard(CXmlParser& parser, SPlace place) : m_parser(parser), m_outer(std::exchange(parser.m_place, place)) {}
-  ~CStateGuard() { m_parser.m_place = m_outer; }
-
-private:
-  CXmlParser& m_parser;
-  const SPlace m_outer;
-};
-
 BSE::CObjectPtr<CGraph> CXmlParser::Parse(XML::CElement* element, unsigned features, CUri* rdfNamespace) {
   XML::CDocument* document = element ? element->GetOwnerDocument() : nullptr;
   if (!document) return nullptr;
@@ -54,6 +44,12 @@ BSE::CObjectPtr<CGraph> CXmlParser::Parse(XML::CElement* element, unsigned featu
 template <class... Properties>
 void CXmlParser::Report(XML::CNode* node, unsigned code, Properties... properties) {
   if (m_reports) node->Report(new BSE::CError(code, properties...));
+}
+
+template <class... Properties>
+std::nullptr_t CXmlParser::Drop(XML::CNode* node, unsigned code, Properties... properties) {
+  Report(node, code, properties...);
+  return nullptr;
 }
 
 void CXmlParser::ReportFeature(XML::CNode* node, unsigned bit, CTextRef feature) {
@@ -78,14 +74,13 @@ CUri* CXmlParser::MakeName(const XML::CNSNode* node, CTextRef name) {
 }
 
 unsigned CXmlParser::Visit(XML::CElement* element) {
-  switch (m_place.state) {
-    case RootState:
-      return ParseRoot(element), 0;
-    case NodeState:
-      return ParseNodeElement(element), 0;
-    default:
-      return ParsePropertyElement(element), 0;
-  }
+  if (m_place.state == RootState)
+    ParseRoot(element);
+  else if (m_place.state == NodeState)
+    ParseNodeElement(element);
+  else
+    ParsePropertyElement(element);
+  return 0;
 }
 
 unsigned CXmlParser::Visit(XML::CAttr* attribute) {
@@ -96,7 +91,7 @@ unsigned CXmlParser::Visit(XML::CAttr* attribute) {
 }
 
 void CXmlParser::ParseRoot(XML::CElement* element) {
-  const CStateGuard guard(*this, {NodeState});
+  const CStateGuard guard(m_place, {NodeState});
   if (element->Is(m_rdfNamespace, u"RDF"))
     VisitChildren(element);
   else
@@ -108,7 +103,7 @@ CResource* CXmlParser::ParseNodeElement(XML::CElement* element, bool asReference
   if (!ReadIdentity(element, asReference, identity)) return nullptr;
   CResource* subject = m_graph->GetResource(identity, true);
   if (!asReference && !AddType(element, subject)) return nullptr;
-  const CStateGuard guard(*this, {PropertyState, subject});
+  const CStateGuard guard(m_place, {PropertyState, subject});
   for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute())
     Traverse(attribute);
   for (XML::CElement* child = element->GetFirstChildElement(); child; child = child->GetNextElementSibling())
@@ -121,14 +116,22 @@ bool CXmlParser::ReadIdentity(XML::CElement* element, bool asReference, CUri*& i
   for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute()) {
     if (!IsSyntax(attribute)) continue;
     const std::u16string name = attribute->GetName().ToString();
-    if (name == u"nodeID") return ReportFeature(attribute, NodeIdentifiers, u"rdf:nodeID"), false;
-    if (name == u"bagID" || (!asReference && IsOneOf(name, {u"aboutEach", u"aboutEachPrefix"})))
-      return Report(attribute, Code::RemovedFeature, "feature", CTextRef(u"rdf:" + name)), false;
+    if (name == u"nodeID") {
+      ReportFeature(attribute, NodeIdentifiers, u"rdf:nodeID");
+      return false;
+    }
+    if (name == u"bagID" || (!asReference && IsOneOf(name, {u"aboutEach", u"aboutEachPrefix"}))) {
+      Report(attribute, Code::RemovedFeature, "feature", CTextRef(u"rdf:" + name));
+      return false;
+    }
     CUri* reference = ReadIdentifier(attribute, name, asReference);
     if (!reference) continue;
     if (attribute->IsInNamespace(nullptr))
       Report(attribute, Code::UnqualifiedAttribute, "attr1", CTextRef(name), "attr2", CTextRef(name));
-    if (identity) return Report(element, Code::SecondIdentifier), false;
+    if (identity) {
+      Report(element, Code::SecondIdentifier);
+      return false;
+    }
     identity = m_graph->GetNamespacePool()->Resolve(element->GetBaseUri(), reference);
   }
   return true;
@@ -150,8 +153,10 @@ bool CXmlParser::AddType(XML::CElement* element, CResource* subject) {
   const std::u16string name = element->GetName().ToString();
   if (element->IsInNamespace(m_rdfNamespace)) {
     if (name == u"Description") return true;
-    if (IsReservedName(name) || name == u"li")
-      return Report(element, Code::ReservedName, "n1", CTextRef(name), "n2", "typed node element name"), false;
+    if (IsReservedName(name) || name == u"li") {
+      Report(element, Code::ReservedName, "n1", CTextRef(name), "n2", "typed node element name");
+      return false;
+    }
     if (!IsKnownType(name)) Report(element, Code::UnknownName, "name", CTextRef(name));
   }
   subject->AddProperty(m_type, m_graph->GetResource(MakeName(element, name), true));
@@ -170,11 +175,11 @@ CUri* CXmlParser::ReadPredicate(XML::CNSNode* property) {
   std::u16string name = property->GetName().ToString();
   if (property->IsInNamespace(nullptr)) {
     if (name == u"type") return m_type;
-    return Report(property, Code::PropertyWithoutNamespace, "property", CTextRef(name)), nullptr;
+    return Drop(property, Code::PropertyWithoutNamespace, "property", CTextRef(name));
   }
   if (property->IsInNamespace(m_rdfNamespace)) {
     if (IsReservedName(name) || name == u"Description")
-      return Report(property, Code::ReservedName, "n1", CTextRef(name), "n2", "property name"), nullptr;
+      return Drop(property, Code::ReservedName, "n1", CTextRef(name), "n2", "property name");
     if (!IsKnownProperty(name)) Report(property, Code::UnknownName, "name", CTextRef(name));
     if (name == u"li") {
       if (property->GetNodeType() == XML::CNode::AttributeNode) Report(property, Code::ItemAsAttribute);
@@ -193,12 +198,11 @@ CNode* CXmlParser::ReadObject(XML::CElement* property, const CUri* predicate) {
     const std::u16string type = attribute->GetTextContent().ToString();
     if (type == u"Resource") return ParseNodeElement(property, true);
     if (IsOneOf(type, {u"Literal", u"Collection"}))
-      return Report(property, Code::NotImplemented, "feature", CTextRef(u"parseType='" + type + u'\'')), nullptr;
-    return Report(property, Code::UnknownParseType, "type", CTextRef(type)), nullptr;
+      return Drop(property, Code::NotImplemented, "feature", CTextRef(u"parseType='" + type + u'\''));
+    return Drop(property, Code::UnknownParseType, "type", CTextRef(type));
   }
   if (FindSyntaxAttribute(property, u"resource")) return ParseNodeElement(property, true);
-  if (FindSyntaxAttribute(property, u"nodeID"))
-    return Report(property, Code::NotImplemented, "feature", "rdf:nodeID"), nullptr;
+  if (FindSyntaxAttribute(property, u"nodeID")) return Drop(property, Code::NotImplemented, "feature", "rdf:nodeID");
   if (XML::CElement* child = property->GetFirstChildElement()) return ParseNodeElement(child);
   const CUri* const syntax[] = {m_rdfNamespace, m_xmlNamespace};
   return property->HasAttributeOutside(syntax) ? ParseNodeElement(property, true)
@@ -214,7 +218,7 @@ CNode* CXmlParser::ParseLiteral(XML::CNSNode* property) {
   if (const XML::CAttr* attribute = element ? element->GetAttributeNodeNS(m_rdfNamespace, u"datatype") : nullptr) {
     CUri* datatype = attribute->GetTextAsUri();
     if (datatype && !datatype->IsRelative()) return m_graph->CreateTypedLiteral(property->GetTextContent(), datatype);
-    return Report(property, Code::InvalidUri, "uri", XML::GetText(datatype)), nullptr;
+    return Drop(property, Code::InvalidUri, "uri", XML::GetText(datatype));
   }
   const std::u16string language = property->GetLang().ToString();
   return m_graph->CreatePlainLiteral(property->GetTextContent(), language);

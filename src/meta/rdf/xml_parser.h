@@ -4,6 +4,7 @@
 // names out of place) is reported to the XML node and costs only that node or property.
 #pragma once
 
+#include "bse/scoped_value.h"
 #include "meta/rdf/graph.h"
 #include "meta/xml/traverser.h"
 
@@ -30,7 +31,7 @@ private:
     CResource* subject = nullptr;
     unsigned itemCount = 0;
   };
-  class CStateGuard;
+  using CStateGuard = BSE::CScopedValue<SPlace>;
 
   using CTraverser::Visit;
   unsigned Visit(XML::CElement* element) override;
@@ -54,6 +55,9 @@ private:
   void ReportFeature(XML::CNode* node, unsigned bit, CTextRef feature);
   template <class... Properties>
   void Report(XML::CNode* node, unsigned code, Properties... properties);
+  // Reports why nothing comes of the node.
+  template <class... Properties>
+  std::nullptr_t Drop(XML::CNode* node, unsigned code, Properties... properties);
 
   BSE::CObjectPtr<CGraph> m_graph;
   unsigned m_features = 0;

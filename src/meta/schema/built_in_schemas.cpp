@@ -40,7 +40,11 @@ private:
     return cell;
   }
 
-  static bool TakeMark(std::u16string& cell) { return cell.ends_with(u'!') && (cell.pop_back(), true); }
+  static bool TakeMark(std::u16string& cell) {
+    const bool isMarked = cell.ends_with(u'!');
+    if (isMarked) cell.pop_back();
+    return isMarked;
+  }
 
   CUri* FindUsualNamespace(std::u16string_view prefix) const {
     for (const SNamespace& ns : Namespaces)

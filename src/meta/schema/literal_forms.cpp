@@ -15,7 +15,10 @@ using XML::Take;
 bool IsBlank(char16_t c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 bool HasScheme(CTextRef text) { return !CUri(text).IsRelative(); }
 CView TakeDigits(CView& text) { return XML::TakeWhile(text, BSE::IsDigit); }
-CView& SkipBlanks(CView& text) { return XML::TakeWhile(text, IsBlank), text; }
+CView& SkipBlanks(CView& text) {
+  XML::TakeWhile(text, IsBlank);
+  return text;
+}
 
 std::u16string TakeSign(CView& text) { return !Take(SkipBlanks(text), u"+") && Take(text, u"-") ? u"-" : u""; }
 
@@ -72,7 +75,7 @@ SNormalText NormalizeNumber(CView text, bool isReal) {
   const CView whole = TakeDigits(text), fraction = Take(text, u".") ? TakeDigits(text) : CView();
   const bool hasFraction = fraction.find_first_not_of(u'0') != CView::npos;
   number += whole.empty() ? u"0" : whole;
-  if (hasFraction) (number += u'.') += fraction;
+  if (hasFraction) number.append(u".").append(fraction);
   return ValidIf(isReal ? !whole.empty() || !fraction.empty() : !whole.empty() && !hasFraction, text, number);
 }
 

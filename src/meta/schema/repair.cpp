@@ -98,12 +98,17 @@ bool CRepair::ReplaceProperty(CMeta* source, const SField& field, const IPropert
   const CTextRef name = deprecated.GetReplacementName();
   const auto schema = m_pool->GetSchema(ns);
   const auto property = schema ? schema->GetProperty(name) : nullptr;
-  if (!property) return Remove(field.value, "because of a schema error"), true;
+  if (!property) {
+    Remove(field.value, "because of a schema error");
+    return true;
+  }
   const CNode* present = source->GetProperty(ns, name);
-  if (present || (present = m_target->GetProperty(ns, name))) {
+  if (!present) present = m_target->GetProperty(ns, name);
+  if (present) {
     const bool isLoss = !SayTheSame(present, field.value);
     if (isLoss && !deprecated.IsReplacementRequired()) return false;
-    return Remove(field.value, "because another property with the same meaning is already present", isLoss), true;
+    Remove(field.value, "because another property with the same meaning is already present", isLoss);
+    return true;
   }
   StoreProperty(source, {nullptr, ns, name, field.value}, schema, property->GetValueType());
   if (m_target->GetProperty(ns, name))

@@ -90,7 +90,8 @@ private:
   CAdHocType* ParseValueType(std::u16string_view text, int depth);
   template <class T>
   T* AddType(T* type) {
-    return m_valueTypes.SetAt(type->GetName(), type), type;
+    m_valueTypes.SetAt(type->GetName(), type);
+    return type;
   }
   template <class T>
   T* Intern(BSE::CObjectPtr<T> type);

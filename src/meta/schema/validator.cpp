@@ -68,7 +68,10 @@ void CValidator::ValidateProperty(CMeta* meta, const SField& field) {
     meta->ReportFinding(isForbidden ? Code::ForbiddenProperty : Code::DeprecatedProperty, "prefix", prefix, "name",
                         field.name, "reqprefix", other ? other->GetPrefix() : u"", "reqname",
                         property->GetReplacementName());
-    if (isForbidden) return void(m_isValid = false);
+    if (isForbidden) {
+      m_isValid = false;
+      return;
+    }
   }
   ValidateNode(field.value, property->GetValueType());
 }

@@ -24,7 +24,7 @@ const CNode* CNode::GetReportingChild(const BSE::CContextError& error) {
 
 void CNode::PrependErrorStep(BSE::CContextError& error, std::u16string step) {
   if (const BSE::CErrorProperty* path = error.GetProperties().Find("XPath"))
-    (step += u'/') += CTextRef(path->GetText()).GetView();
+    step.append(u"/").append(CTextRef(path->GetText()).GetView());
   error.ReplaceProperty("XPath", CTextRef(step));
 }
 

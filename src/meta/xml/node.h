@@ -93,7 +93,10 @@ public:
   bool GetTextAsDouble(double& value) const;
   bool GetTextAsHex(unsigned& value) const;
   bool GetTextAsBool(bool& value) const;
-  bool GetTextAsBoolOr(bool otherwise) const { return GetTextAsBool(otherwise), otherwise; }
+  bool GetTextAsBoolOr(bool otherwise) const {
+    bool value;
+    return GetTextAsBool(value) ? value : otherwise;
+  }
   bool GetTextAsDate(BSE::CDate& value) const;
   CUri* GetTextAsUri() const;
   // Of words between spaces; the result counts those that are no numbers too.

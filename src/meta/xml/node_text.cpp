@@ -95,8 +95,11 @@ bool CNode::GetTextAsBool(bool& value) const {
   static constexpr std::pair<std::u16string_view, bool> Words[] = {{u"1", true},  {u"true", true},   {u"yes", true},
                                                                    {u"0", false}, {u"false", false}, {u"no", false}};
   const std::u16string_view text = GetTextContent().GetView();
-  for (const auto& [word, meaning] : Words)
-    if (StartsWithIgnoringCase(text, word)) return value = meaning, true;
+  for (const auto& [word, meaning] : Words) {
+    if (!StartsWithIgnoringCase(text, word)) continue;
+    value = meaning;
+    return true;
+  }
   return false;
 }
 

@@ -94,7 +94,10 @@ int CParser::Read(char* buffer, int size) {
 
 bool CParser::AdmitElement(int namespaceCount, const xmlChar** namespaces, int attributeCount,
                            const xmlChar** attributes) {
-  if (m_context->nodeNr >= MaxElementNesting) return Refuse("Elements are nested too deeply"), false;
+  if (m_context->nodeNr >= MaxElementNesting) {
+    Refuse("Elements are nested too deeply");
+    return false;
+  }
   m_inherited.resize(m_context->nodeNr);
   int64_t inherited = m_inherited.empty() ? 0 : m_inherited.back();
   for (int i = 0; i < attributeCount; ++i, attributes += AttributeFields)

@@ -31,7 +31,10 @@ unsigned CTraverser::Visit(CElement* element) {
 
 unsigned CNamespaceNormalizer::Visit(CElement* element) {
   const BSE::CObjectPtr<CNamespaceDecl> own = element->GetNamespaceDecl();
-  if (!own) return CTraverser::Visit(element), 0;
+  if (!own) {
+    CTraverser::Visit(element);
+    return 0;
+  }
   const auto [outermost, isFirst] = m_inScope.try_emplace(own->GetUri(), own);
   element->SetNamespace(outermost->second);
   CTraverser::Visit(element);

@@ -10,10 +10,10 @@ namespace {
 std::u16string ComposeUri(CTextRef scheme, CTextRef authority, CTextRef path, CTextRef query, CTextRef fragment) {
   std::u16string text;
   if (scheme) text.append(scheme.GetView()) += u':';
-  if (authority) (text += u"//") += authority.GetView();
+  if (authority) text.append(u"//").append(authority.GetView());
   text += path.GetView();
-  if (query) (text += u'?') += query.GetView();
-  if (fragment) (text += u'#') += fragment.GetView();
+  if (query) text.append(u"?").append(query.GetView());
+  if (fragment) text.append(u"#").append(fragment.GetView());
   return text;
 }
 
@@ -27,7 +27,8 @@ std::u16string RemoveDotSegments(std::u16string_view path) {
     endsWithDots = segment == u"." || segment == u"..";
     if (!endsWithDots) {
       starts.push_back(result.size());
-      (result += hasSlash ? u"/" : u"") += segment;
+      if (hasSlash) result += u'/';
+      result += segment;
     } else if (segment == u".." && !starts.empty()) {
       result.resize(starts.back());
       starts.pop_back();

@@ -32,6 +32,11 @@ public:
   // The same, whatever prefix it had.
   CUri* UseWithUsualPrefix(const SNamespace& ns);
 
+  using CStructure::GetProperty;
+  using CStructure::RemoveProperty;
+  CNode* GetProperty(ENamespace ns, CTextRef name) { return GetProperty(GetNamespace(ns), name); }
+  CNodePtr RemoveProperty(ENamespace ns, CTextRef name) { return RemoveProperty(GetNamespace(ns), name); }
+
   CLiteral* CreateLiteral(CTextRef text, CTextRef language = nullptr) { return new CLiteral(this, text, language); }
   CLiteral* CreateLiteral(const BSE::CDate& date);
   CLiteral* CreateLiteral(int number) { return CreateLiteral(XML::ToDecimal(number)); }

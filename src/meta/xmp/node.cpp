@@ -26,7 +26,9 @@ CNode* CNode::SetQualifier(CUri* ns, CTextRef name, CNode* value) {
     m_qualifiers = m_meta->CreateStructure();
     m_qualifiers->SetParentContext(this);
   }
-  return m_qualifiers->SetProperty(ns, name, value);
+  CNode* stored = m_qualifiers->SetProperty(ns, name, value);
+  if (m_qualifiers->IsEmpty()) m_qualifiers = nullptr;
+  return stored;
 }
 
 CNodePtr CNode::RemoveQualifier(CUri* ns, CTextRef name) {
@@ -62,7 +64,7 @@ void CNode::OnReport(BSE::IError* reported) {
     const bool isQualifier = child == m_qualifiers;
     std::u16string path = isQualifier ? (below ? u"@" : u"") : GetStepTo(child);
     if (!path.empty()) {
-      if (below) (path += isQualifier ? u"" : u"/") += CTextRef(below->GetText()).GetView();
+      if (below) path.append(isQualifier ? u"" : u"/").append(CTextRef(below->GetText()).GetView());
       error->ReplaceProperty("XmpPath", CTextRef(path));
     }
   }
@@ -90,6 +92,11 @@ void CArray::InsertAt(size_t index, CNode* item) {
   SetAt(index, item);
   while (++index < m_items.size())
     if (m_items[index]) m_items[index]->m_index = index;
+}
+
+void CArray::SetSize(size_t size) {
+  for (size_t i = size; i < m_items.size(); ++i) SetAt(i, nullptr);  // an item may outlive the array
+  m_items.resize(size);
 }
 
 CLiteral* CArray::FindByLanguage(CTextRef language) const {

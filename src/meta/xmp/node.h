@@ -146,7 +146,7 @@ public:
   void Append(CNode* item) { SetAt(GetCount(), item); }
   void SetAt(size_t index, CNode* item);  // grows as far as it must
   void InsertAt(size_t index, CNode* item);
-  void SetSize(size_t size) { m_items.resize(size); }
+  void SetSize(size_t size);
 
   // The first literal of exactly this language.
   CLiteral* FindByLanguage(CTextRef language) const;

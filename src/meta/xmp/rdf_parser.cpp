@@ -1,6 +1,7 @@
 #include "meta/xmp/rdf_parser.h"
 
 #include "bse/limits.h"
+#include "bse/scoped_value.h"
 #include "meta/xml/document.h"
 #include "meta/xmp/compare.h"
 #include "meta/xmp/error_codes.h"
@@ -98,13 +99,12 @@ void CRdfParser::Visit(RDF::CResource* resource) {
     return SetLiteral(resource->GetUri()->GetText(), nullptr)->SetReference(true);
   const BSE::CNesting entered(resource->visitDepth, 2);
   if (!entered) return ReportProblem(Code::CircularReference);
-  const bool wasRepeating = m_isRepeating;
-  if (resource->GetUri() && !m_seen.insert(resource).second) m_isRepeating = true;
+  const bool wasSeen = resource->GetUri() && !m_seen.insert(resource).second;
+  const BSE::CScopedValue repeating(m_isRepeating, m_isRepeating || wasSeen);
   if (m_isRepeating) m_unfoldedBytes += resource->GetPropertyCount();
   RDF::CNode* qualified = resource->GetObjectOf(m_rdfValue);
   const CNodePtr node = qualified ? ReadValue(qualified) : CreateContainer(resource);
   if (node) ReadProperties(resource, node, qualified);
-  m_isRepeating = wasRepeating;
   m_value = node;
 }
 
