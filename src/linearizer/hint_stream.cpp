@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "bse/big_endian.h"
+#include "bse/containers/bit_vector.h"
 #include "linearizer/core/file.h"
 
 PDBitStream::PDBitStream(std::span<const int64_t> values, bool isRelative, int width) {
@@ -11,14 +12,9 @@ PDBitStream::PDBitStream(std::span<const int64_t> values, bool isRelative, int w
   m_minimum = isRelative ? std::ranges::min(values) : 0;
   m_maximum = std::ranges::max(values);
   m_width = width <= 32 ? width : static_cast<int>(std::bit_width(static_cast<uint32_t>(m_maximum - m_minimum)));
-  m_data.reserve((values.size() * m_width + 7) / 8);
-  uint64_t bits = 0;
-  int count = 0;
-  for (int64_t value : values) {
-    bits = bits << m_width | ((value - m_minimum) & ((uint64_t(1) << m_width) - 1));
-    for (count += m_width; count >= 8; count -= 8) m_data += static_cast<char>(bits >> (count - 8));
-  }
-  if (count) m_data += static_cast<char>(bits << (8 - count));
+  BSE::CBitVector bits;
+  for (int64_t value : values) bits.AppendBits(static_cast<uint32_t>(value - m_minimum), m_width);
+  m_data.assign(bits.GetBytes(), bits.GetBytes() + (bits.GetSize() + 7) / 8);
 }
 
 void PDHintStream::PutUInt16(Table table, int64_t value) { BSE::AppendNumber(m_tables[table], value, 2); }

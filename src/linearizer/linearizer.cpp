@@ -40,9 +40,14 @@ PDLResult LinearizeFile(const char* saved, const char* result, const PDLSettings
 
 PDLResult LinearizeChannel(PDFIO& saved, PDFIO& result, const PDLSettings& settings) {
   PDLInput input;
-  return LinearizeWith(
-      input, [&](const PDString& password) { return input.OpenFrom(saved, PDFile::SkipStreamData, password); },
-      [&](PDLOutput& output) { return output.OpenForWritingTo(result), true; }, settings);
+  const auto openInput = [&](const PDString& password) {
+    return input.OpenFrom(saved, PDFile::SkipStreamData, password);
+  };
+  const auto openOutput = [&](PDLOutput& output) {
+    output.OpenForWritingTo(result);
+    return true;
+  };
+  return LinearizeWith(input, openInput, openOutput, settings);
 }
 
 PDLResult LinearizeMemory(const uint8_t* saved, int64_t length, PDFIO& result, const PDLSettings& settings) {

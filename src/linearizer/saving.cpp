@@ -30,7 +30,10 @@ public:
   bool WasWritten() const { return m_wasWritten; }
 
 private:
-  int64_t GetLength() { return m_length >= 0 && !m_wasWritten ? m_length : m_length = m_stream.GetLength(); }
+  int64_t GetLength() {
+    if (m_length < 0 || m_wasWritten) m_length = m_stream.GetLength();
+    return m_length;
+  }
 
   BSE::IStream& m_stream;
   int64_t m_length = -1;

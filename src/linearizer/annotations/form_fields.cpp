@@ -48,7 +48,7 @@ int64_t PDFormFields::GetSurvivor(int64_t number) const {
 void PDFormFields::Clear() {
   m_roots.clear();
   m_rootIndexes.clear();
-  m_widgetsByName.clear();
+  m_widgets.clear();
   m_survivors.clear();
   m_fields.clear();
 }
@@ -85,10 +85,10 @@ bool PDFormFields::StoreOne(const PDObj& object, PDFInput& input, int64_t& paren
   if (Find(GetSurvivor(number))) return true;
   auto field = std::make_unique<PDFormFieldObj>(object, m_output, input);
   if (IsDuplicateWidget(*field)) return true;
-  const PDValue& above = PDValue::OrNone(input.Follow(object.Value().At(PDSlot::Parent)));
+  const PDValue& above = input.Resolve(object.Value().At(PDSlot::Parent));
   if (field->GetParent() && (above.Lookup("/T") || above.At(PDSlot::Parent))) {
     if (field->GetFullName().find('.') == PDString::npos) NoteRadioOption(*field, object, above, input);
-    if (field->IsWidget()) m_widgetsByName[field->GetFullName()].push_back(number);
+    if (field->IsWidget()) m_widgets[{field->GetFullName(), field->GetPage()}].push_back(number);
     Own(std::move(field));
     parent = object.Value()[PDSlot::Parent].GetReference();
     return true;
@@ -105,11 +105,10 @@ bool PDFormFields::StoreOne(const PDObj& object, PDFInput& input, int64_t& paren
 }
 
 bool PDFormFields::IsDuplicateWidget(const PDFormFieldObj& field) const {
-  const auto namesakes = m_widgetsByName.find(field.GetFullName());
-  return field.GetPage() && namesakes != m_widgetsByName.end() &&
-         std::ranges::any_of(namesakes->second, [&](int64_t number) {
+  const auto namesakes = m_widgets.find({field.GetFullName(), field.GetPage()});
+  return field.GetPage() && namesakes != m_widgets.end() && std::ranges::any_of(namesakes->second, [&](int64_t number) {
            const PDFormFieldObj* other = Find(number);
-           return other && other->GetPage() == field.GetPage() && HaveSameRect(field, *other);
+           return other && HaveSameRect(field, *other);
          });
 }
 

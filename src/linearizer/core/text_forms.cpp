@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "bse/text/cstring.h"
 #include "bse/text/digits.h"
 #include "linearizer/core/trace.h"
 #include "linearizer/core/value.h"
@@ -16,8 +17,8 @@ public:
   void Put(char c) {
     if (m_text > m_begin) *--m_text = c;
   }
-  void PutDigits(uint64_t value, unsigned base, int64_t least = 1) {
-    for (; value || least > 0; value /= base, --least) Put(BSE::HexDigits[value % base]);
+  void PutDigits(uint64_t value, int least = 1) {
+    for (; value || least > 0; value /= 10, --least) Put(static_cast<char>('0' + value % 10));
   }
   const char* Get() const { return m_text; }
 
@@ -86,16 +87,11 @@ PDString Narrowed(const PDString& wide) {
 }  // namespace
 
 const char* PDIntegerText(int64_t value, char* buffer, int size, bool zeroPad) {
-  PDBackwardText text(buffer, size);
-  text.PutDigits(value < 0 ? 0 - static_cast<uint64_t>(value) : value, 10, zeroPad ? size : 1);
-  if (value < 0) text.Put('-');
-  return text.Get();
+  return BSE::FormatDecimal(value, buffer, size, zeroPad);
 }
 
 const char* PDHexText(uint64_t value, char* buffer, int size, bool zeroPad) {
-  PDBackwardText text(buffer, size);
-  text.PutDigits(value, 16, zeroPad ? size : 1);
-  return text.Get();
+  return BSE::FormatHex(value, buffer, size, zeroPad);
 }
 
 const char* PDRealText(char* buffer, int size, double value) {
@@ -106,10 +102,10 @@ const char* PDRealText(char* buffer, int size, double value) {
   if (uint64_t fraction = thousandths % 1000) {
     int decimals = 3;
     for (; fraction % 10 == 0; fraction /= 10) --decimals;
-    text.PutDigits(fraction, 10, decimals);
+    text.PutDigits(fraction, decimals);
     text.Put('.');
   }
-  text.PutDigits(thousandths / 1000, 10);
+  text.PutDigits(thousandths / 1000);
   if (value < 0) text.Put('-');
   return text.Get();
 }

@@ -64,7 +64,10 @@ PDString PDDest::FitText() const {
 PDString PDDest::ToText() const { return PDString::FromInteger(page) + " " + FitText(); }
 
 void PDDest::WriteArrayBody(PDFile& output) const {
-  kind >= PageAsNumber ? output.WriteInteger(page) : output.WritePageRef(page);
+  if (kind >= PageAsNumber)
+    output.WriteInteger(page);
+  else
+    output.WritePageRef(page);
   output.WriteString(FitText());
 }
 

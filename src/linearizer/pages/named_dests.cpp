@@ -43,7 +43,10 @@ void pvtNamedDest::WriteObject(PDFile& output) {
 
 void pvtNamedDest::WriteNameTreeEntry(PDFile& output) const {
   output.WriteStringBytes(name);
-  value ? output.WriteValue(value.get()) : output.WriteReference(number);
+  if (value)
+    output.WriteValue(value.get());
+  else
+    output.WriteReference(number);
 }
 
 bool PDNamedDests::Insert(pvtNamedDest entry) {

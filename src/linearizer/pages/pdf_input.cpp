@@ -79,6 +79,8 @@ PDValue* PDFInput::Follow(PDValue* value) {
   return object ? object->GetValue() : nullptr;
 }
 
+const PDValue& PDFInput::Resolve(const PDValue* value) { return PDValue::OrNone(Follow(const_cast<PDValue*>(value))); }
+
 PDPage* PDFInput::AddNewObject(PDValuePtr value) {
   const int64_t number = GetObjectCount();
   m_newObjects.Append(std::make_shared<PDPage>(this, nullptr, std::move(value)));
@@ -109,7 +111,11 @@ void PDFInput::ReleaseObj(PDPage*& object, bool scan) {
 int64_t PDFInput::PurgeCache(bool keepHot) {
   std::unordered_set<int64_t> needed(m_onHold.begin(), m_onHold.end());
   if (keepHot) needed.insert(m_pagesRoot);
-  if (m_currentPage) m_currentPage->FindUpward([&](PDPage& node) { return needed.insert(node.GetNumber()), false; });
+  if (m_currentPage)
+    m_currentPage->FindUpward([&](PDPage& node) {
+      needed.insert(node.GetNumber());
+      return false;
+    });
   if (!keepHot) {
     m_newObjects.clear();
     if (m_namesDests >= m_objectCount) m_namesDests = -1;
@@ -183,7 +189,7 @@ PDValue* PDFInput::FindInherited(const PDAttrDict& dictionary, std::string_view 
 
 std::vector<int64_t> PDFInput::GetKidNumbers(const PDValue& node) {
   std::vector<int64_t> numbers;
-  for (const PDValue& kid : PDValue::OrNone(Follow(node.At(PDSlot::Kids)))) numbers.push_back(kid.GetReference());
+  for (const PDValue& kid : Resolve(node.At(PDSlot::Kids))) numbers.push_back(kid.GetReference());
   return numbers;
 }
 

@@ -28,6 +28,7 @@ public:
   PDPage* FindObj(int64_t number) const { return FindLoaded(number).get(); }  // never reads
   PDPagePtr BorrowObj(int64_t number);                                        // reads without filling the cache
   PDValue* Follow(PDValue* value);                                            // itself, or what it refers to
+  const PDValue& Resolve(const PDValue* value);  // the same for reading; of no kind for none
   PDPage* AddNewObject(PDValuePtr value);                                     // under the next number
   // With `scan` also the loaded objects that it leads to. The current page, new objects and those on hold stay.
   void ReleaseObj(PDPage*& object, bool scan);

@@ -19,12 +19,12 @@ int16_t ToBorderWidth(float width) { return static_cast<int16_t>(std::clamp<floa
 
 PDValue* PDFInput::GetAcroForm() { return m_acroForm = PDValue::OrNone(GetCatalogValue()).Lookup("/AcroForm"); }
 
-bool PDFInput::NeedAppearances() { return PDValue::OrNone(Follow(GetAcroForm()))["NeedAppearances"].Is("true"); }
+bool PDFInput::NeedAppearances() { return Resolve(GetAcroForm())["NeedAppearances"].Is("true"); }
 
 bool PDFInput::RemoveViewerRights() {
-  const PDValue* preferences = Follow(PDValue::OrNone(GetCatalogValue()).Lookup("/ViewerPreferences"));
-  if (!preferences || !preferences->Lookup("/Rights")) return false;
-  preferences->GetDict()->Remove("/Rights");
+  const PDValue& preferences = Resolve(PDValue::OrNone(GetCatalogValue()).Lookup("/ViewerPreferences"));
+  if (!preferences.Lookup("/Rights")) return false;
+  preferences.GetDict()->Remove("/Rights");
   return true;
 }
 

@@ -157,7 +157,7 @@ bool PDFInput::CopySubtree(const PDPagePtr& node, int64_t position) {
     return isCopied;
   }
   const PDDescent::Level level(m_descent, node->GetNumber());
-  if (!level || !PDValue::OrNone(Follow(node->Value().At(PDSlot::Kids))).IsArray()) return Fail(BadPageTree);
+  if (!level || !Resolve(node->Value().At(PDSlot::Kids)).IsArray()) return Fail(BadPageTree);
   for (int64_t number : GetKidNumbers(node->Value())) {
     if (position > m_lastPage) break;
     const PDPagePtr kid = BorrowObj(number);
@@ -173,7 +173,7 @@ bool PDFInput::CopySubtree(const PDPagePtr& node, int64_t position) {
 
 bool PDFInput::CopyFormResources(PDFOutput& output, std::string_view fontName) {
   const int section = UseOutput(output);
-  const PDValue& resources = PDValue::OrNone(Follow(PDValue::OrNone(Follow(GetAcroForm())).Lookup("/DR")));
+  const PDValue& resources = Resolve(Resolve(GetAcroForm()).Lookup("/DR"));
   const PDValue* encoding = Follow(resources.Lookup("/Encoding"));
   if (encoding && encoding->IsDictionary() && !output.GetFormFontEncoding()) {
     const int64_t number = AddNewObject(encoding->Copy())->GetNumber();

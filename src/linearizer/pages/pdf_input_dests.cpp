@@ -49,11 +49,11 @@ PDValuePtr PDFInput::LookupNameTree(PDFile& file, std::string_view key, int64_t 
 }
 
 const PDValue* PDFInput::GetDestsNameTree() {
-  const PDValue* names = Follow(PDValue::OrNone(GetCatalogValue()).Lookup("/Names"));
-  const PDValue* tree = names ? names->Lookup("/Dests") : nullptr;
+  const PDValue& names = Resolve(PDValue::OrNone(GetCatalogValue()).Lookup("/Names"));
+  const PDValue* tree = names.Lookup("/Dests");
   if (!tree || tree->IsReference()) return tree;
   if (m_namesDests <= 0) m_namesDests = AddNewObject(tree->Copy())->GetNumber();  // once, though "Names" is read anew
-  return &names->GetDict()->Set("/Dests", PDValue::NewReference(m_namesDests));
+  return &names.GetDict()->Set("/Dests", PDValue::NewReference(m_namesDests));
 }
 
 int64_t PDFInput::GetDestsNode(int64_t node) {
@@ -61,7 +61,7 @@ int64_t PDFInput::GetDestsNode(int64_t node) {
 }
 
 PDValuePtr PDFInput::LookupNamedDest(std::string_view name) {
-  if (m_dests) return PDValue::Copy(PDValue::OrNone(Follow(GetCatalogValue()->Lookup("/Dests"))).Lookup(name));
+  if (m_dests) return PDValue::Copy(Resolve(GetCatalogValue()->Lookup("/Dests")).Lookup(name));
   const PDValuePtr found = LookupNameTree(*this, name, GetDestsNode(0));
   return PDValue::Copy(Follow(found.get()));
 }

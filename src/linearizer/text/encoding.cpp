@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/big_endian.h"
 #include "bse/text/digits.h"
 #include "linearizer/core/value.h"
 
@@ -42,7 +43,7 @@ const PDEncoding& PDEncoding::Symbol() { return GetSharedEncoding<PDSymbolEncodi
 const PDEncoding& PDEncoding::ZapfDingbats() { return GetSharedEncoding<PDZapfEncoding>(); }
 
 int PDEncoding::AppendUnit(int unit, PDString& text) {
-  text.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
+  BSE::AppendNumber(text, unit, 2);
   return 1;
 }
 

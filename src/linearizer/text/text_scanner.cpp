@@ -37,9 +37,7 @@ template <class Key>
 const PDValue& FindResourceEntry(PDPage* owner, Key category, std::string_view name) {
   const PDValue* resources = owner && owner->GetInput() ? owner->FindResources() : nullptr;
   if (!resources) return PDValue::OrNone(nullptr);
-  const PDValue& entry = (*resources)[category];
-  const PDPage* object = entry.IsReference() ? owner->GetInput()->GetObj(entry.GetReference()) : nullptr;
-  return (object ? object->Value() : entry)[name];
+  return owner->GetInput()->Resolve(&(*resources)[category])[name];
 }
 
 BSE::CMatrix ReadFormMatrix(const PDValue& array) {
@@ -186,8 +184,7 @@ PDPage* PDTextScanner::GetResource(int slot, std::string_view name) {
 
 const PDValue* PDTextScanner::GetColorSpace(std::string_view name) {
   const PDValue& entry = FindResourceEntry(GetResourceOwner(), "/ColorSpace", name);
-  const PDPage* object = entry.IsReference() ? m_document->GetObj(entry.GetReference()) : nullptr;
-  const PDValue& space = object ? object->Value() : entry;
+  const PDValue& space = entry.IsReference() ? m_document->Resolve(&entry) : entry;
   return space.IsArray() ? &space : nullptr;
 }
 

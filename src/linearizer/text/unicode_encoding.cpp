@@ -1,5 +1,6 @@
 #include "linearizer/text/unicode_encoding.h"
 
+#include "bse/big_endian.h"
 #include "linearizer/core/scan.h"
 #include "linearizer/core/value.h"
 #include "linearizer/text/text_input.h"
@@ -57,7 +58,7 @@ PDUnicodeEncoding::Destination PDUnicodeEncoding::ReadDestination(const PDString
   const PDString bytes = PDValue::DecodeString(token);
   Destination units;
   for (size_t i = 0; i + 1 < bytes.size() && units.size() < MostUnits; i += 2)
-    units += static_cast<char16_t>(static_cast<uint8_t>(bytes[i]) << 8 | static_cast<uint8_t>(bytes[i + 1]));
+    units += BSE::GetUInt16(reinterpret_cast<const unsigned char*>(&bytes[i]));
   return units;
 }
 

@@ -1,15 +1,8 @@
 #include "linearizer/text/unicode_font.h"
 
-#include "font/encoding/simple_encoding.h"
+#include "bse/big_endian.h"
+#include "linearizer/annotations/text_strings.h"
 #include "linearizer/pages/obj_ref.h"
-
-// For callers who widen WinAnsi text byte by byte. The ellipsis and the circumflex stay as they are.
-static int GetValueOfWinAnsiUnit(int unit) {
-  constexpr int Ellipsis = 133, Circumflex = 136, PeriodCentered = 183, BulletOperator = 0x2219;
-  if (unit == PeriodCentered) return BulletOperator;
-  const bool isMoved = unit >= 128 && unit < 160 && unit != Ellipsis && unit != Circumflex;
-  return isMoved && PDWinAnsiGlyphs().GetGlyphName(unit) ? PDF::GetWinAnsiEncoding().GetUnicode(unit) : unit;
-}
 
 bool PDUnicodeFont::Load(PDFile* file, const PDObj* font) {
   if (!PDFontData::Load(file, font)) return false;
@@ -51,7 +44,7 @@ int PDUnicodeFont::GetWidth(int code) const {
 }
 
 int PDUnicodeFont::CharAt(const PDString& codes, int64_t i) const {
-  return static_cast<uint8_t>(codes[2 * i]) << 8 | static_cast<uint8_t>(codes[2 * i + 1]);
+  return BSE::GetUInt16(reinterpret_cast<const unsigned char*>(&codes[2 * i]));
 }
 
 void PDUnicodeFont::Decode(const PDString& codes, PDText& run, const PDTextSpacing* state, const PDEncoding*) const {
@@ -67,7 +60,8 @@ int PDUnicodeFont::EncodeUnit(int unit) const {
   if (!m_toUnicode && !m_encoding) return unit;
   const PDEncoding& encoding = ChooseEncoding(nullptr);
   if (const int code = encoding.CodeFromUnicode(unit); code != -1) return code;
-  const int value = GetValueOfWinAnsiUnit(unit), code = encoding.CodeFromUnicode(value);
+  const int value = WinAnsiToUnicode(static_cast<uint16_t>(unit));  // some callers widen WinAnsi text byte by byte
+  const int code = encoding.CodeFromUnicode(value);
   return code != -1 ? code : value;
 }
 
