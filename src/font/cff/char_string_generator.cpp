@@ -6,6 +6,7 @@
 
 #include "bse/system/trace.h"
 #include "bse/text/cstring.h"
+#include "bse/text/digits.h"
 #include "font/cff/numbers.h"
 
 namespace CFF {
@@ -19,7 +20,7 @@ constexpr int MaxDivisor = 32000;  // Type 1 writes fractions as quotients of nu
 int ToNibble(char c) {
   if (c == '.') return PointNibble;
   if (c == '-') return MinusNibble;
-  return c >= '0' && c <= '9' ? c - '0' : EndNibble;
+  return BSE::IsDigit(c) ? c - '0' : EndNibble;
 }
 
 }  // namespace

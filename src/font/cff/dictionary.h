@@ -47,7 +47,7 @@ public:
   // dropped or corrected.
   void ParseDict(FONT::CBytes data, bool& repaired);
 
-  // Takes over the values and the glyphs of a Type 1 font. False for a CID-keyed one.
+  // Takes over the values and the glyphs of a Type 1 font. Fails as CCFF::CreateFromType1 does.
   bool LoadFromType1(const PFB::CPFB& font);
   // Copies the values and texts of the DICTs into a Type 1 font.
   void ExportToType1(PFB::CPFB& font) const;

@@ -92,6 +92,7 @@ struct SEncodingTable {
 
 // What the layout needs to know of a font, and what is written at the offsets it finds.
 struct SFontParts {
+  int index;  // in the set
   CDictionary* font;
   std::vector<uint8_t> encoding;  // empty for CID-keyed fonts and predefined encodings
   int predefinedEncoding = -1;
@@ -147,6 +148,7 @@ private:
 
   void Prepare(int i, CDictionary& font) {
     SFontParts& parts = m_fonts.emplace_back();
+    parts.index = i;
     parts.font = &font;
     font.charset.resize(font.GetGlyphCount());
     parts.charStringsSize = font.CharStrings.GetSize();
@@ -213,11 +215,7 @@ private:
       }
       for (auto& part : parts.privates) position = LayoutPrivate(part, position);
     }
-    int i = 0;
-    for (SFontParts& parts : m_fonts) {
-      while (m_set.GetFont(i) != parts.font) ++i;
-      SetTopDict(i, *parts.font);
-    }
+    for (SFontParts& parts : m_fonts) SetTopDict(parts.index, *parts.font);
     return position;
   }
 

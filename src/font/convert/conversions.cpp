@@ -72,7 +72,8 @@ bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   CType1ToType2Converter converter(&font, this);
   CData program;
   size_t size = 0;
-  for (int glyph = 0; glyph < count && size < MaxConvertedSize; ++glyph) {
+  for (int glyph = 0; glyph < count; ++glyph) {
+    if (size >= MaxConvertedSize) return false;
     charset[glyph] = getSID(font.glyphs[glyph].name);
     converter.Convert(glyph, program);
     size += program.GetSize();

@@ -66,7 +66,10 @@ void CCmapParser::ReadHeaderToken() {
       {"bfrange", CCmapEntry::UnicodeRange, true},     {"bfchar", CCmapEntry::UnicodeRange, false}};
   if (kind == PS::LiteralName) {
     for (const char* key : {"CMapName", "WMode", "CMapVersion", "Registry", "Ordering", "Supplement"})
-      if (IsWord(key)) return void(GetToken());
+      if (IsWord(key)) {
+        GetToken();  // its value
+        break;
+      }
     return;
   }
   m_hasEnded = IsWord("endcmap");

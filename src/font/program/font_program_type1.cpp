@@ -53,7 +53,10 @@ bool CFontProgramType1::SetWeight(int weight) {
 }
 
 FONT::CFontData CFontProgramType1::GetRenderingData() {
-  if (CFF::CCFF set; !m_converted && set.CreateFromType1(m_font)) m_converted = WriteToMemory(set);
+  if (m_converted || m_font.IsCIDKeyed()) return m_converted;
+  CFF::CCFF set;
+  set.CreateFromType1(m_font);  // of a font that grows too large, the first glyphs can still be drawn
+  m_converted = WriteToMemory(set);
   return m_converted;
 }
 

@@ -6,6 +6,7 @@
 
 #include "font/cff/cff.h"
 #include "font/cff/type2_parser.h"
+#include "font/encoding/unicode.h"
 #include "font/program/font_program_postscript.h"
 #include "font/subset/glyph_origins.h"
 
@@ -26,7 +27,7 @@ public:
 
   int GetGlyphCount() const override { return GetFont().GetGlyphCount(); }
   int GetCodeCount(bool simple) const override;
-  int GetCodeOffset() const override { return IsCIDKeyed() ? 0x8000 : 0xF000; }
+  int GetCodeOffset() const override { return IsCIDKeyed() ? 0x8000 : Unicode::SymbolArea; }
   const std::vector<double>& GetWidths() override;
   const std::vector<const char*>& GetGlyphNames() override;
   const char* const* GetEncoding() override;

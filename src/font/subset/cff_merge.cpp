@@ -148,9 +148,11 @@ private:
       const bool isCommon = own != Unplaced && IsDefined(m_own, own) && IsDefined(m_other, glyph);
       if (isCommon && !CompareGlyphs(own, glyph)) return false;
       if (places[glyph] != Unplaced) continue;
-      places[glyph] = own == Unplaced ? int(origins.size()) : own;
-      if (isCommon || (own != Unplaced && !IsDefined(m_other, glyph))) continue;
-      if (own == Unplaced) origins.emplace_back();
+      const bool isNew = own == Unplaced;
+      const bool fillsGap = !isNew && !isCommon && IsDefined(m_other, glyph);
+      places[glyph] = isNew ? int(origins.size()) : own;
+      if (!isNew && !fillsGap) continue;
+      if (isNew) origins.emplace_back();
       origins[places[glyph]] = {true, glyph};
       if (!NeedFontDict(glyph)) return false;
     }

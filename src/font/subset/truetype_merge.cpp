@@ -162,13 +162,15 @@ private:
       const bool isHere = !m_own.GetGlyph(glyph).empty(), isThere = !m_other.GetGlyph(glyph).empty();
       const bool isCommon =
           (isHere && isThere) || (m_ownProgram.IsGlyphUsed(glyph) && m_otherProgram.IsGlyphUsed(glyph));
-      if (glyph == 0 ? isHere != isThere || (isHere && !CompareGlyphs(0, 0, true))
-                     : isCommon && !CompareGlyphs(glyph, glyph, true))
+      // The glyph for missing characters must be the same in both, used or not.
+      const bool mustAgree = glyph == 0 ? isHere && isThere : isCommon;
+      if ((glyph == 0 && isHere != isThere) || (mustAgree && !CompareGlyphs(glyph, glyph, true)))
         return RefuseMerge("Aborting TTF merge because of GLYF difference (GID %d)", glyph);
       m_hasCommon |= isCommon;
       // Some subsets keep no metrics for the glyphs that they leave out, and a space has nothing else.
       const bool addsWidth = !m_own.GetMetric(glyph).advance && m_other.GetMetric(glyph).advance;
-      if (glyph < m_own.maxp.numGlyphs && (isHere || !(isThere || addsWidth))) continue;
+      const bool fillsGap = !isHere && (isThere || addsWidth);
+      if (glyph < m_own.maxp.numGlyphs && !fillsGap) continue;
       if (!std::exchange(m_adds, true))
         BSE::Trace("D", FontProgramTrace, "Need TTF merge because of GLYF difference (GID %d)", glyph);
       m_origins.resize(std::max<size_t>(m_origins.size(), glyph + 1));

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "font/base/font_flags.h"
 #include "font/encoding/code_pages.h"
 #include "font/encoding/unicode.h"
 #include "font/truetype/ttf.h"
@@ -145,7 +146,7 @@ void SupplyFirstValues(CTTF& font) {
   COS_2& os2 = font.OS_2;
   const int em = font.head.unitsPerEm, half = em / 2, style = font.head.macStyle;
   os2.xAvgCharWidth = GetAverageAdvance(font.hmtx);
-  os2.usWeightClass = 400;
+  os2.usWeightClass = PDF::RegularWeight;
   os2.usWidthClass = 5;
   os2.ySubscriptXSize = os2.ySubscriptYSize = os2.ySuperscriptXSize = os2.ySuperscriptYSize = int16_t(half);
   os2.ySubscriptYOffset = int16_t(half / 2);
