@@ -157,7 +157,10 @@ public:
       : m_file(file), m_source(file), m_font(font), m_stem(std::move(stem)) {}
 
   bool Run() {
-    if (!m_source.IsOpen() || !m_source.program->IsWhole()) return puts((m_stem + ": left out").c_str()), true;
+    if (!m_source.IsOpen() || !m_source.program->IsWhole()) {
+      printf("%s: left out\n", m_stem.c_str());
+      return true;
+    }
     CFontProgram& source = *m_source.program;
     constexpr int SampleSize = 50;
     for (int glyph = 1, count = source.GetGlyphCount(), step = count / SampleSize + 1; glyph < count; glyph += step)

@@ -33,8 +33,8 @@ static bool AddImagePage(PDF::CCreator& document, const PDF::CImage& image, cons
                                     {1, 0, 0, -1, 0, 1}, {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1},
                                     {0, 1, 1, 0, 0, 0},  {0, 1, -1, 0, 1, 0}};
   const double* m = Upright[std::clamp(codec.GetOrientation(), 1, 8) - 1];
-  double width = 72.0 * codec.GetWidth() / codec.GetResolutionX(),
-         height = 72.0 * codec.GetHeight() / codec.GetResolutionY();
+  double width = PDF::PointsPerInch * codec.GetWidth() / codec.GetResolutionX(),
+         height = PDF::PointsPerInch * codec.GetHeight() / codec.GetResolutionY();
   if (m[0] == 0) std::swap(width, height);
   const PDF::CObjectPtr resources = PDF::MakeDictionary();
   const PDF::CStreamPtr content = new BSE::CMemoryStream;

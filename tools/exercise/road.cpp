@@ -15,7 +15,7 @@ std::map<std::string, CRoad::FRun>& CRoad::All() {
 bool CRoad::Run(const std::string& name, const SJob& job) {
   try {
     return All().at(name)(job);
-  } catch (BSE::CContextError* error) {
+  } catch (const BSE::CContextError* error) {
     BSE::ReportCaught(job.errors, error);
     return false;
   }

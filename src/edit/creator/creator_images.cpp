@@ -32,7 +32,7 @@ CImage CCreator::CreateImage(BSE::IStream* file) {
 }
 
 bool CCreator::ConvertSoftMaskToStencil(CImage& image) {
-  image.DetachOpacity();
+  if (!image.DetachOpacity()) return false;
   CImage mask = image.GetSMask();
   if (!mask) return true;
   BSE::Trace("D", "PDF Creator", "Convert SMask of signature image to Mask for PDF/A-1 compliance.");

@@ -142,6 +142,16 @@ bool CCodec::SetImageSize(int64_t dataSize, int64_t expansion) {
   return SetRowSize() && CanHoldImage(dataSize, expansion, m_imageSize);
 }
 
+const char* CCodec::GetDeviceSpaceName(EColorSpace colorSpace) {
+  if (colorSpace == Gray || colorSpace == GrayAlpha) return "DeviceGray";
+  if (colorSpace == RGB || colorSpace == RGBAlpha) return "DeviceRGB";
+  return colorSpace == CMYK || colorSpace == CMYKAlpha ? "DeviceCMYK" : nullptr;
+}
+
+double CCodec::ToPoints(int pixels, double resolution) const {
+  return pixels * PointsPerInch / (resolution > 0 ? resolution : m_defaultResolution);
+}
+
 void CCodec::SetFileResolution(double x, double y, double highest) {
   constexpr double Lowest = 12;
   m_resolutionX = x >= Lowest && x <= highest ? x : m_defaultResolution;

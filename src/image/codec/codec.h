@@ -33,6 +33,8 @@ namespace PDF {
 
 class CCodecCopyParameters;
 
+inline constexpr double PointsPerInch = 72;
+
 class CCodec {
 public:
   // What the components of a pixel mean.
@@ -67,6 +69,11 @@ public:
     OtherCompression = 10,
     DefaultCompression = 11,
   };
+
+  static constexpr bool IsFax(int compression) { return compression >= Group3 && compression <= Group4; }
+  static constexpr int LargestJPEGSide = 65500;
+  // What PostScript and PDF call gray, RGB or CMYK, with or without opacity; null for the others.
+  static const char* GetDeviceSpaceName(EColorSpace colorSpace);
 
   struct SPixelFormat {
     EColorSpace colorSpace;
@@ -191,6 +198,7 @@ protected:
   // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
   // make of each (EExpansion): a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);
+  double ToPoints(int pixels, double resolution) const;  // at the default resolution, where it is none
   // Takes the resolution that a file gives; one that is too low or above `highest` is replaced by the default.
   void SetFileResolution(double x, double y, double highest = HUGE_VAL);
   // The level test of gray pages; see AdjustLevels.

@@ -8,19 +8,14 @@
 
 namespace PDF {
 
-int CCodecEPS::ToPoints(int pixels, double resolution) const {
-  constexpr double PointsPerInch = 72;
-  const double points = pixels * PointsPerInch / (resolution > 0 ? resolution : m_defaultResolution);
-  return static_cast<int>(std::clamp<double>(points + 0.5, 1, INT32_MAX));
+int CCodecEPS::ToWholePoints(int pixels, double resolution) const {
+  return static_cast<int>(std::clamp<double>(ToPoints(pixels, resolution) + 0.5, 1, INT32_MAX));
 }
 
 bool CCodecEPS::OnBeginPage() {
-  const char* colorSpace = m_colorSpace == Gray   ? "DeviceGray"
-                           : m_colorSpace == RGB  ? "DeviceRGB"
-                           : m_colorSpace == CMYK ? "DeviceCMYK"
-                                                  : nullptr;
+  const char* colorSpace = HasAlpha() ? nullptr : GetDeviceSpaceName(m_colorSpace);
   if (m_pageCount != 0 || !colorSpace) return false;
-  const int width = ToPoints(m_width, m_resolutionX), height = ToPoints(m_height, m_resolutionY);
+  const int width = ToWholePoints(m_width, m_resolutionX), height = ToWholePoints(m_height, m_resolutionY);
   BSE::CBufferedOutputStream& output = *m_output;
   output.Printf("%%!PS-Adobe-3.0 EPSF-3.0\n%%%%Creator: %s\n%%%%BoundingBox: 0 0 %d %d\n", MakerAddress, width, height);
   output.Printf("/%s setcolorspace\n%d %d scale\n", colorSpace, width, height);

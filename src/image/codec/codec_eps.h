@@ -21,7 +21,7 @@ private:
   bool OnWriteLine(int row, const unsigned char* bytes) override;
   bool OnEndPage() override;
 
-  int ToPoints(int pixels, double resolution) const;
+  int ToWholePoints(int pixels, double resolution) const;
 
   size_t m_bytesInLine = 0;  // lines of digits run on over the ends of rows
 };

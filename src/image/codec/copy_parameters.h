@@ -8,7 +8,7 @@ namespace PDF {
 class CCodecCopyParameters {
 public:
   // The fax compressions can't serve for all images.
-  bool IsValid() const { return compression < CCodec::Group3 || compression > CCodec::Group4; }
+  bool IsValid() const { return !CCodec::IsFax(compression); }
 
   int bilevelCompression = CCodec::None;
   int paletteCompression = CCodec::None;  // JPEG expands the palette

@@ -39,8 +39,11 @@ const char* GetFilterName(int compression) {
   return nullptr;
 }
 
-CObjectPtr CreateGroup4Parameters(int width) {
-  return MakeDictionary({{"K", MakeInteger(-1)}, {"Columns", MakeInteger(width)}});
+CObjectPtr CreateFaxParameters(int compression, int width) {
+  if (!CCodec::IsFax(compression)) return nullptr;
+  if (compression == CCodec::Group4) return MakeDictionary({{"K", MakeInteger(-1)}, {"Columns", MakeInteger(width)}});
+  const int k = compression == CCodec::Group3 ? 0 : 2;
+  return MakeDictionary({{"K", MakeInteger(k)}, {"Columns", MakeInteger(width)}, {"EndOfLine", MakeBoolean(true)}});
 }
 
 int CImage::GetCompressionType() const {
@@ -60,7 +63,7 @@ bool CImage::GetBlackIs1() const {
 }
 
 void CImage::CompressSamples(bool onlyDeflate) {
-  constexpr int LeastJPEGSide = 16, LargestJPEGSide = 65500;
+  constexpr int LeastJPEGSide = 16;
   CImageParams params;
   const CStreamPtr samples = Get("Filter") ? nullptr : OpenStoredSamples(params);
   if (!samples) return;
@@ -68,15 +71,14 @@ void CImage::CompressSamples(bool onlyDeflate) {
   const bool fitsJPEG = params.bitsPerComponent == 8 && !params.HasIndexes() && !GetMask()->IsArray() &&
                         GetDeviceFormat(params.GetComponents()) != DOC::FormatNone &&
                         std::min(params.width, params.height) >= LeastJPEGSide &&
-                        std::max(params.width, params.height) <= LargestJPEGSide;
+                        std::max(params.width, params.height) <= CCodec::LargestJPEGSide;
   const int compression = onlyDeflate   ? CCodec::Flate
                           : IsBitonal() ? CCodec::Group4
                           : fitsJPEG    ? CCodec::JPEG
                                         : CCodec::Flate;
   // Encoders take neither fewer rows nor more.
   ReplaceStoredSamples(new CImageSizeFilter(samples, Get(), GetDataSize(), params.colorSpace), params,
-                       GetFilterName(compression),
-                       compression == CCodec::Group4 ? CreateGroup4Parameters(params.width) : nullptr);
+                       GetFilterName(compression), CreateFaxParameters(compression, params.width));
 }
 
 bool CImage::Compress() {

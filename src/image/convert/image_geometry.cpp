@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "bse/system/trace.h"
+#include "image/codec/codec.h"
 #include "image/convert/color_filters.h"
 #include "image/convert/resample_filters.h"
 #include "image/pdf/image.h"
@@ -58,8 +59,14 @@ bool CImage::Crop(int left, int top, int bottom, int right) {
   CImageParams params;
   CStreamPtr samples = OpenStoredSamples(params);
   if (!samples || (left == 0 && bottom == 0 && right == params.width && top == params.height)) return false;
-  if (left == right) left = 0, right = 1;
-  if (bottom == top) bottom = 0, top = 1;
+  if (left == right) {
+    left = 0;
+    right = 1;
+  }
+  if (bottom == top) {
+    bottom = 0;
+    top = 1;
+  }
   if (std::min({left, top, bottom, right}) < 0) return false;
   samples = new CCropFilter(samples, params, left, params.height - top, right - left, top - bottom);
   params.width = right - left;
@@ -68,7 +75,6 @@ bool CImage::Crop(int left, int top, int bottom, int right) {
 }
 
 void CImage::GetResolution(const BSE::CMatrix& matrix, double& x, double& y, bool includeMasks) const {
-  constexpr double PointsPerInch = 72;
   const CImage mask(!includeMasks ? CObjectPtr() : GetMask() ? GetMask() : Get("SMask"));
   x = std::max(GetWidth(), mask.GetWidth()) * PointsPerInch / std::hypot(matrix.a, matrix.b);
   y = std::max(GetHeight(), mask.GetHeight()) * PointsPerInch / std::hypot(matrix.c, matrix.d);

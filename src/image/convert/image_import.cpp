@@ -32,21 +32,9 @@ CObjectPtr DefinePalette(const CCodec& codec, CFile& file) {
 }
 
 CObjectPtr DefineColorSpace(const CCodec& codec, CFile& file) {
-  switch (codec.GetColorSpace()) {
-    case CCodec::Gray:
-    case CCodec::GrayAlpha:
-      return MakeName("DeviceGray");
-    case CCodec::RGB:
-    case CCodec::RGBAlpha:
-      return MakeName("DeviceRGB");
-    case CCodec::CMYK:
-    case CCodec::CMYKAlpha:
-      return MakeName("DeviceCMYK");
-    case CCodec::Palette:
-      return DefinePalette(codec, file);
-    default:
-      return nullptr;
-  }
+  if (codec.GetColorSpace() == CCodec::Palette) return DefinePalette(codec, file);
+  const char* name = CCodec::GetDeviceSpaceName(codec.GetColorSpace());
+  return name ? MakeName(name) : nullptr;
 }
 
 // The rows that could be read, without channels that the colour space has no use for.
@@ -104,7 +92,8 @@ bool CImage::TakeEncodedData(CCodec& codec) {
   SetData(BSE::MakeObject<BSE::CEmbeddedStream>(data, 0, 0), nullptr, nullptr);
   SetEntry("Filter", MakeName(filter));
   if (codec.HasAlpha()) SetEntry("SMaskInData", MakeInteger(codec.GetAlphaFlag() ? 2 : 1));
-  if (codec.GetCompression() == CCodec::Group4) SetEntry("DecodeParms", CreateGroup4Parameters(GetWidth()));
+  if (codec.GetCompression() == CCodec::Group4)
+    SetEntry("DecodeParms", CreateFaxParameters(CCodec::Group4, GetWidth()));
   if (codec.GetCompression() != CCodec::JPEG) return true;
   if (const bool isTransformed = codec.GetColorTransform() > 0; isTransformed != (codec.GetComponents() == 3))
     SetEntry("DecodeParms", MakeDictionary({{"ColorTransform", MakeInteger(isTransformed)}}));

@@ -71,7 +71,7 @@ bool CImage::ReplaceStoredSamples(const CStreamPtr& samples, const CImageParams&
                                   const CObjectPtr& parameters) {
   if (!BSE::IsValidStream(samples.Get())) return false;
   const CObjectPtr decode = GetDecode();
-  DetachOpacity();
+  if (!DetachOpacity()) return false;
   SetData(samples, filter, parameters);
   if (decode) SetEntry("Decode", decode);
   SetWidth(params.width);
@@ -84,7 +84,7 @@ bool CImage::Replace(const CStreamPtr& samples, const CImageParams& params, cons
   if (!BSE::IsValidStream(samples.Get())) return false;
   std::vector<double> pairs;
   const bool keepsDecode = !space && GetDecodeToApply(pairs);
-  DetachColorKey();
+  if (!DetachColorKey() || !DetachOpacity()) return false;
   if (space) ConvertMatte(space);
   ReplaceStoredSamples(samples, params, nullptr, nullptr);
   if (!keepsDecode) (*this)->DeleteEntry("Decode");
@@ -93,27 +93,30 @@ bool CImage::Replace(const CStreamPtr& samples, const CImageParams& params, cons
 }
 
 // A colour key means nothing once the samples have changed.
-void CImage::DetachColorKey() {
-  if (!GetMask()->IsArray()) return;
+bool CImage::DetachColorKey() {
+  if (!GetMask()->IsArray()) return true;
   CImageParams params;
   const CStreamPtr keyed = new CColorKeyFilter(*this, OpenStoredSamples(params), GetMask());
   const CImageParams gray{CColorSpace::GetDeviceColorSpace(params.colorSpace->GetDocument(), 1), 8, params.width,
                           params.height};
   const CImage mask = CreateMaskImage(*this, 1);
-  if (StoreDeflated(mask, *BSE::MakeObject<CConvertToBitonalFilter>(keyed, gray, CDitherer::Threshold))) SetMask(mask);
+  if (!StoreDeflated(mask, *BSE::MakeObject<CConvertToBitonalFilter>(keyed, gray, CDitherer::Threshold))) return false;
+  SetMask(mask);
+  return true;
 }
 
 // Only JPEG 2000 data has opacity among its channels.
-void CImage::DetachOpacity() {
+bool CImage::DetachOpacity() {
   CStreamPtr color, alpha;
-  if (Get("SMask") || !GetSMaskInData(color, alpha)) return;
+  if (Get("SMask") || !GetSMaskInData(color, alpha)) return true;
   constexpr int Premultiplied = 2;
   CImage mask = CreateMaskImage(*this, 8);
-  if (!StoreDeflated(mask, *alpha)) return;
+  if (!StoreDeflated(mask, *alpha)) return false;
   if (Get("SMaskInData")->GetIntegerValue() == Premultiplied)
     mask.SetMatte(Get("Matte") ? Get("Matte") : CreateBlackMatte(GetComponentCount()));
   SetSMask(mask);
   for (const char* key : {"SMaskInData", "Matte"}) (*this)->DeleteEntry(key);
+  return true;
 }
 
 CObjectPtr CreateBlackMatte(int components) {
@@ -124,7 +127,6 @@ CObjectPtr CreateBlackMatte(int components) {
 
 // Other images may have the same soft mask, so the new matte gets one of its own.
 void CImage::ConvertMatte(const CObjectPtr& space) {
-  DetachOpacity();
   const CImage mask = GetSMask();
   DOC::CColor matte, converted;
   const CColorSpace* target =

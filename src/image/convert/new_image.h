@@ -11,7 +11,7 @@ CObjectPtr CreateBlackMatte(int components);
 
 // The filter for data of a CCodec::ECompression, or null.
 const char* GetFilterName(int compression);
-CObjectPtr CreateGroup4Parameters(int width);
+CObjectPtr CreateFaxParameters(int compression, int width);  // null for any other compression
 
 // Compresses all of the data now, and makes it that of the object.
 bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data);

@@ -34,14 +34,12 @@ bool CCodecPDF::OnClose() {
 // Null for samples that a PDF image can't have.
 const char* CCodecPDF::GetColorSpaceName() const {
   if (!std::has_single_bit(unsigned(m_bitsPerComponent))) return nullptr;
-  if (m_colorSpace == Gray && m_components == 1) return "DeviceGray";
-  if (m_colorSpace == RGB && m_components == 3) return "DeviceRGB";
-  return m_colorSpace == CMYK && m_components == 4 ? "DeviceCMYK" : nullptr;
+  const int components = m_colorSpace == Gray ? 1 : m_colorSpace == RGB ? 3 : 4;
+  return !HasAlpha() && m_components == components ? GetDeviceSpaceName(m_colorSpace) : nullptr;
 }
 
 int CCodecPDF::ChooseCompression() const {
-  constexpr int LargestJPEGSide = 65500;
-  if (m_compression >= Group3 && m_compression <= JBIG2)
+  if (IsFax(m_compression) || m_compression == JBIG2)
     return m_bitsPerComponent == 1 && m_components == 1 ? m_compression : Flate;
   if (m_compression == JPEG)
     return m_bitsPerComponent == 8 && std::max(m_width, m_height) <= LargestJPEGSide ? JPEG : Flate;
@@ -50,12 +48,8 @@ int CCodecPDF::ChooseCompression() const {
 }
 
 CObjectPtr CCodecPDF::MakeFilterParameters(int compression) const {
-  if (compression < Group3 || compression > Group4) return MakeDictionary({{"Quality", MakeInteger(m_quality)}});
-  return MakeDictionary({{"K", MakeInteger(compression == Group4   ? -1
-                                           : compression == Group3 ? 0
-                                                                   : 2)},
-                         {"Columns", MakeInteger(m_width)},
-                         {"EndOfLine", compression == Group4 ? nullptr : MakeBoolean(true)}});
+  return IsFax(compression) ? CreateFaxParameters(compression, m_width)
+                            : MakeDictionary({{"Quality", MakeInteger(m_quality)}});
 }
 
 bool CCodecPDF::OnBeginPage() {
@@ -81,7 +75,7 @@ CStreamPtr CCodecPDF::BeginPlainImage() {
 
 CStreamPtr CCodecPDF::BeginEncodedImage() {
   const int compression = ChooseCompression();
-  const char* filter = GetFilterName(compression >= Group3 && compression <= Group4 ? Group4 : compression);
+  const char* filter = GetFilterName(IsFax(compression) ? Group4 : compression);
   CStreamPtr encoder = m_image->OnGetEncodeFilter(filter ? filter : "FlateDecode", MakeFilterParameters(compression));
   if (m_image["DecodeParms"]["Quality"]) m_image->DeleteEntry("DecodeParms");  // only the encoder cares
   return encoder;
@@ -96,9 +90,7 @@ bool CCodecPDF::OnEndPage() {
 }
 
 bool CCodecPDF::AddPage(const CObjectPtr& image) {
-  constexpr double PointsPerInch = 72;
-  const double width = PointsPerInch * m_width / (m_resolutionX > 0 ? m_resolutionX : m_defaultResolution);
-  const double height = PointsPerInch * m_height / (m_resolutionY > 0 ? m_resolutionY : m_defaultResolution);
+  const double width = ToPoints(m_width, m_resolutionX), height = ToPoints(m_height, m_resolutionY);
   const CObjectPtr resources = MakeDictionary();
   const CStreamPtr content = new BSE::CMemoryStream;
   CContentGeneratorEx generator(m_document.get(), resources, content);

@@ -116,8 +116,9 @@ public:
   bool Antialias(int factor);  // a bitonal image into a gray one that is so many times smaller
   bool Resample(int algorithm, double scaleX, double scaleY);  // reduces; neither indexes nor DeviceN
   bool Crop(int left, int top, int bottom, int right);         // of 8 bits; rows count from the bottom
-  // Gives the opacity that stands among the channels of JPEG 2000 data a soft mask of its own.
-  void DetachOpacity();
+  // Gives the opacity that stands among the channels of JPEG 2000 data a soft mask of its own. False when there is
+  // some and it can't be stored.
+  bool DetachOpacity();
 
   // For bitonal images, and those of 8 bits in or over a device space. The colours, which may be null, receive the
   // first one (for the first three answers) and the second (of two).
@@ -137,12 +138,12 @@ private:
   CStreamPtr OpenColors(CImageParams& params);
   CStreamPtr OpenStoredSamples(CImageParams& params);  // as they are before any Decode array
   CStreamPtr OpenAsDeviceBytes(CImageParams& params, int components);
-  // Both answer false for an invalid stream. Replace takes what was made of OpenColors, with its space, or of
-  // OpenSamples, without.
+  // Both answer false for an invalid stream, and where the transparency would be lost. Replace takes what was made of
+  // OpenColors, with its space, or of OpenSamples, without.
   bool Replace(const CStreamPtr& samples, const CImageParams& params, const CObjectPtr& space = nullptr);
   bool ReplaceStoredSamples(const CStreamPtr& samples, const CImageParams& params, const char* filter,
                             const CObjectPtr& parameters);
-  void DetachColorKey();
+  bool DetachColorKey();
   void ConvertMatte(const CObjectPtr& space);
   bool HasDeviceBytes(int components);
   bool ConvertToDevice(int components);

@@ -11,7 +11,6 @@ namespace PDF {
 
 namespace {
 
-constexpr double PointsPerInch = 72;
 constexpr double DefaultDPI = 150;
 constexpr int StampsProperty = 0x7FFFFFFF;
 
@@ -29,7 +28,6 @@ constexpr int FirstNoHinting = 0x800;  // is passed on to the second word, but n
 
 void SetBit(int& word, int bit, bool isSet) { word = isSet ? word | bit : word & ~bit; }
 
-bool IsFax(int compression) { return compression >= CCodec::Group3 && compression <= CCodec::Group4; }
 bool IsJPEG(int compression) { return compression == CCodec::JPEG || compression == CCodec::OldJPEG; }
 
 // Pixels are rounded up, so that nothing of the page is cut off. 0 when no bitmap can have that many.
@@ -42,7 +40,7 @@ int ToPixels(double value) {
 
 void CImageRendererParams::SetCompression(int code) {
   m_compression = code;
-  if (IsFax(code)) {
+  if (CCodec::IsFax(code)) {
     m_bitsPerPixel = 1;
     m_colorSpace = CCodec::Gray;
   } else if (IsJPEG(code)) {
@@ -101,7 +99,7 @@ void CImageRendererParams::SetBitsPerPixel(int bits) {
 
   // Fax compressions are bilevel, JPEG needs whole bytes.
   const bool spoilsFax = m_bitsPerPixel != 1, spoilsJPEG = (stored || m_bitsPerPixel != 8) && bits != 24;
-  if ((spoilsFax && IsFax(m_compression)) || (spoilsJPEG && IsJPEG(m_compression))) m_compression = CCodec::LZW;
+  if ((spoilsFax && CCodec::IsFax(m_compression)) || (spoilsJPEG && IsJPEG(m_compression))) m_compression = CCodec::LZW;
 }
 
 void CImageRendererParams::SetOptions(int value) {
