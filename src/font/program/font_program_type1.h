@@ -1,6 +1,8 @@
 // A Type 1 font program, from a PFB or PFA file. FreeType gets it as a CFF program.
 #pragma once
 
+#include <optional>
+
 #include "font/program/font_program_postscript.h"
 #include "font/type1/char_string_parser.h"
 #include "font/type1/pfb.h"
