@@ -162,8 +162,10 @@ TEST(Subset, TrueTypeGlyphsAreStretchedToWidths) {
 TEST(Subset, SymbolicCharacterMapsLieInThePrivateArea) {
   for (bool cleans : {false, true}) {
     const CProgram program = OpenFontProgram(MakeTrueTypeLetters());
-    cleans ? program->Clean(CFontProgram::ForSymbolicFont)
-           : static_cast<PDF::CFontProgramTrueType&>(*program).SetSymbolic(true);
+    if (cleans)
+      program->Clean(CFontProgram::ForSymbolicFont);
+    else
+      static_cast<PDF::CFontProgramTrueType&>(*program).SetSymbolic(true);
     TTF::CTTF written;
     ASSERT_TRUE(written.Read(ToFontData(Save(*program)), nullptr, true));
     ASSERT_EQ(written.cmap.subTables.size(), 1u);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "bse/filters/invert_filter.h"
+#include "bse/text/digits.h"
 #include "edit/creator/creator.h"
 #include "image/codec/codec_test_tools.h"
 #include "image/convert/color_filters.h"
@@ -32,11 +33,11 @@ std::string Size(int width, int height, int bits) {
 // "2x1 8 DeviceGray 00ff", from a new view of the object, read in pieces smaller than a row.
 std::string Describe(const CObjectPtr& object) {
   CImage image(object);
-  std::string text = std::to_string(image.GetWidth()) + "x" + std::to_string(image.GetHeight()) + " " +
-                     std::to_string(image.GetBitsPerComponent()) + " " + image.GetColorSpace()->GetName() + " ";
-  for (const unsigned char byte : BSE::ReadAll(*image.GetSampleStream(), 1))
-    text += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-  return text;
+  const std::string text = std::to_string(image.GetWidth()) + "x" + std::to_string(image.GetHeight()) + " " +
+                           std::to_string(image.GetBitsPerComponent()) + " " + image.GetColorSpace()->GetName() + " ";
+  const Bytes samples = BSE::ReadAll(*image.GetSampleStream(), 1);
+  return text +
+         BSE::ToHex({reinterpret_cast<const unsigned char*>(samples.data()), samples.size()}, BSE::SmallHexDigits);
 }
 
 const std::string Gray = "/ColorSpace/DeviceGray", RGB = "/ColorSpace/DeviceRGB";
@@ -157,19 +158,19 @@ TEST(ImageFilters, EnlargeUnmatteAndTurn) {
 }
 
 TEST(ImageCompression, IsToldAndChosen) {
-  const std::pair<const char*, int> told[] = {{"", 0},
-                                              {"/Filter[/ASCII85Decode/DCT]", 1},
-                                              {"/Filter[/ASCII85Decode/Fl/DCT]", 10},
-                                              {"/Filter/CCF", 4},
-                                              {"/Filter[/CCF]/DecodeParms[<</K 2>>]", 5},
-                                              {"/Filter/CCF/DecodeParms<</K 0.5>>", 6},
-                                              {"/Filter/RL", 10}};
+  const std::pair<const char*, int> told[] = {{"", CCodec::None},
+                                              {"/Filter[/ASCII85Decode/DCT]", CCodec::JPEG},
+                                              {"/Filter[/ASCII85Decode/Fl/DCT]", CCodec::OtherCompression},
+                                              {"/Filter/CCF", CCodec::Group3},
+                                              {"/Filter[/CCF]/DecodeParms[<</K 2>>]", CCodec::Group3TwoDimensional},
+                                              {"/Filter/CCF/DecodeParms<</K 0.5>>", CCodec::Group4},
+                                              {"/Filter/RL", CCodec::OtherCompression}};
   for (const auto& [entries, code] : told)
     EXPECT_EQ(CImageInFile(entries, "").image.GetCompressionType(), code) << entries;
-  const std::pair<std::string, int> chosen[] = {{Size(16, 16, 1) + Gray, 6},
-                                                {Size(16, 16, 8) + RGB, 1},
-                                                {Size(15, 200, 8) + RGB, 2},
-                                                {Size(16, 16, 8) + Gray + "/Mask[0 0]", 2}};
+  const std::pair<std::string, int> chosen[] = {{Size(16, 16, 1) + Gray, CCodec::Group4},
+                                                {Size(16, 16, 8) + RGB, CCodec::JPEG},
+                                                {Size(15, 200, 8) + RGB, CCodec::Flate},
+                                                {Size(16, 16, 8) + Gray + "/Mask[0 0]", CCodec::Flate}};
   for (const auto& [entries, code] : chosen) {
     CImageInFile file(entries, "x");
     EXPECT_TRUE(file.image.Compress());

@@ -82,7 +82,7 @@ TEST(PDFormFields, FailForNamesakesWhoseParentIsNoField) {
                                 "/T(a)/Parent 5 0 R/Rect[9 9 20 20]"}));
   ASSERT_TRUE(form.InsertPages(output, 1, 1));
   EXPECT_FALSE(output.Close());
-  EXPECT_EQ(output.GetError(), 1009);
+  EXPECT_EQ(output.GetError(), PDFile::BadArgument);
 }
 
 TEST(PDFormFields, KeepsWidgetsThatBelongToNoField) {

@@ -80,7 +80,10 @@ TEST(PDFontData, DecodesThroughToUnicodeAndThenTheEncoding) {
 }
 
 TEST(PDFontData, EncodesText) {
-  auto encode = [](auto&& font, PDString text) { return font->EncodeText(text), text; };
+  auto encode = [](auto&& font, PDString text) {
+    font->EncodeText(text);
+    return text;
+  };
   EXPECT_EQ(encode(PDSampleFont("/BaseFont/Helvetica/Encoding/MacRomanEncoding"), "a\xE9"), "a\x8E");
   const std::string map = MakeStream("2 beginbfchar <0041> <0041> <8150> <20AC> endbfchar");
   EXPECT_EQ(encode(PDSampleFont("/Encoding/90ms-RKSJ-H/ToUnicode 7 0 R", {map}), "\0A\0\x80\0\x85"s),

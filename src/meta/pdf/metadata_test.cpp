@@ -40,7 +40,7 @@ struct CDocumentWithXmp : CTestDocument {
 TEST(Metadata, TheVersionIsWhatThePacketClaims) {
   const int plain = CTestDocument(MakeFileWith({})).GetConformanceCode();
   std::string wide;
-  for (char c : XMP::WrapProperties(Claim("2", "U"))) (wide += '\0') += c;
+  for (char c : XMP::WrapProperties(Claim("2", "U"))) wide += {'\0', c};
   const std::pair<std::string, int> cases[] = {
       {XMP::WrapProperties(Claim("1", "B")), 0x1401},
       {wide, 0x1702},

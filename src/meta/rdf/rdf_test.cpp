@@ -8,6 +8,8 @@
 namespace RDF {
 namespace {
 
+using enum CXmlGenerator::EOptions;
+
 struct SParsedRdf {
   explicit SParsedRdf(const std::string& content)
       : document(XML::ParseXml(
@@ -45,25 +47,30 @@ TEST(RdfXml, ABadPropertyCostsOnlyItself) {
   for (auto [property, code] : cases) {
     SParsedRdf rdf("<rdf:Description rdf:about='s'>" + std::string(property) + "<a:q>1</a:q></rdf:Description>");
     EXPECT_THAT(rdf.reports.codes, ::testing::Contains(code)) << property;
-    EXPECT_EQ(rdf.Write(0x20), "<rdf:Description rdf:about='s'><a:q>1</a:q></rdf:Description>") << property;
+    EXPECT_EQ(rdf.Write(NamespacesOnRoot), "<rdf:Description rdf:about='s'><a:q>1</a:q></rdf:Description>") << property;
   }
 }
 
 TEST(RdfXml, OptionsChooseTheForm) {
   const std::tuple<const char*, unsigned, const char*> cases[] = {
-      {"<a:p rdf:resource='o'/>", 0x21, "><a:p rdf:resource='o'/>"},
-      {"<a:p rdf:resource='o'/>", 0x20, "><a:p><rdf:Description rdf:about='o'/></a:p>"},
-      {"<a:p a:f='1'/>", 0x24, "><a:p rdf:parseType='Resource'><a:f>1</a:f></a:p>"},
-      {"<a:p xml:lang='de'>1</a:p><a:q>2</a:q>", 0x22, " xml:lang='de' a:p='1'><a:q xml:lang=''>2</a:q>"},
-      {"<a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>", 0x2C, "><a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>"},
-      {"<a:p><a:T/></a:p>", 0x3D, "><a:p rdf:parseType='Resource'><rdf:type rdf:resource='u:a/T'/></a:p>"},
-      {"<a:p><rdf:Description><a:f xmlns:a='u:b/'/></rdf:Description></a:p>", 0x04,
+      {"<a:p rdf:resource='o'/>", NamespacesOnRoot | ResourceAttributes, "><a:p rdf:resource='o'/>"},
+      {"<a:p rdf:resource='o'/>", NamespacesOnRoot, "><a:p><rdf:Description rdf:about='o'/></a:p>"},
+      {"<a:p a:f='1'/>", NamespacesOnRoot | ParseTypeResource, "><a:p rdf:parseType='Resource'><a:f>1</a:f></a:p>"},
+      {"<a:p xml:lang='de'>1</a:p><a:q>2</a:q>", NamespacesOnRoot | PropertyAttributes,
+       " xml:lang='de' a:p='1'><a:q xml:lang=''>2</a:q>"},
+      {"<a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>", NamespacesOnRoot | ParseTypeResource | TypedNodes,
+       "><a:p><rdf:Seq><rdf:_2/><rdf:li/></rdf:Seq></a:p>"},
+      {"<a:p><a:T/></a:p>", NamespacesOnRoot | ParseTypeResource | TypedNodes | PreferParseType | ResourceAttributes,
+       "><a:p rdf:parseType='Resource'><rdf:type rdf:resource='u:a/T'/></a:p>"},
+      {"<a:p><rdf:Description><a:f xmlns:a='u:b/'/></rdf:Description></a:p>", ParseTypeResource,
        "><a:p xmlns:a='u:a/' rdf:parseType='Resource'><a_0:f xmlns:a_0='u:b/'/></a:p>"}};
   for (auto [properties, options, result] : cases)
     EXPECT_EQ(
         SParsedRdf("<rdf:Description rdf:about='s'>" + std::string(properties) + "</rdf:Description>").Write(options),
         "<rdf:Description rdf:about='s'" + std::string(result) + "</rdf:Description>");
-  EXPECT_EQ(SParsedRdf("<rdf:Description rdf:about='s'><a:p rdf:resource='s'/></rdf:Description>").Write(0x04), "ring");
+  EXPECT_EQ(
+      SParsedRdf("<rdf:Description rdf:about='s'><a:p rdf:resource='s'/></rdf:Description>").Write(ParseTypeResource),
+      "ring");
 }
 
 }  // namespace

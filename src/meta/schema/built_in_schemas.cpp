@@ -49,8 +49,7 @@ private:
   CUri* FindUsualNamespace(std::u16string_view prefix) const {
     for (const SNamespace& ns : Namespaces)
       if (ns.prefix == prefix) return m_pool.GetUriPool()->Intern(ns.uri);
-    for (const SNamespace& ns :
-         {ExtensionNamespace, SchemaNamespace, PropertyNamespace, TypeNamespace, FieldNamespace, PdfUaNamespace})
+    for (const SNamespace& ns : ConformanceNamespaces)
       if (ns.prefix == prefix) return m_pool.GetUriPool()->Intern(ns.uri);
     assert(m_schema && m_schema->GetPrefix().GetView() == prefix);
     return m_schema->GetNamespace();

@@ -14,6 +14,8 @@ namespace {
 
 using CCodes = std::vector<unsigned>;
 
+constexpr unsigned RequireAll = CValidator::RequireSchemas | CValidator::RequireProperties | CValidator::RequireFields;
+
 CPoolPtr BuildWithBase(ESchemaTable table, XML::CUriPool* uris) {
   const auto base = GetBaseTable(table);
   return BuildSchemaPool(table, uris, base ? BuildWithBase(*base, uris) : nullptr, base.has_value());
@@ -39,7 +41,7 @@ TEST(XmpSchemas, ValueTypesAreParsedAndPrinted) {
       {u"bag", "bag"},
       {u" Text ", "Text "}};
   for (auto [text, printed] : cases) EXPECT_EQ(XML::ToXmlText(schema.ParseValueType(text)->GetText()), printed);
-  EXPECT_TRUE(schema.ParseValueType(XML::FromUtf8(XML::Repeated("bag ", 100000))));
+  EXPECT_TRUE(schema.ParseValueType(XML::FromUtf8(Repeated("bag ", 100000))));
 }
 
 TEST(XmpSchemas, BuiltInOnesAreCompleteAndDescribeThemselvesValidly) {
@@ -57,7 +59,7 @@ TEST(XmpSchemas, BuiltInOnesAreCompleteAndDescribeThemselvesValidly) {
       EXPECT_TRUE(CSchemaValidator().Validate(pool->GetSchemaMap(), pool, meta));
     } else {
       CSchemaXMPGenerator().Generate(pool->GetSchemaMap(), meta);
-      EXPECT_TRUE(CValidator().Validate(meta, pdfA, 15, true));
+      EXPECT_TRUE(CValidator().Validate(meta, pdfA, RequireAll | CValidator::Strict, true));
       EXPECT_EQ(CSchemaParser::Stack(meta, pdfA)->GetSchemas().size(), pdfA->GetSchemas().size() + 1);
     }
     EXPECT_EQ(reports.codes, CCodes()) << table;
@@ -119,7 +121,8 @@ TEST(XmpSchemas, ValidationNamesWhatIsWrong) {
   const CPoolPtr pool = BuildWithBase(PdfA1Schemas, uris);
   for (const auto& [properties, isValid, codes] : cases) {
     XML::CReportList reports;
-    EXPECT_EQ(CValidator().Validate(ReadProperties(properties, &reports, uris)->GetMeta(), pool, 7, true), isValid)
+    EXPECT_EQ(CValidator().Validate(ReadProperties(properties, &reports, uris)->GetMeta(), pool, RequireAll, true),
+              isValid)
         << properties;
     EXPECT_EQ(reports.codes, codes) << properties;
   }

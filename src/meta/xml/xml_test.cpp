@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "meta/rdf/error_codes.h"
 #include "meta/xml/error_codes.h"
 #include "meta/xml/traverser.h"
 #include "meta/xml/xml_test_tools.h"
@@ -69,7 +68,7 @@ TEST(XmlDocument, ErrorsLearnTheirPlace) {
   CElement* second = document->GetDocumentElement()->GetLastChildElement();
   for (CNode* node : std::initializer_list<CNode*>{second->GetFirstAttribute(), second->GetPreviousSibling(),
                                                    second->GetNextSibling()})
-    node->Report(new BSE::CError(RDF::Code::ItemAsAttribute));
+    node->Report(new BSE::CError(Code::Error));
   EXPECT_THAT(reports.texts, ElementsAre("/r/a[2]/@b", "/r/u", "/r/"));
 }
 

@@ -7,6 +7,7 @@
 #include "bse/stream/memory_stream.h"
 #include "bse/stream/read_at_most.h"
 #include "meta/xml/document.h"
+#include "sample_pdf.h"
 
 namespace XML {
 
@@ -33,12 +34,6 @@ inline BSE::CObjectPtr<BSE::IStream> StreamOver(std::string_view bytes) {
 inline std::string ContentOf(BSE::IStream& stream) {
   stream.Rewind();
   return BSE::ReadAtMost(stream, SIZE_MAX);
-}
-
-inline std::string Repeated(std::string_view text, int count) {
-  std::string result;
-  while (count-- > 0) result += text;
-  return result;
 }
 
 inline BSE::CObjectPtr<CDocument> ParseXml(std::string_view text, BSE::IErrorContext* context = nullptr) {

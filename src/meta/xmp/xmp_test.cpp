@@ -138,7 +138,7 @@ TEST(XmpPacket, HostileOnesCostOnlyThemselves) {
     return WrapDescriptions(text);
   };
   for (const std::string& text : {chain(40, 2), chain(5000, 1), "<!DOCTYPE r>" + WrapProperties("<a:p/>"),
-                                  WrapProperties(XML::Repeated("<a:p><rdf:Seq><rdf:_60000/></rdf:Seq></a:p>", 100))}) {
+                                  WrapProperties(Repeated("<a:p><rdf:Seq><rdf:_60000/></rdf:Seq></a:p>", 100))}) {
     XML::CReportList reports;
     CPacketParser parser;
     const auto packet = parser.Parse(XML::StreamOver(text), nullptr, &reports);
@@ -146,8 +146,8 @@ TEST(XmpPacket, HostileOnesCostOnlyThemselves) {
     EXPECT_THAT(reports.codes, ::testing::Contains(Code::Unreadable));
   }
   const auto values =
-      ReadProperties("<a:p rdf:parseType='Resource'>" + XML::Repeated("<rdf:value rdf:parseType='Resource'>", 60) +
-                     XML::Repeated("</rdf:value>", 60) + "</a:p>");
+      ReadProperties("<a:p rdf:parseType='Resource'>" + Repeated("<rdf:value rdf:parseType='Resource'>", 60) +
+                     Repeated("</rdf:value>", 60) + "</a:p>");
   EXPECT_EQ(Describe(values->GetMeta()), "{a:p={}}");
 }
 

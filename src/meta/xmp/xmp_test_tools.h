@@ -13,9 +13,7 @@ inline std::string WrapDescriptions(const std::string& descriptions) {
     text += " xmlns:" + XML::ToXmlText(ns.prefix) + "='" + XML::ToXmlText(ns.uri) + "'";
   };
   for (const SNamespace& ns : Namespaces) declare(ns);
-  for (const SNamespace& ns :
-       {ExtensionNamespace, SchemaNamespace, PropertyNamespace, TypeNamespace, FieldNamespace, PdfUaNamespace})
-    declare(ns);
+  for (const SNamespace& ns : ConformanceNamespaces) declare(ns);
   return text + ">" + descriptions + "</rdf:RDF>";
 }
 
