@@ -44,7 +44,21 @@ TEST(SubstituteFont, BareGlyphNumbersAreShownWhereTheirFontIsKnown) {
   EXPECT_EQ(show("Arial", "0070"), Show(arial, "E9"));
   EXPECT_EQ(show("LiberationSans", "0024"), Show(arial, "41"));
   EXPECT_GT(show("Verdana-Bold", "0024").CountPainted(), 0);
-  EXPECT_EQ(show("Absent", "0024").CountPainted(), 0);
+  EXPECT_EQ(show("Arial", "023A"), Show(arial, "41"));  // the Russian letter looks the same
+
+  // Elsewhere one mark stands for all glyphs but the space.
+  EXPECT_GT(show("Absent", "0024").CountPainted(), 0);
+  EXPECT_EQ(show("Absent", "0024"), show("Absent", "0070"));
+  EXPECT_EQ(show("Absent", "0003").CountPainted(), 0);
+}
+
+TEST(SubstituteFont, TheNarrowFamilyHasItsFreeTwinInEachStyle) {
+  const auto show = [](const std::string& name) {
+    return Show("/Subtype/TrueType/Encoding/WinAnsiEncoding/BaseFont/" + name, "52");
+  };
+  EXPECT_EQ(show("ArialNarrow"), show("LiberationSansNarrow"));
+  EXPECT_EQ(show("ArialNarrow,Bold"), show("LiberationSansNarrow-Bold"));
+  EXPECT_EQ(show("ArialNarrow-Italic"), show("LiberationSansNarrow-Italic"));
 }
 
 TEST(SubstituteFont, SymbolFontsGoByNameThenByCode) {

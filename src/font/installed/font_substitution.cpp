@@ -1,6 +1,8 @@
 // Finds the face for a font that is not embedded, by ever looser rules: its name, its script, its looks.
 #include "font/installed/font_substitution.h"
 
+#include <string_view>
+
 #include "bse/system/trace.h"
 #include "font/encoding/encoding.h"
 #include "font/installed/built_in_fonts.h"
@@ -11,7 +13,20 @@
 
 namespace PDF {
 
+namespace {
+
 constexpr char Component[] = "GetNearestFont";
+
+// Office programs leave this family out like the standard ones, and the free twin of those has one for it too.
+CInstalledFontPtr FindNarrowTwin(CInstalledFontCollection& installed, const BSE::CWString& name) {
+  constexpr std::u16string_view Family = u"ArialNarrow";
+  if (!name.StartsWith(BSE::W(Family.data()))) return nullptr;
+  BSE::CWString twin(BSE::W(u"LiberationSansNarrow"));
+  twin += name.GetData() + Family.size();
+  return installed.FindFont(twin);
+}
+
+}  // namespace
 
 void ReplaceByConfiguration(const char16_t* sectionName, BSE::CWString& name) {
   const BSE::CIniFile* configuration = CLibrary::GetInstance().GetFontsIni();
@@ -59,6 +74,7 @@ CInstalledFontPtr CInstalledFontCollection::FindByName(const CFont& font, BSE::C
   }
   ReplaceByConfiguration(u"Fonts", name);
   if (CInstalledFontPtr found = FindFont(name)) return found;
+  if (CInstalledFontPtr found = FindNarrowTwin(*this, name)) return found;
 
   // A face can be made for a simple font with known characters, and that has the right style in the first place.
   const uint32_t lacking = CutStyle(name);

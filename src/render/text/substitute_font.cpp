@@ -50,11 +50,22 @@ bool IsOfClassicFamily(const BSE::CWString& name) {
   return std::ranges::any_of(Families, [&](const char16_t* family) { return name.StartsWith(BSE::W(family)); });
 }
 
+constexpr unsigned SpaceGlyph = 3;  // in nearly all TrueType files; those before it are blank too
+
 unsigned GetCharacterOfStandardGlyph(unsigned glyph) {
-  constexpr unsigned Space = 3, FirstAccented = 98, Ellipsis = 171;
-  if (glyph < Space || glyph > Ellipsis) return 0;
-  if (glyph < FirstAccented) return glyph - Space + ' ';
+  constexpr unsigned FirstAccented = 98, Ellipsis = 171;
+  if (glyph < SpaceGlyph || glyph > Ellipsis) return 0;
+  if (glyph < FirstAccented) return glyph - SpaceGlyph + ' ';
   return CMacRomanEncoding().GetUnicode(uint8_t(glyph - FirstAccented + 0x80));
+}
+
+unsigned GetCharacterOfArialGlyph(unsigned glyph) {
+  constexpr struct {
+    unsigned glyph, first, last;
+  } Runs[] = {{570, 0x0410, 0x044F}, {672, 0x05D0, 0x05EA}};  // Russian, Hebrew
+  for (const auto& run : Runs)
+    if (glyph >= run.glyph && glyph - run.glyph <= run.last - run.first) return run.first + (glyph - run.glyph);
+  return GetCharacterOfStandardGlyph(glyph);
 }
 
 }  // namespace
@@ -71,6 +82,7 @@ CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_f
   m_isStandardText = m_isStandard && standard != Symbol && standard != ZapfDingbats;
   m_hasGlyphNumbers = HasOnlyGlyphNumbers(font);
   m_hasMacintoshOrder = m_hasGlyphNumbers && (m_isStandardText || IsOfClassicFamily(name));
+  m_hasArialOrder = m_hasGlyphNumbers && m_isStandard && name.StartsWith(BSE::W(u"Arial"));
   m_isTheFontItself = m_hasGlyphNumbers && installed && IsTheFontItself(*installed, name, standard);
   if (!font.IsComposite() && (standard == Symbol || standard == ZapfDingbats))
     m_symbols = CSimpleEncoding::Create(CStandardFontTable::Get(standard).encoding);
@@ -93,6 +105,7 @@ unsigned CSubstituteFont::GetGlyphNumber(unsigned cid) const {
 }
 
 unsigned CSubstituteFont::GetCharacter(unsigned code) const {
+  if (m_hasArialOrder) return GetCharacterOfArialGlyph(GetGlyphNumber(code));
   if (m_hasGlyphNumbers) return m_hasMacintoshOrder ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
   const CEncoding* encoding = m_font.GetEncoding();
   if (encoding && encoding->HasUnicode()) return GetUnicodeCodePoint(*encoding, code);
@@ -134,6 +147,10 @@ bool CSubstituteFont::IsRotated(unsigned code) const {
   return std::ranges::any_of(RotatedCIDs, [code](const auto& range) { return code >= range[0] && code <= range[1]; });
 }
 
+bool CSubstituteFont::IsUnknownGlyph(unsigned code) const {
+  return m_hasGlyphNumbers && !GetCharacter(code) && GetGlyphNumber(code) > SpaceGlyph && m_font.GetWidth(code) > 0;
+}
+
 SFaceGlyph CSubstituteFont::FindGlyph(unsigned code) {
   CFontFace* face = m_face.get();
   SGlyphRequest request = {.index = FindVerticalForm(code)};
@@ -147,7 +164,10 @@ SFaceGlyph CSubstituteFont::FindGlyph(unsigned code) {
   request.addsItalic = m_flags & CInstalledFontCollection::NotItalic;
   if (!m_isStandard && !m_isMadeToMeasure && !request.isRotated)
     request.room = m_font.GetWidth(code) * m_font.GetGlyphScale();
-  return {request.index ? face : nullptr, request};
+  if (request.index) return {face, request};
+  if (!IsUnknownGlyph(code)) return {nullptr, request};
+  request.room = m_font.GetWidth(code) * m_font.GetGlyphScale();
+  return {GetReserve().get(), request};
 }
 
 }  // namespace PDF

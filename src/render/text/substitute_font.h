@@ -27,7 +27,8 @@ public:
 
   // Null when FreeType can open none at all.
   const std::shared_ptr<CFontFace>& GetFace() const { return m_face; }
-  // Nothing for a character that no face has: the mark for a missing one would only disturb.
+  // Nothing for a character that no face has: the mark for a missing one would only disturb. But it stands for a glyph
+  // of which only the number is known, or whole texts would vanish without a trace.
   SFaceGlyph FindGlyph(unsigned code);
 
 private:
@@ -37,6 +38,7 @@ private:
   unsigned FindStandardSymbol(unsigned code) const;
   unsigned FindVerticalForm(unsigned code) const;
   bool IsRotated(unsigned code) const;
+  bool IsUnknownGlyph(unsigned code) const;
   const std::shared_ptr<CFontFace>& GetReserve();
 
   CRendererFonts& m_fonts;
@@ -49,6 +51,7 @@ private:
   bool m_isStandardText = false;               // one of them that has letters
   bool m_hasGlyphNumbers = false;              // the CIDs are all that is known of the glyphs
   bool m_hasMacintoshOrder = false;            // which tells the characters of the first of them
+  bool m_hasArialOrder = false;                // which tells those of some further alphabets
   bool m_isTheFontItself = false;              // and the face is the one that they count in
   bool m_isMadeToMeasure = false;              // the face has a glyph for each code
 };
