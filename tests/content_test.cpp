@@ -46,6 +46,42 @@ TEST(Content, AFormFindsOnThePageWhatItsResourcesLack) {
   EXPECT_EQ(page.At(50, 50), Red);
 }
 
+TEST(Content, APageFindsAboveItWhatItsResourcesLack) {
+  const std::string pdf =
+      MakePages(1, "0 0 10 10", "/C cs 0 sc 0 0 10 10 re f", "/ColorSpace<</C[/Indexed/DeviceRGB 0<FF0000>]>>");
+  EXPECT_THAT(RenderPDF(Replaced(pdf, "/Contents", "/Resources<</ColorSpace<<>>>>/Contents")).At(5, 5), IsColor(Red));
+}
+
+TEST(Content, APageIsAsLargeAsItsUnitSays) {
+  const std::string pdf = MakePages(1, "0 0 10 20", "1 0 0 rg 0 0 5 5 re f");
+  const CPicture page = RenderPDF(Replaced(pdf, "/Contents", "/UserUnit 4/Contents"));
+  EXPECT_EQ(page, RenderPDF(MakePages(1, "0 0 40 80", "1 0 0 rg 0 0 20 20 re f")));
+  EXPECT_EQ(RenderPDF(Replaced(pdf, "/Contents", "/UserUnit -4/Contents")), RenderPDF(pdf));
+}
+
+TEST(Content, DefaultColorSpacesStandForThoseOfTheDevice) {
+  const std::string swapping = "[/DeviceN[/A/B/C]/DeviceRGB 6 0 R]";  // red for blue
+  const auto show = [](const std::string& content, const std::string& space) {
+    const std::string image =
+        "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/Filter/ASCIIHexDecode/ColorSpace/DeviceRGB";
+    return RenderContent(
+               content,
+               "/ColorSpace<</DefaultRGB" + space +
+                   ">>/XObject<</I 7 0 R/F 8 0 R>>/Shading<</S<</ShadingType 2"
+                   "/ColorSpace/DeviceRGB/Coords[0 0 100 0]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[1 0 "
+                   "0]>>>>>>",
+               {MakeStream("{exch 3 -1 roll}", "/FunctionType 4/Domain[0 1 0 1 0 1]/Range[0 1 0 1 0 1]"),
+                MakeStream("FF0000>", image),
+                MakeStream("/I Do", "/Subtype/Form/BBox[0 0 1 1]/Resources<</ColorSpace<</DefaultRGB/DeviceRGB>>>>")})
+        .At(50, 50);
+  };
+  const std::string fill = "1 0 0 rg 0 0 100 100 re f", whole = "100 0 0 100 0 0 cm ";
+  for (const std::string& content : {fill, whole + "/I Do", std::string("/S sh"), whole + "/F Do /I Do"})
+    EXPECT_THAT(show(content, swapping), IsColor(Blue)) << content;
+  EXPECT_THAT(show(whole + "/I Do /F Do", swapping), IsColor(Red));
+  EXPECT_THAT(show(fill, "/DeviceGray"), IsColor(Red));
+}
+
 TEST(Content, AnUnknownXObjectEndsThePageAndIsTheLastError) {
   CTestConverter converter;
   ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "0 0 10 10 re f /X Do" + Fill)));

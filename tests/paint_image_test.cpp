@@ -49,6 +49,23 @@ TEST(PaintImage, ThePageShowsThroughMasks) {
   });
 }
 
+// It covers the pixels from 10 to 20, but only half of the first. Its dark part ends at 15 sharp.
+TEST(PaintImage, AReducedImageLiesWhereItIsPutWithinItsPixels) {
+  const std::string samples = Repeated("00", 18) + Repeated("FF", 20);
+  const auto placed = [&](const char* name, const std::string& matrix, int width, bool isAcross) {
+    const auto probe = [=](int at, SRGB color) {
+      return SPaintCase::SProbe{isAcross ? at : 5, isAcross ? 5 : at, color};
+    };
+    return SPaintCase{name,
+                      matrix + " cm /I Do",
+                      Image,
+                      {MakeImage(width, 38 / width, Gray, samples)},
+                      {probe(9, White), probe(10, Black), probe(14, Black), probe(15, White)}};
+  };
+  ExpectPainted({placed("across", "9.5 0 0 10 10.5 0", 38, true), placed("upside down", "10 0 0 -9.5 0 20", 1, false),
+                 placed("turned", "0 9.5 10 0 0 10.5", 38, false)});
+}
+
 TEST(PaintImage, AnAlphaChannelOfJPEG2000IsAMask) {
   // Two pixels of blue, the first one transparent.
   const std::string data =

@@ -107,8 +107,8 @@ TEST(SoftMask, StaysWhereItWasSetUnderEveryClip) {
       under("many small fills", Repeated("0 0 100 10 re f 1 0 0 1 0 10 cm ", 10), left),
       under("in a form", "/F Do", left),
       under("switched off", "/None gs 0 0 100 100 re f", {{80, 5, Red}}),
-      under("an image with a colour key", "100 0 0 100 0 0 cm /Keyed Do", left),
       under("an image's own mask takes its place", "100 0 0 100 0 0 cm /I Do", {{80, 5, Blue}}),
+      under("and so does a colour key", "100 0 0 100 0 0 cm /Keyed Do", {{5, 5, Red}, {80, 5, Red}}),
   });
 }
 

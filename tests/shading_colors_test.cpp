@@ -68,6 +68,19 @@ TEST(ShadingColors, AnAxisFarLongerThanThePageKeepsItsDetail) {
                 {{10, 50, Red}, {50, 50, Purple}, {90, 50, Blue}});
 }
 
+TEST(ShadingColors, AStepOnAnAxisOfSomePagesLiesWhereItIsPut) {
+  const auto plain = [](const std::string& color) {
+    return "<</FunctionType 2/Domain[0 1]/N 1/C0[" + color + "]/C1[" + color + "]>>";
+  };
+  const std::string shading =
+      "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 2000 0]/Function<</FunctionType 3/Domain[0 1]"
+      "/Bounds[.15]/Encode[0 1 0 1]/Functions[" +
+      plain("1 0 0") + plain("0 0 1") + "]>>>>";
+  const CPicture page = RenderPDF(MakePages(1, "0 0 600 10", "/S sh", "/Shading<</S" + shading + ">>"));
+  EXPECT_THAT(page.At(298, 5), IsColor(Red));
+  EXPECT_THAT(page.At(301, 5), IsColor(Blue));
+}
+
 TEST(ShadingColors, Radial) {
   auto radial = [](const std::string& entries) { return "<</ShadingType 3" + entries + RedToBlue + ">>"; };
   ExpectShading({radial("/Coords[50 50 10 50 50 41]")}, {{50, 50, White}, {75, 50, Purple}, {95, 50, White}});

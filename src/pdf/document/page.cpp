@@ -13,13 +13,16 @@
 
 namespace PDF {
 
-CObjectPtr GetInheritedAttribute(const CObjectPtr& start, const char* key) {
-  CObjectPtr node = start;
+CObjectPtr FindInAncestors(CObjectPtr node, const std::function<CObjectPtr(const CObjectPtr&)>& find) {
   for (int depth = 0; node && depth <= MaxObjectNesting; ++depth) {  // parents may form a ring
-    if (CObjectPtr value = node[key]) return value;
+    if (CObjectPtr value = find(node)) return value;
     node = node["Parent"];
   }
   return nullptr;
+}
+
+CObjectPtr GetInheritedAttribute(const CObjectPtr& start, const char* key) {
+  return FindInAncestors(start, [key](const CObjectPtr& node) { return node[key]; });
 }
 
 void CPage::Attach(const CObjectPtr& dictionary) {
@@ -78,6 +81,12 @@ void CPage::SetCropBox(const BSE::CRect& box) {
   GetMediaBox(media);
   SetMediaBox(
       {std::min(media.x1, box.x1), std::min(media.y1, box.y1), std::max(media.x2, box.x2), std::max(media.y2, box.y2)});
+}
+
+double CPage::GetUserUnit() const {
+  constexpr double Smallest = 0.001, Largest = 75000;
+  const double unit = Get("UserUnit")->GetRealValue();
+  return unit >= Smallest && unit <= Largest ? unit : 1;
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }

@@ -1,6 +1,7 @@
 // One page of a document: boxes, rotation, resources and content, with what it inherits from the page tree.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "bse/geometry.h"
@@ -17,6 +18,8 @@ class CPage_new;
 
 // The value of the key on a node or its nearest ancestor; null when there is none.
 CObjectPtr GetInheritedAttribute(const CObjectPtr& node, const char* key);
+// The first object that `find` gives for the node, its "Parent" and so on.
+CObjectPtr FindInAncestors(CObjectPtr node, const std::function<CObjectPtr(const CObjectPtr&)>& find);
 
 // A handle, copied like a value. Without a dictionary it answers as an empty page in letter format. Changing it makes
 // its document modified.
@@ -28,8 +31,8 @@ public:
   CObjectPtr GetInheritedAttribute(const char* key) const { return PDF::GetInheritedAttribute(*this, key); }
 
   static BSE::CRect GetDefaultMediaBox() { return {0, 0, 612, 792}; }
-  // In points, always true. A crop box is cut to the media box; either counts as absent when it has no area. The others
-  // are as written.
+  // In the page's units, always true. A crop box is cut to the media box; either counts as absent when it has no area.
+  // The others are as written.
   bool GetMediaBox(BSE::CRect& box) const;
   bool GetCropBox(BSE::CRect& box) const;
   bool GetBleedBox(BSE::CRect& box) const;
@@ -40,6 +43,7 @@ public:
   void SetBleedBox(const BSE::CRect& box);
   void SetTrimBox(const BSE::CRect& box);
   void SetArtBox(const BSE::CRect& box);
+  double GetUserUnit() const;  // the points in one unit; 1 when absent or out of range
   int GetRotate() const;  // degrees clockwise as written, 0 when absent
   void SetRotate(int angle);
 

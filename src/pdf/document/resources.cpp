@@ -9,6 +9,7 @@
 #include "bse/text/convert.h"
 #include "bse/text/digits.h"
 #include "pdf/document/document.h"
+#include "pdf/document/page.h"
 #include "pdf/file/file.h"
 #include "pdf/object/direct_object.h"
 
@@ -21,18 +22,26 @@ CResources CResources::OfForm(const CObjectPtr& form, const CResources& outer) {
   return resources;
 }
 
+CResources CResources::OfPage(const CObjectPtr& page) {
+  CResources resources(GetInheritedAttribute(page, "Resources"));
+  resources.m_page = page;
+  return resources;
+}
+
 void CResources::Attach(const CObjectPtr& dictionary) {
   m_fonts.clear();
   m_colorSpaces.clear();
   m_generatedNames.clear();
   m_indexes.clear();
-  m_owner = nullptr;
+  m_owner = m_page = nullptr;
   CObjectPtr::operator=(dictionary);
 }
 
 CObjectPtr CResources::Lookup(const char* category, const char* name) const {
-  CObjectPtr entry = Get(category)[name ? name : ""];
-  return entry || !m_outer ? entry : m_outer->Lookup(category, name);
+  if (!name) name = "";
+  if (CObjectPtr entry = Get(category)[name]) return entry;
+  if (m_outer) return m_outer->Lookup(category, name);
+  return FindInAncestors(m_page, [&](const CObjectPtr& node) { return node["Resources"][category][name]; });
 }
 
 CObjectPtr CResources::GetXObject(const char* name) const {

@@ -22,6 +22,8 @@ public:
   // Those of a form: its own if it has any, and for names that these lack those of the content that paints it, which
   // must outlive the result.
   static CResources OfForm(const CObjectPtr& form, const CResources& outer);
+  // Those of a page, and for names that these lack those of the nodes above it: some writers spread them over both.
+  static CResources OfPage(const CObjectPtr& page);
   virtual ~CResources() = default;
   void Attach(const CObjectPtr& dictionary);
   const CObjectPtr& GetObject() const { return *this; }
@@ -72,6 +74,7 @@ private:
   };
   CObjectPtr m_owner;
   const CResources* m_outer = nullptr;
+  CObjectPtr m_page;
   std::unordered_map<std::string, SHeld<CFont>> m_fonts;
   std::unordered_map<std::string, SHeld<CColorSpace>> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for

@@ -9,7 +9,6 @@
 #include "bse/work_limit.h"
 #include "image/pdf/image.h"
 #include "pdf/color/color_space.h"
-#include "render/image/row_reducer.h"
 #include "render/image/sample_unpacker.h"
 
 namespace PDF {
@@ -66,9 +65,9 @@ void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurf
 
 class CImageDecoder {
 public:
-  CImageDecoder(REN::CColorTransformCache& transforms, const CImageCache& cache, const SImageLimits& limits,
-                const BSE::CRect& visible)
-      : m_transforms(transforms), m_cache(cache), m_limits(limits), m_visible(visible) {}
+  CImageDecoder(REN::CColorTransformCache& transforms, const CImageCache& cache, const CDefaultColorSpaces& defaults,
+                const SImageLimits& limits, const BSE::CRect& visible)
+      : m_transforms(transforms), m_cache(cache), m_defaults(defaults), m_limits(limits), m_visible(visible) {}
 
   SDecodedImage Decode(CImage& given);
 
@@ -82,6 +81,7 @@ private:
 
   REN::CColorTransformCache& m_transforms;
   const CImageCache& m_cache;
+  const CDefaultColorSpaces m_defaults;
   const SImageLimits m_limits;
   const BSE::CRect m_visible;
   SDecodedImage m_result;
@@ -100,7 +100,7 @@ CSurfacePtr CImageDecoder::CreateRaster(const CImage& image, CColorSpace* colorS
 }
 
 CRowReducer CImageDecoder::CreateReducer(const CImage& image, REN::CSurface& raster) const {
-  CRowReducer reducer(image.GetWidth(), image.GetHeight(), raster);
+  CRowReducer reducer(image.GetWidth(), image.GetHeight(), raster, m_limits.across, m_limits.down);
   if (!m_cache.CanKeep(raster.GetByteCount())) reducer.Restrict(1 - m_visible.y2, 1 - m_visible.y1);
   return reducer;
 }
@@ -113,7 +113,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   CSampleUnpacker unpacker(image, space, false);
   if (!unpacker.IsValid()) return;
   if (space->GetFamily() == DOC::Indexed) space = space->GetBaseColorSpace();
-  m_result.colors = CreateRaster(image, space, unpacker.GetComponents());
+  m_result.colors = CreateRaster(image, m_defaults.Replace(space), unpacker.GetComponents());
   if (!m_result.colors) return;
   const int width = image.GetWidth(), height = image.GetHeight();
   CRowReducer colors = CreateReducer(image, *m_result.colors);
@@ -121,7 +121,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   std::optional<CRowReducer> mask;
   std::vector<int64_t> ranges;
   if (colorKey && (m_result.mask = CreateRaster(image, nullptr, 1))) {
-    mask.emplace(width, height, *m_result.mask);
+    mask.emplace(width, height, *m_result.mask, m_limits.across, m_limits.down);
     for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::MaxComponents); ++i)
       ranges.push_back(colorKey[i]->GetIntegerValue());
   }
@@ -173,7 +173,7 @@ void CImageDecoder::ReadWithMask(CImage& image) {
     ReadMask(mask, !isSoftMask && (mask.GetImageMask() || mask.GetBitsPerComponent() == 1));
     if (DOC::CColor matte; m_result.mask && mask.GetMatte(matte)) RemoveMatte(matte, *m_result.mask, *m_result.colors);
   }
-  m_result.overridesSoftMask = m_result.mask && mask->IsStream();
+  m_result.overridesSoftMask = m_result.mask != nullptr;
 }
 
 SDecodedImage CImageDecoder::Decode(CImage& given) {
@@ -195,8 +195,13 @@ SDecodedImage CImageDecoder::Decode(CImage& given) {
 // Limits beyond the size of an image and its mask make no difference, and should not make another entry in the cache.
 void TightenLimits(const CImage& image, SImageLimits& limits) {
   const CImage softMask = image.GetSMask(), mask(image.GetMask());
-  limits.width = std::min(limits.width, std::max({image.GetWidth(), softMask.GetWidth(), mask.GetWidth()}));
-  limits.height = std::min(limits.height, std::max({image.GetHeight(), softMask.GetHeight(), mask.GetHeight()}));
+  const auto tighten = [](int& pixels, SOverhang& overhang, int samples) {
+    if (samples > pixels) return;
+    pixels = samples;
+    overhang = {};
+  };
+  tighten(limits.width, limits.across, std::max({image.GetWidth(), softMask.GetWidth(), mask.GetWidth()}));
+  tighten(limits.height, limits.down, std::max({image.GetHeight(), softMask.GetHeight(), mask.GetHeight()}));
   limits.pixels = std::min(limits.pixels, int64_t(limits.width) * limits.height);
 }
 
@@ -204,15 +209,15 @@ size_t CountBytes(const CSurfacePtr& raster) { return raster ? raster->GetByteCo
 
 }  // namespace
 
-SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& cache, CImage& image, SImageLimits limits,
-                          const BSE::CRect& visible) {
+SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& cache, CImage& image,
+                          const CDefaultColorSpaces& defaults, SImageLimits limits, const BSE::CRect& visible) {
   BSE::CWorkLimit::Spend(ImageWork);
   const bool isInline = image->GetObjNumber() <= 0;
-  if (isInline) return CImageDecoder(transforms, cache, limits, visible).Decode(image);
+  if (isInline) return CImageDecoder(transforms, cache, defaults, limits, visible).Decode(image);
   TightenLimits(image, limits);
-  const std::pair key(image->GetObjNumber(), limits);
+  const std::tuple key(image->GetObjNumber(), limits, defaults);
   if (const SDecodedImage* known = cache.Find(key)) return *known;
-  const SDecodedImage decoded = CImageDecoder(transforms, cache, limits, visible).Decode(image);
+  const SDecodedImage decoded = CImageDecoder(transforms, cache, defaults, limits, visible).Decode(image);
   cache.Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));
   return decoded;
 }

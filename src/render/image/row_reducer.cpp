@@ -82,31 +82,45 @@ REN_VECTORIZED void AverageColors(const float* sums, const SColumns columns, int
       components, [=](auto n) { REN::WithConstant<2, 3, 4>(columns.taps, [=](auto taps) { average(taps, n); }); });
 }
 
+SOverhang WhereReduced(SOverhang overhang, int samples, int pixels) {
+  return samples > pixels && pixels > 1 ? overhang : SOverhang();
+}
+
+// The quarters of pixels that the image covers up to the start of one of them.
+int64_t GetQuartersBefore(int64_t pixel, int64_t pixels, SOverhang overhang) {
+  const int64_t end = pixels * SOverhang::Quarters - overhang.after;
+  return std::max<int64_t>(std::min(pixel * SOverhang::Quarters, end) - overhang.before, 0);
+}
+
 }  // namespace
 
-CRowReducer::CRowReducer(int width, int height, REN::CSurface& target)
+CRowReducer::CRowReducer(int width, int height, REN::CSurface& target, SOverhang across, SOverhang down)
     : m_target(target),
       m_height(height),
       m_components(target.GetComponentCount()),
       m_rowSize(size_t(width) * m_components),
+      m_overhang(WhereReduced(down, height, target.GetHeight())),
       m_endRow(target.GetHeight()) {
   if (width == target.GetWidth() && height == target.GetHeight()) return;
-  MakeWeights(width, target.GetWidth());
+  MakeWeights(width, target.GetWidth(), WhereReduced(across, width, target.GetWidth()));
   m_sums.resize(m_rowSize + size_t(m_taps) * m_components + Lanes);
 }
 
-// In units of which a sample has `columns` and a target pixel `width`.
-void CRowReducer::MakeWeights(int64_t width, int64_t columns) {
-  m_taps = static_cast<int>(width / columns + (width % columns ? 2 : 0));
+// In units of which a sample has as many as the image has quarters of pixels, and such a quarter `width`.
+void CRowReducer::MakeWeights(int64_t width, int columns, SOverhang overhang) {
+  const int64_t sampleSize = GetQuartersBefore(columns, columns, overhang), pixelSize = width * SOverhang::Quarters;
+  m_taps = static_cast<int>(pixelSize / sampleSize + (pixelSize % sampleSize ? 2 : overhang.before > 0));
   if (m_components == 1) m_taps = (m_taps + Lanes - 1) / Lanes * Lanes;
   m_starts.reserve(columns);
-  m_weights.reserve(columns * m_taps);
-  for (int64_t left = 0; left < columns * width; left += width) {
-    const int64_t first = left / columns;
+  m_weights.reserve(size_t(columns) * m_taps);
+  for (int x = 0; x < columns; ++x) {
+    const int64_t left = GetQuartersBefore(x, columns, overhang) * width;
+    const int64_t right = GetQuartersBefore(x + 1, columns, overhang) * width;
+    const int64_t first = left / sampleSize;
     m_starts.push_back(static_cast<int32_t>(first * m_components));
     for (int64_t sample = first; sample < first + m_taps; ++sample) {
-      const int64_t inside = std::min((sample + 1) * columns, left + width) - std::max(sample * columns, left);
-      m_weights.push_back(std::max<float>(inside, 0) / width);
+      const int64_t inside = std::min((sample + 1) * sampleSize, right) - std::max(sample * sampleSize, left);
+      m_weights.push_back(std::max<float>(inside, 0) / (right - left));
     }
   }
 }
@@ -128,13 +142,15 @@ void CRowReducer::AddRow(const unsigned char* row) {
     if (unsigned char* target = NextTargetRow()) std::memcpy(target, row, m_rowSize);
     return;
   }
-  const int64_t border = (m_targetRows + int64_t(1)) * m_height * Whole / m_target.GetHeight();
-  const int inside = static_cast<int>(std::min<int64_t>(border - m_position, Whole));
-  Sum(row, inside);
-  m_position += Whole;
-  if (m_position < border) return;
-  Average();
-  if (m_position > border) Sum(row, Whole - inside);
+  const int rows = m_target.GetHeight();
+  for (const int64_t end = m_position + Whole; m_position < end && !IsComplete();) {
+    const int64_t border = GetQuartersBefore(m_targetRows + 1, rows, m_overhang) * m_height * Whole /
+                           GetQuartersBefore(rows, rows, m_overhang);
+    const int64_t reached = std::min(border, end);
+    Sum(row, static_cast<int>(reached - m_position));
+    m_position = reached;
+    if (reached == border) Average();
+  }
 }
 
 void CRowReducer::Sum(const unsigned char* row, int weight) {

@@ -4,6 +4,7 @@
 // inside, or thin lines would come out now thick, now thin.
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <vector>
 
@@ -11,10 +12,18 @@
 
 namespace PDF {
 
+// Along one axis: how much of the first and of the last target pixel lies outside the image, in quarters (0 to 3).
+struct SOverhang {
+  static constexpr int Quarters = 4;
+  int before = 0, after = 0;
+  auto operator<=>(const SOverhang&) const = default;
+};
+
 class CRowReducer {
 public:
   // The image has the target's components. Its first row becomes the topmost, which is the last of the raster.
-  CRowReducer(int width, int height, REN::CSurface& target);
+  // An overhang counts only along an axis that is reduced, to more than one pixel.
+  CRowReducer(int width, int height, REN::CSurface& target, SOverhang across = {}, SOverhang down = {});
 
   // Only the rows between these shares of the height, counted from the top, are made, and a few beside them for the
   // filters. The others stay as they are.
@@ -31,12 +40,13 @@ public:
 private:
   unsigned char* NextTargetRow();  // null for one that is not made
   void Sum(const unsigned char* row, int weight);
-  void MakeWeights(int64_t width, int64_t columns);
+  void MakeWeights(int64_t width, int columns, SOverhang overhang);
   void Average();
 
   REN::CSurface& m_target;
   const int m_height, m_components;
   const size_t m_rowSize;
+  const SOverhang m_overhang;    // of the rows
   int m_firstRow = 0, m_endRow;  // of the target rows that are made
   int m_targetRows = 0;          // so far
 

@@ -26,7 +26,12 @@ struct SPageCache {
     double xScale, yScale, x, y;  // from pattern space to the tile's pixels
     auto operator<=>(const STileKey&) const = default;
   };
-  using SColorsKey = std::pair<const void*, const void*>;  // the shading, and the space that it is painted in
+  struct SColorsKey {
+    const void* shading;
+    const void *colorSpace, *paintedIn;
+    double from, to;  // the part of its axis, 0 to 1
+    auto operator<=>(const SColorsKey&) const = default;
+  };
 
   static constexpr size_t TileBytes = 16 << 20, ColorBytes = 1 << 20;
 

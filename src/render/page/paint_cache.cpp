@@ -11,6 +11,7 @@ CPaintCache::CPaintCache() = default;
 CPaintCache::~CPaintCache() = default;
 
 void CPaintCache::SetColor(CImageRenderer& renderer, CColorSpace* colorSpace, const DOC::CColor& color) {
+  colorSpace = renderer.GetDefaultColorSpaces().Replace(colorSpace);
   if (colorSpace == m_colorSpace && color == m_color) return;
   m_colorSpace = colorSpace;
   m_color = color;

@@ -34,10 +34,19 @@ BSE::CRect GetPartOfImage(BSE::CMatrix matrix, const BSE::CIntRect& pixels) {
   return std::isfinite(part.y1 + part.y2) ? part : UnitSquare();
 }
 
+// The image reaches from one share of the pixels to another.
+SOverhang GetOverhang(double from, double to, int pixels) {
+  const auto count = [pixels](double share) {
+    const double quarters = share * pixels * SOverhang::Quarters + 0.5;
+    return quarters >= 1 ? static_cast<int>(std::min(quarters, SOverhang::Quarters - 1.0)) : 0;
+  };
+  return {count(from), count(1 - to)};
+}
+
 }  // namespace
 
 // Upright images are stretched to whole pixels. Neighbours then meet without a seam, and an image that was reduced to
-// this size is merely copied.
+// this size is merely copied; reducing it takes the stretch out again.
 BSE::CMatrix CImageRenderer::GetImageMatrix() const {
   const BSE::CMatrix& m = m_state.matrix;
   if (m_shapeOnly || !m.IsAxisAligned()) return m;
@@ -52,11 +61,17 @@ BSE::CMatrix CImageRenderer::GetImageMatrix() const {
 
 SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix, const BSE::CIntRect& area) const {
   if (m_shapeOnly)
-    return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image,
+    return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image, m_defaultSpaces,
                        {INT_MAX, INT_MAX, MostGlyphPixels}, UnitSquare());
   const int64_t pixels = std::max(PixelsAlwaysAllowed, int64_t(2) * GetBounds().GetWidth() * GetBounds().GetHeight());
-  return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image,
-                     {CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels},
+  SImageLimits limits{CountPixels(matrix.a, matrix.b), CountPixels(matrix.c, matrix.d), pixels};
+  if (BSE::CMatrix toStretched = matrix; toStretched.Invert()) {
+    BSE::CRect place = UnitSquare();
+    toStretched.Concat(m_state.matrix).TransformRect(place);
+    limits.across = GetOverhang(place.x1, place.x2, limits.width);
+    limits.down = GetOverhang(1 - place.y2, 1 - place.y1, limits.height);
+  }
+  return DecodeImage(m_document.GetColorTransforms(), m_document.GetImages(), image, m_defaultSpaces, limits,
                      GetPartOfImage(matrix, area));
 }
 

@@ -58,7 +58,8 @@ private:
 CShadingBuilder::CShadingBuilder(CImageRenderer& renderer, const CObjectPtr& shading, const BSE::CIntRect& area,
                                  const BSE::CMatrix& matrix, bool isPattern)
     : m_renderer(renderer), m_factory(renderer.GetFactory()), m_shading(shading), m_area(area), m_matrix(matrix) {
-  m_colorSpace = CColorSpace::Create(renderer.GetDocument().GetDocument(), shading["ColorSpace"]);
+  CColorSpace* named = CColorSpace::Create(renderer.GetDocument().GetDocument(), shading["ColorSpace"]);
+  m_colorSpace = renderer.GetDefaultColorSpaces().Replace(named);
   if (!m_colorSpace) m_colorSpace = renderer.GetBlendingColorSpace();
   if (isPattern) m_background = ReadBackground(shading, *m_colorSpace);
   GetRect(m_box, shading["BBox"]);
@@ -93,23 +94,25 @@ EREI::CColGenPtr CShadingBuilder::CreateFunctionBased() {
   return m_factory.CreateType1Shading(m_colorSpace, toShading, m_background, domain, std::move(function));
 }
 
-// Of an axis that is far longer than the raster only the part on it gets a table: the whole would show in wide bands.
+// Of an axis that reaches beyond the raster only the part on it gets a table, where the whole would show in bands.
 SStretch CShadingBuilder::GetStretchToTabulate(const double axis[4], const BSE::CMatrix& toShading) const {
-  constexpr double LargestShare = 0.25;
+  constexpr double WidestStep = 2;  // pixels
   const double dx = axis[2] - axis[0], dy = axis[3] - axis[1], square = dx * dx + dy * dy;
   if (square == 0) return {};
   BSE::CMatrix toAxis(dx / square, 0, dy / square, 0, 0, 0);
   BSE::CRect seen = m_renderer.GetWholeArea();
   toAxis.Translate(-axis[0], -axis[1]).Concat(toShading).TransformRect(seen);
+  const double pixels = 1 / std::hypot(toAxis.a, toAxis.c);
   const SStretch part = {std::max(seen.x1, 0.0), std::min(seen.x2, 1.0)};
-  return part.from < part.to && seen.GetWidth() < LargestShare ? part : SStretch();
+  return part.from < part.to && pixels > WidestStep * EREI::SColorTable::Size ? part : SStretch();
 }
 
 // Colours at even steps of that stretch of the domain.
 bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch) const {
   auto& cache = m_renderer.GetDocument().GetPageCache().shadingColors;
-  const SPageCache::SColorsKey key(m_shading.Get(), m_renderer.GetBlendingColorSpace());
-  if (const auto* known = stretch.IsWhole() ? cache.Find(key) : nullptr) {
+  const SPageCache::SColorsKey key{m_shading.Get(), m_colorSpace, m_renderer.GetBlendingColorSpace(), stretch.from,
+                                   stretch.to};
+  if (const auto* known = cache.Find(key)) {
     table = known->value;
     return true;
   }
@@ -125,13 +128,13 @@ bool CShadingBuilder::FillColorTable(EREI::SColorTable& table, SStretch stretch)
   static_assert(CFunction::MaxOutputs <= DOC::CColor::MaxComponents);
   DOC::CColor color;
   color.SetCount(m_colorSpace->GetNumberOfComponents());
-  const int steps = std::size(table.pixels);
+  constexpr int steps = EREI::SColorTable::Size;
   for (int i = 0; i < steps; ++i) {
     const double t = from + (to - from) * (stretch.from + (stretch.to - stretch.from) * i / (steps - 1));
     function->Evaluate(&t, color.GetComponents());
     transform->ConvertColorComponents(color, table.pixels[i]);
   }
-  if (stretch.IsWhole()) cache.Add(key, {m_shading, table}, sizeof(table));
+  cache.Add(key, {m_shading, table}, sizeof(table));
   return true;
 }
 

@@ -20,12 +20,12 @@ private:
 
 CRegionRendering::CRegionRendering(CImageRenderer* renderer, const CPage& page,
                                    const CImageRendererDocument::SPageSetup& setup)
-    : m_page(page), m_renderer(renderer), m_setup(setup), m_resources(page.GetResources()) {
+    : m_page(page), m_renderer(renderer), m_setup(setup), m_resources(CResources::OfPage(page)) {
   const CResumedWork work(m_work);
   const CStreamPtr content = m_page.GetContents();
   if (!BSE::IsValidStream(content.Get())) return;
   m_scope.emplace(*renderer);
-  renderer->BeginContent();
+  renderer->BeginContent(m_resources);
   m_interpreter.emplace(renderer->GetDocument().GetDocument(), content, m_resources).BeginParseContent(*renderer, 0);
 }
 

@@ -64,14 +64,15 @@ void CImageRenderer::Interpret(BSE::IStream* content, CResources resources, cons
                                bool colored, const BSE::CMatrix& matrix) {
   if (!BSE::IsValidStream(content)) return;
   const CStateScope scope(*this);
-  BeginContent();
+  BeginContent(resources);
   PDFDOC::CContentStreamParser parser(m_document.GetDocument(), content, resources, initial, colored, matrix);
   parser.ParseContent(*this, 0);
 }
 
-void CImageRenderer::BeginContent() {
+void CImageRenderer::BeginContent(const CResources& resources) {
   SaveGraphicsState();
   m_patterns = new CImageRendererResources(m_state.matrix, m_patterns);
+  if (!m_shapeOnly) m_defaultSpaces = CDefaultColorSpaces(m_document.GetDocument(), resources);
 }
 
 // Graphics state.
@@ -80,12 +81,14 @@ CImageRenderer::CStateScope::CStateScope(CImageRenderer& renderer)
     : m_renderer(renderer),
       m_state(renderer.m_state),
       m_level(renderer.m_saved.size()),
-      m_patterns(renderer.m_patterns) {}
+      m_patterns(renderer.m_patterns),
+      m_defaultSpaces(renderer.m_defaultSpaces) {}
 
 CImageRenderer::CStateScope::~CStateScope() {
   m_renderer.m_state = m_state;
   if (m_renderer.m_saved.size() > m_level) m_renderer.m_saved.resize(m_level);
   m_renderer.m_patterns = m_patterns;
+  m_renderer.m_defaultSpaces = m_defaultSpaces;
 }
 
 void CImageRenderer::ConcatMatrix(const BSE::CMatrix& matrix) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "bse/object.h"
+#include "pdf/color/default_color_spaces.h"
 #include "pdf/document/resources.h"
 #include "pdfdoc/interpreter/graphics_operators.h"
 #include "render/page/grid_fit.h"
@@ -64,7 +65,7 @@ public:
   // Puts matrix, clip and saved states back when it ends, whatever happened meanwhile.
   class CStateScope;
   // For those who run an interpreter themselves: comes before it, within such a scope.
-  void BeginContent();
+  void BeginContent(const CResources& resources);
 
   // Without alpha, paint is opaque whatever its opacity, soft mask and blend mode say.
   enum ECompositingMode { WithAlpha, WithoutAlpha };
@@ -85,6 +86,8 @@ public:
   EREI::CColGenFactory& GetFactory() const { return m_surface->GetFactory(); }
   CImageRendererDocument& GetDocument() const { return m_document; }
   CColorSpace* GetBlendingColorSpace() const { return m_colorSpace; }
+  // Those of the content that is being painted.
+  const CDefaultColorSpaces& GetDefaultColorSpaces() const { return m_defaultSpaces; }
 
   // The paint that stands in for patterns and shadings that cannot be painted.
   EREI::CColGenPtr CreateMidGray() const;
@@ -180,6 +183,7 @@ private:
   std::vector<SState> m_saved;
 
   BSE::CObjectPtr<CImageRendererResources> m_patterns;  // of the content that is being painted
+  CDefaultColorSpaces m_defaultSpaces;
   CPaintCache m_fill;
   CPaintCache m_stroke;
   CSoftMaskCache m_softMasks;
@@ -206,6 +210,7 @@ private:
   SState m_state;
   size_t m_level;
   BSE::CObjectPtr<CImageRendererResources> m_patterns;
+  CDefaultColorSpaces m_defaultSpaces;
 };
 
 }  // namespace PDF

@@ -134,10 +134,14 @@ bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup)
     }
   }
   setup.rotation = BSE::NormalizeDegrees(int64_t(rotation) + m_params.m_additionalRotation);
-  if (!m_params.ComputePagePlacement(BSE::CRect(0, 0, width, height), setup.width, setup.height, setup.target)) {
+  const double unit = page.GetUserUnit();
+  BSE::CRect inPoints;
+  if (!m_params.ComputePagePlacement(BSE::CRect(0, 0, width * unit, height * unit), setup.width, setup.height,
+                                     inPoints)) {
     BSE::ReportError(GetErrorContext(), new BSE::CError(Code::BadMediaBox));
     return false;
   }
+  setup.target = BSE::CRect(inPoints.x1 / unit, inPoints.y1 / unit, inPoints.x2 / unit, inPoints.y2 / unit);
   LimitSize(setup);
   return true;
 }
@@ -208,7 +212,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   std::optional<BSE::CWorkLimit> limit;
   BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
   if (!renderer) return nullptr;
-  renderer->Interpret(page.GetContents(), page.GetResources());
+  renderer->Interpret(page.GetContents(), CResources::OfPage(page));
   FinishPage(*renderer, page, setup, *limit);
   return renderer;
 }

@@ -20,7 +20,8 @@ enum EShadingType { FunctionBased = 1, Axial, Radial, FreeTriangles, LatticeTria
 // The colours of an axial or radial shading at 256 steps of its domain, as pixels of the painted surface: made with
 // REN::CColorTransform::ConvertColor.
 struct SColorTable {
-  unsigned char pixels[256][REN::MostComponents] = {};
+  static constexpr int Size = 256;
+  unsigned char pixels[Size][REN::MostComponents] = {};
 };
 
 // What the three types share: pixels outside the shading show its background, or nothing.
