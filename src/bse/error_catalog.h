@@ -5,7 +5,6 @@ namespace BSE {
 
 // The bits of a code that tell how grave it is. Below the lower one lie the errno values.
 inline constexpr unsigned ErrorBit = 0x80000000, WarningBit = 0x8000, SeverityBits = ErrorBit | WarningBit;
-constexpr bool IsErrno(unsigned code) { return code < WarningBit; }
 
 inline constexpr unsigned UnknownError = 0x8030FFFF;
 

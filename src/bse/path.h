@@ -35,7 +35,8 @@ public:
   void AddRect(double x, double y, double width, double height);
   void AddRect(const CRect& rect);
   // Appends a vertex as it is.
-  void AddPoint(const CVertex& vertex) { m_vertices.push_back(vertex); }
+  void AddPoint(CVertex vertex) { AppendPointRecord() = vertex; }
+  CVertex& AppendPointRecord() { return m_vertices.emplace_back(); }  // to be filled in before the path grows again
   // Appends all of another path, mapped through a matrix when there is one.
   void AddPath(const CPath& path, const CTransformMatrix* matrix = nullptr);
 

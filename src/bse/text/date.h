@@ -43,9 +43,9 @@ public:
   // -1 stands for an absent part; an absent zone is the local one.
   bool Set(int16_t year, int16_t month, int16_t day, int16_t hour, int16_t minute, int16_t second, int16_t millisecond,
            int16_t zoneMinutes);
-  void SetOrClear(int16_t aYear, int16_t aMonth, int16_t aDay, int16_t aHour, int16_t aMinute, int16_t aSecond,
+  bool SetOrClear(int16_t aYear, int16_t aMonth, int16_t aDay, int16_t aHour, int16_t aMinute, int16_t aSecond,
                   int16_t aMillisecond, int16_t zoneMinutes) {
-    if (!Set(aYear, aMonth, aDay, aHour, aMinute, aSecond, aMillisecond, zoneMinutes)) Clear();
+    return Set(aYear, aMonth, aDay, aHour, aMinute, aSecond, aMillisecond, zoneMinutes) || Clear();
   }
   // From seconds since 1970, or now; `parts` says which to take.
   bool SetFromUTC(const int64_t* time = nullptr, unsigned parts = AllParts);

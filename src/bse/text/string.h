@@ -103,13 +103,13 @@ public:
     GetData()[0] = 0;
   }
 
-  // For callers that write into GetData() themselves: room for `length` units, then the length that came out (-1: up to
-  // the first 0). SetLength writes no terminator.
+  // For callers that write into GetData() themselves: room for `length` units, then the length that came out (-1 or -2:
+  // up to the first 0). SetLength writes no terminator.
   void Reserve(size_t length) {
     if (length >= m_size) Grow(length == NotFound ? length : length + 1);
   }
   size_t GetBufferLength() const { return m_size - 1; }
-  void SetLength(size_t length = NotFound) { m_length = length == NotFound ? StrLen(GetData()) : length; }
+  void SetLength(size_t length = NotFound) { m_length = length >= NotFound - 1 ? StrLen(GetData()) : length; }
 
   // Units that were copied with the terminator, or that a null buffer would need; 0 when they do not fit.
   size_t CopyTo(T* buffer, size_t size) const {

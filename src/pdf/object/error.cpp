@@ -2,7 +2,7 @@
 
 namespace PDF {
 
-CError::CError(unsigned code, int objectNumber) : BSE::CError(code) { AddObjectNumber(this, objectNumber); }
+CError::CError(TPDFErrorCode code, int objectNumber) : BSE::CError(code) { AddObjectNumber(this, objectNumber); }
 
 void AddObjectNumber(BSE::IError* error, int objectNumber) {
   auto* contextError = dynamic_cast<BSE::CContextError*>(error);

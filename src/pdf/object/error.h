@@ -5,10 +5,12 @@
 
 namespace PDF {
 
+using TPDFErrorCode = unsigned;  // one of PDF::Code
+
 class CError : public BSE::CError {
 public:
   // A number other than 0 becomes the property "Object No.".
-  explicit CError(unsigned code, int objectNumber = 0);
+  explicit CError(TPDFErrorCode code, int objectNumber = 0);
   CError* Clone() const override { return new CError(*this); }
 };
 
