@@ -1,5 +1,6 @@
 // Joins the linearizer to the saving of a PDF::CFile.
 #include "bse/error_context.h"
+#include "bse/shield.h"
 #include "bse/stream/buffered_stream.h"
 #include "linearizer/core/io.h"
 #include "linearizer/linearizer.h"
@@ -41,14 +42,9 @@ private:
 };
 
 PDLResult LinearizeStreams(PDStreamIO& saved, PDStreamIO& result, const PDF::CTextString& password) {
-  try {
+  return BSE::ShieldAndReport(nullptr, PDLResult::Failed, [&] {
     return LinearizeChannel(saved, result, {.user = std::string(password.GetView()), .owner = {}});
-  } catch (const BSE::CContextError* error) {
-    BSE::ReportCaught(nullptr, error);
-  } catch (const std::bad_alloc&) {
-    BSE::ReportCaught(nullptr, BSE::GetOutOfMemoryError());
-  }
-  return PDLResult::Failed;
+  });
 }
 
 }  // namespace

@@ -113,9 +113,7 @@ CObjectPtr CDocumentCopier::CopyThreads(const CObjectPtr& threads) {
   const CObjectPtr list = MakeArray();
   CListCopier copier(m_source, m_target);
   for (int i = 0; i < threads->GetSize(); ++i) list->Add(copier.CopyThread(threads[i]));
-  const CObjectPtr copy = m_target->CreateObject();
-  copy->SetValueObject(list);
-  return copy;
+  return MakeNumbered(*m_target, list);
 }
 
 }  // namespace PDF

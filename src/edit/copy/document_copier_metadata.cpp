@@ -5,6 +5,7 @@
 #include "meta/schema/schema_parser.h"
 #include "meta/xmp/copier.h"
 #include "pdf/file/file.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -52,10 +53,7 @@ bool CDocumentCopier::CopyMetadata() {
 
 CObjectPtr CDocumentCopier::CopyInfo() {
   const CObjectPtr source = m_sourceDocument->GetMetadata()->GetInfo(false);
-  if (!source) return nullptr;
-  const CObjectPtr entries = Traverse(GetDirect(source)), info = m_target->CreateObject();
-  info->SetValueObject(entries);
-  return info;
+  return source ? MakeNumbered(*m_target, Traverse(GetDirect(source))) : nullptr;
 }
 
 // What the source claims about PDF/A says nothing of the target.

@@ -10,13 +10,12 @@
 #include "pdf/file/file.h"
 #include "pdf/object/error.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
 
-static int AddAngles(int64_t first, int64_t second) {
-  return static_cast<int>((first % 360 + second % 360 + 720) % 360);
-}
+static int AddAngles(int64_t first, int second) { return BSE::NormalizeDegrees(first % 360 + second); }
 
 bool CDocumentCopier::CopyPages(int first, int last) {
   Prepare();
@@ -83,10 +82,7 @@ bool CDocumentCopier::FillPage(int number, const CPage& source, CPage& page) {
 
 CObjectPtr CDocumentCopier::CopyPageEntry(const char* key, const CObjectPtr& value) {
   const std::string_view name = key;
-  if (name == "Rotate") {
-    const int angle = AddAngles(value->GetIntegerValue(), m_rotation);
-    return angle ? MakeInteger(angle) : nullptr;
-  }
+  if (name == "Rotate") return Entry::Integer(AddAngles(value->GetIntegerValue(), m_rotation));
   if (name == "B" && value->IsArray()) return CopyBeads(value);
   return OnDictionaryEntry(key, name == "Resources" ? GetDirect(value) : value);
 }

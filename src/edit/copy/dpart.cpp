@@ -1,25 +1,22 @@
 #include "edit/copy/dpart.h"
 
-#include <unordered_set>
-
 #include "bse/system/trace.h"
 #include "pdf/document/document.h"
+#include "pdf/object/met_objects.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
 
 struct CDPart::SHierarchy {
   CDocument* document;
-  std::unordered_set<int> shown = {};  // the numbers of nodes, and of the arrays that list them
-
-  bool IsNew(const CObjectPtr& object) { return !object->IsIndirect() || shown.insert(object->GetObjNumber()).second; }
+  CMetObjects shown = {};  // nodes, and the arrays that list them
 };
 
 static void TracePartError(const char* text) { BSE::Trace("E", "PDF document parts", "%s", text); }
 
 bool CDPart::Load(const CObjectPtr& node, CDocument* document) {
   if (!m_hierarchy) m_hierarchy = std::make_shared<SHierarchy>(SHierarchy{document});
-  if (m_depth > MaxObjectNesting || !m_hierarchy->IsNew(node) || !Load(node)) return false;
+  if (m_depth > MaxObjectNesting || !m_hierarchy->shown.IsNew(node) || !Load(node)) return false;
   if (!node["DParts"]) {
     m_start = node["Start"];
     m_end = node["End"];
@@ -37,9 +34,9 @@ bool CDPart::Load(const CObjectPtr& node, CDocument* document) {
 
 const std::vector<BSE::CObjectPtr<CDPart>>& CDPart::GetChildren() {
   const CObjectPtr lists = m_object["DParts"];
-  if (std::exchange(m_hasChildren, true) || !lists->IsArray() || !m_hierarchy->IsNew(lists)) return m_children;
+  if (std::exchange(m_hasChildren, true) || !lists->IsArray() || !m_hierarchy->shown.IsNew(lists)) return m_children;
   for (int i = 0; i < lists->GetSize(); ++i)
-    if (const CObjectPtr list = lists[i]; list->IsArray() && m_hierarchy->IsNew(list))
+    if (const CObjectPtr list = lists[i]; list->IsArray() && m_hierarchy->shown.IsNew(list))
       for (int k = 0; k < list->GetSize(); ++k) AddChild(list[k]);
   return m_children;
 }

@@ -23,10 +23,7 @@ CObjectPtr CLinkCopier::FindCopy(const CObjectPtr& source) const {
 
 CObjectPtr CLinkCopier::BeginCopy(const CObjectPtr& source) {
   if (!m_target) return nullptr;
-  bool created;
-  CObjectPtr copy = source->IsIndirect()
-                        ? m_target->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
-                        : m_target->CreateObject();
+  CObjectPtr copy = m_target->GetOrCreateCopyOf(source);
   copy->Lock();
   return copy;
 }

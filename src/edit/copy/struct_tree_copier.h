@@ -8,7 +8,7 @@ namespace PDF {
 // The copies share object streams of their own, and the kids of an element come before all else that it leads to.
 class CStructTreeCopier : public CLinkCopier {
 public:
-  static constexpr unsigned Group = 2;
+  static constexpr unsigned Group = StructureObjectStream;
 
   CStructTreeCopier(CFile* source, CFile* target) : CLinkCopier(source, target) { SetGroup(Group); }
   CObjectPtr CopyStructTree(const CObjectPtr& root) { return Traverse(root); }

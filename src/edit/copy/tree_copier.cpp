@@ -1,10 +1,9 @@
 #include "edit/copy/tree_copier.h"
 
-#include <unordered_set>
-
 #include "bse/scoped_value.h"
 #include "bse/system/trace.h"
 #include "pdf/object/make.h"
+#include "pdf/object/met_objects.h"
 
 namespace PDF {
 
@@ -24,11 +23,12 @@ CObjectPtr CTreeCopier::Traverse(const CObjectPtr& object) {
 std::vector<CTreeCopier::SItem> CTreeCopier::ListItems(const CObjectPtr& root) {
   std::vector<SItem> items{{root, BeginCopy(root), 0, root["Count"]->GetIntegerValue() < 0}};
   std::vector<CObjectPtr> firsts{root["First"]};
-  std::unordered_set<int> met{root->GetObjNumber()};
+  CMetObjects met;
+  met.IsNew(root);
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].first = items.size();
     for (CObjectPtr child = std::move(firsts[i]); child; child = items.back().source["Next"]) {
-      if (child->IsIndirect() && !met.insert(child->GetObjNumber()).second) {
+      if (!met.IsNew(child)) {
         BSE::Trace("E", "pdfcopy", "Loop detected in tree for obj %d", child->GetObjNumber());
         break;
       }

@@ -10,12 +10,6 @@ namespace PDF {
 
 namespace {
 
-// A direct part of the collection, made when there is none; its owner is marked as changed.
-CObjectPtr GetPartToChange(const CObjectPtr& collection, const char* key, CEntries whenNew) {
-  collection->AddEntry(key, collection[key] ? collection[key] : MakeDictionary(whenNew));
-  return collection[key];
-}
-
 // A file may have a single value where ours has a list.
 void AppendToList(const CObjectPtr& dictionary, const char* key, const CObjectPtr& value) {
   CObjectPtr list = dictionary[key];
@@ -92,14 +86,14 @@ bool CCreator::AddSchemaField(const BSE::WChar* name, unsigned kind, int sortOrd
   const CObjectPtr collection = name ? GetCollectionToChange("AddSchemaField") : nullptr;
   if (!collection) return false;
   const BSE::CString key = BSE::WideToUtf8(name);
-  GetPartToChange(collection, "Schema", {{"Type", MakeName("CollectionSchema")}})
+  ProvideDictionary(collection, "Schema", {{"Type", MakeName("CollectionSchema")}})
       ->AddEntry(key, MakeDictionary({{"Type", MakeName("CollectionField")},
                                       {"Subtype", MakeName(Subtypes[kind < std::size(Subtypes) ? kind : 0])},
                                       {"N", MakeTextString(name)},
                                       {"O", MakeInteger(m_schemaFieldCount++)},
                                       {"V", visible ? nullptr : MakeBoolean(false)}}));
   if (sortOrder == Unsorted) return true;
-  const CObjectPtr sort = GetPartToChange(collection, "Sort", {{"Type", MakeName("CollectionSort")}});
+  const CObjectPtr sort = ProvideDictionary(collection, "Sort", {{"Type", MakeName("CollectionSort")}});
   AppendToList(sort, "S", MakeName(key.GetData()));
   AppendToList(sort, "A", MakeBoolean(sortOrder == Ascending));
   return true;

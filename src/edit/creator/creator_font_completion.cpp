@@ -161,7 +161,7 @@ bool CCreator::CompleteSimpleFont(CFont* font) {
   // Before the program is cut down: a font without an encoding of its own has that of the program.
   if (program || dictionary["ToUnicode"]) {
     const CObjectPtr map = CFontDictionaryWriter(*this).WriteToUnicode(*font->CreateToUnicode(), name, usage);
-    map ? void(dictionary->AddEntry("ToUnicode", map)) : dictionary->DeleteEntry("ToUnicode");
+    SetOrDeleteEntry(dictionary, "ToUnicode", map);
   }
   KeepUsedDifferences(dictionary, usage);
   font->flags |= CFont::CutDown;

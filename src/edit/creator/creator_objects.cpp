@@ -1,7 +1,9 @@
 // Functions, shadings, soft masks, groups, and the XObjects that need no image file.
 #include "bse/stream/memory_stream.h"
 #include "edit/creator/creator.h"
+#include "pdf/color/color_array.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -20,8 +22,7 @@ CObjectPtr MakeIntervals(unsigned count, const double* bounds) {
 CObjectPtr CCreator::CreateStream(CEntries entries, BSE::IStream* data) {
   if (!BSE::IsValidStream(data) || !data->Rewind()) return nullptr;
   const CObjectPtr object = AddEntries(CreateObject(), entries);
-  const CStreamPtr encoder = object->OnGetEncodeFilter("FlateDecode", nullptr);
-  return encoder && encoder->CopyFrom(data, BSE::CopyAll) && encoder->Finish() ? object : nullptr;
+  return StoreDeflated(object, *data) ? object : nullptr;
 }
 
 CObjectPtr CCreator::CreateSampledFunction(unsigned inputs, unsigned outputs, const double* domain, const double* range,
@@ -56,11 +57,10 @@ CObjectPtr CCreator::CreateSoftMask(bool alpha, const CObjectPtr& group) {
 
 CObjectPtr CCreator::CreateFunctionShading(const BSE::CRect& box, CColorSpace* space, const DOC::CColor& background,
                                            const CObjectPtr& function) {
-  const std::span components(background.GetComponents(), background.GetCount());
   return MakeDictionary({{"Type", MakeName("Shading")},
                          {"ShadingType", MakeInteger(1)},
                          {"ColorSpace", GetDefinition(space)},
-                         {"Background", background.IsSet() ? MakeRealArray(components) : nullptr},
+                         {"Background", Entry::Color(background)},
                          {"BBox", CreateRectArray(box)},
                          {"Function", function}});
 }
@@ -75,9 +75,8 @@ CObjectPtr CCreator::CreateTransparencyGroup(CColorSpace* space, bool isolated, 
 
 CObjectPtr CCreator::CreateAlternateImage(bool defaultForPrinting, const CObjectPtr& image,
                                           const CObjectPtr& optionalContent) {
-  return MakeDictionary({{"Image", image},
-                         {"DefaultForPrinting", defaultForPrinting ? MakeBoolean(true) : nullptr},
-                         {"OC", optionalContent}});
+  return MakeDictionary(
+      {{"Image", image}, {"DefaultForPrinting", Entry::Flag(defaultForPrinting)}, {"OC", optionalContent}});
 }
 
 CObjectPtr CCreator::CreateOPI(const char* fileName, unsigned width, unsigned height, const double (&position)[8]) {

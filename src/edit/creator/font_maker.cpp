@@ -96,8 +96,7 @@ CObjectPtr CFontMaker::GetDescriptor() {
     descriptor->AddEntry("MissingWidth", MakeInteger(width));
   if (!m_request.embed) return m_descriptors[key] = descriptor;
 
-  const CObjectPtr file = m_document.GetFile()->CreateObject();
-  file->SetValueObject(MakeDictionary());
+  const CObjectPtr file = MakeNumbered(*m_document.GetFile(), MakeDictionary());
   file->Encode(BSE::MakeObject<BSE::CMemoryStream>(), nullptr, nullptr);  // until the program is embedded
   descriptor->AddEntry(CFontDescriptor::GetFontFileKey(m_program->GetFontFileType()), file);
   return descriptor;

@@ -101,14 +101,13 @@ void CDocumentDriver::CopyFunctionRefs(CTransferFunctions& functions, CContainer
 }
 
 static void CopyVertices(IPath& source, IPath& target) {
-  constexpr uint8_t CommandBits = 0x0F;
   if (BSE::CPath* from = source.GetStorage(), *to = target.GetStorage(); from && to) {
     *to = *from;
     return;
   }
   const auto generator = target.CreateVertexGenerator();
   const auto extractor = source.CreateVertexExtractor();
-  for (BSE::CVertex vertex; ((vertex = extractor->GetNext()).command & CommandBits) != BSE::CVertex::End;)
+  for (BSE::CVertex vertex; ((vertex = extractor->GetNext()).command & ~BSE::CVertex::Closes) != BSE::CVertex::End;)
     generator->Add(vertex);
 }
 

@@ -42,7 +42,7 @@ bool CEditorPage::WriteBack() {
   try {
     m_content->Begin(m_content->GetTarget()->CreateOperatorGenerator(&watch));
     for (const CElementPtr& element : m_elements) m_content->Add(element);
-    watch.hasFailed = false;
+    watch.hasFailed = false;  // what was reported so far does not keep the content from being stored
     return m_content->End(true) && !watch.hasFailed;
   } catch (...) {
     m_content->Abandon();

@@ -26,7 +26,7 @@ CObjectPtr DefinePalette(const CCodec& codec, CFile& file) {
   std::vector<unsigned char> table;
   for (size_t i = 0; i < palette.size(); i += isGray ? 3 : 1) table.push_back(palette[i]);
   const CObjectPtr lookup = file.CreateObject();
-  if (!StoreDeflated(lookup, *BSE::MakeObject<BSE::CMemoryStream>(table.data(), table.size()))) return nullptr;
+  if (!StoreDeflated(lookup, table.data(), table.size())) return nullptr;
   return MakeArray(
       {MakeName("Indexed"), MakeName(isGray ? "DeviceGray" : "DeviceRGB"), MakeInteger(entries - 1), lookup});
 }

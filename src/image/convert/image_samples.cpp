@@ -2,11 +2,11 @@
 #include <climits>
 
 #include "bse/error_codes.h"
-#include "bse/stream/copy_in_blocks.h"
 #include "bse/work_limit.h"
 #include "image/convert/color_filters.h"
 #include "image/convert/mask_filters.h"
 #include "image/convert/new_image.h"
+#include "pdf/color/color_array.h"
 #include "pdf/file/file.h"
 #include "pdf/object/make.h"
 
@@ -23,11 +23,6 @@ CImage CreateMaskImage(const CImage& image, int bits) {
   else
     mask.SetColorSpace(MakeName("DeviceGray"));
   return mask;
-}
-
-bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data) {
-  const CStreamPtr encoder = object->OnGetEncodeFilter("FlateDecode", nullptr);
-  return encoder && data.Rewind() && BSE::CopyInBlocks(data, *encoder) && encoder->Finish();
 }
 
 // Missing data is made up for, so a few bytes could ask for samples that fill the disk.
@@ -142,7 +137,7 @@ void CImage::ConvertMatte(const CObjectPtr& space) {
   AddEntriesOf(copy, mask);
   if (!stored)
     for (const char* key : {"Filter", "DecodeParms"}) copy->DeleteEntry(key);
-  copy.SetMatte(MakeRealArray({converted.GetComponents(), size_t(converted.GetCount())}));
+  copy.SetMatte(CreateColorArray(converted));
   SetSMask(copy);
 }
 

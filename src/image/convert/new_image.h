@@ -13,7 +13,4 @@ CObjectPtr CreateBlackMatte(int components);
 const char* GetFilterName(int compression);
 CObjectPtr CreateFaxParameters(int compression, int width);  // null for any other compression
 
-// Compresses all of the data now, and makes it that of the object.
-bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data);
-
 }  // namespace PDF

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "bse/scoped_value.h"
 #include "bse/system/uuid.h"
 #include "interactive/annotations/entries.h"
 #include "pdf/color/color_array.h"
@@ -72,9 +73,10 @@ CAnnotation::~CAnnotation() {
 
 bool CAnnotation::Load(const CObjectPtr& dictionary, CPage_new* page) {
   if (!LoadCommon(dictionary, page)) return false;
-  m_isLoading = true;
+  const BSE::CScopedValue loading(m_isLoading, true);
   LoadEntries();
-  m_isLoading = m_needsUpdate = m_isDatePending = false;
+  MendRect();
+  m_needsUpdate = m_isDatePending = false;
   return true;
 }
 
@@ -102,9 +104,7 @@ void CAnnotation::Register() {
 
 CPage_new* CAnnotation::GetPage() const { return m_page ? CPage(m_page).GetOrCreateSemanticPage() : nullptr; }
 int CAnnotation::GetPageRotation() const { return CPage(m_page).GetRotate(); }
-CDocument* CAnnotation::GetDocument() const {
-  return m_file && m_file->m_file ? m_file->m_file->GetDocument() : nullptr;
-}
+CDocument* CAnnotation::GetDocument() const { return GetLinkedDocument(m_file); }
 
 void CAnnotation::SetPage(CPage_new* page) {
   AttachPage(page);
@@ -157,7 +157,7 @@ void CAnnotation::Change(const char* key, const CObjectPtr& value) {
 CObjectPtr CAnnotation::GetArrayToChange(const char* key) {
   const CObjectPtr old = GetEntry(key);
   if (FindChange(key) && old->IsArray()) return old;
-  CObjectPtr copy = new CArrayObject;
+  CObjectPtr copy = MakeArray();
   for (int i = 0; old->IsArray() && i < old->GetSize(); ++i) copy->Add(old[i]);
   SetEntry(key, copy);
   return copy;

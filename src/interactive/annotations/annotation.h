@@ -14,6 +14,7 @@
 #include "doc/color.h"
 #include "interactive/annotations/appearance_set.h"
 #include "interactive/annotations/border.h"
+#include "interactive/annotations/field_flags.h"
 #include "interactive/appearance/form_builder.h"
 #include "pdf/object/file_link.h"
 #include "pdf/object/semantic_object.h"
@@ -26,7 +27,7 @@ class CContentGeneratorEx;
 class CDocument;
 class CPage_new;
 
-class CAnnotation : public CSemanticObject {
+class CAnnotation : public CSemanticObject, public SFieldFlags {
 public:
   // Numbers of the subtypes; 0 stands for any other name.
   enum ESubtype : uint8_t {
@@ -61,18 +62,6 @@ public:
   enum EAppearance { Normal, Rollover, Down };
   enum EHighlightMode { NoHighlight, Invert, Outline, Push, Toggle };
   enum EFieldType { Button, TextField, Choice, Signature, NoField };
-  enum EFieldFlag {
-    ReadOnly = 1,
-    Required = 2,
-    Multiline = 1 << 12,
-    Password = 1 << 13,
-    Radio = 1 << 15,
-    Pushbutton = 1 << 16,
-    Combo = 1 << 17,
-    MultiSelect = 1 << 21,
-    Comb = 1 << 24,
-    RichText = 1 << 25
-  };
 
   // Making. (annotation_factory.cpp)
 
@@ -220,6 +209,8 @@ protected:
   [[nodiscard]] virtual bool SaveEntries() { return true; }
   // The colour of one whose dictionary names none.
   virtual DOC::CColor GetUsualColor() const { return {}; }
+  // Where it shows by points of its own, for a file whose rectangle misses them all; empty when it has none.
+  virtual BSE::CRect GetMarkedArea() const { return {}; }
   virtual CObjectPtr GetOwnFieldEntry(const char* key) const { return GetEntry(key); }
 
   // What was set for a key, else what the dictionary has. Keys are literals; a null value removes the entry.
@@ -275,6 +266,7 @@ private:
 
   static BSE::CObjectPtr<CAnnotation> Create(const CObjectPtr& dictionary, CPage_new* page, CDocument* document);
   bool LoadCommon(const CObjectPtr& dictionary, CPage_new* page);
+  void MendRect();
   bool SaveCommon(CDocument* document);
   bool CreateDictionary();
   void Register();

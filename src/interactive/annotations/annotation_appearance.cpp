@@ -1,6 +1,7 @@
 // The forms that show an annotation, and what all subtypes need to draw one.
 #include <cstring>
 
+#include "bse/scoped_value.h"
 #include "interactive/annotations/annotation.h"
 #include "interactive/annotations/entries.h"
 #include "interactive/appearance/device_color.h"
@@ -12,7 +13,7 @@ namespace PDF {
 
 void CAnnotation::SetAppearanceState(const char* name) {
   if (name ? EqualsName(m_state, name) : !GetAppearanceState()) return;
-  m_state = name ? new CNameObject(name) : nullptr;
+  m_state = name ? MakeName(name) : nullptr;
   MarkModified();
 }
 
@@ -38,12 +39,9 @@ const char* CAnnotation::GetAppearanceStateName(int position) const {
 CObjectPtr CAnnotation::GetAppearanceToPaint(bool isOutdated) {
   CObjectPtr form = GetAppearance(Normal, GetAppearanceState());
   if (form && !isOutdated) return form;
-  struct SScope {
-    CObjectPtr*& target;
-    ~SScope() { target = nullptr; }
-  } scope{m_painted = &form};
+  const BSE::CScopedValue painting(m_painted, &form);
   GenerateAppearance(Normal, GetAppearanceState(), true);  // one that may be faulty is better than none
-  return CObjectPtr(form);
+  return form;
 }
 
 // Drawing.

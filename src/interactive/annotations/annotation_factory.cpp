@@ -19,19 +19,14 @@ namespace PDF {
 namespace {
 
 template <class T>
-CAnnotation* Make(CAnnotation::ESubtype) {
+CAnnotation* Make() {
   return new T;
-}
-
-template <class T>
-CAnnotation* MakeGeneric(CAnnotation::ESubtype subtype) {
-  return new T(subtype);
 }
 
 constexpr struct {
   char name[16];
   CAnnotation::ESubtype subtype;
-  CAnnotation* (*make)(CAnnotation::ESubtype);
+  CAnnotation* (*make)() = nullptr;  // null without a class of its own
 } Subtypes[] = {
     {"Widget", CAnnotation::Widget, Make<CWidgetAnnotation>},
     {"Link", CAnnotation::Link, Make<CLinkAnnotation>},
@@ -50,14 +45,14 @@ constexpr struct {
     {"StrikeOut", CAnnotation::StrikeOut, Make<CStrikeOutAnnotation>},
     {"Stamp", CAnnotation::Stamp, Make<CStampAnnotation>},
     {"Ink", CAnnotation::Ink, Make<CInkAnnotation>},
-    {"Caret", CAnnotation::Caret, MakeGeneric<CGenericMarkupAnnotation>},
-    {"Sound", CAnnotation::Sound, MakeGeneric<CGenericMarkupAnnotation>},
-    {"Movie", CAnnotation::Movie, MakeGeneric<CGenericAnnotation>},
-    {"Screen", CAnnotation::Screen, MakeGeneric<CGenericAnnotation>},
-    {"PrinterMark", CAnnotation::PrinterMark, MakeGeneric<CGenericAnnotation>},
-    {"TrapNet", CAnnotation::TrapNet, MakeGeneric<CGenericAnnotation>},
-    {"Watermark", CAnnotation::Watermark, MakeGeneric<CGenericAnnotation>},
-    {"3D", CAnnotation::ThreeD, MakeGeneric<CGenericAnnotation>},
+    {"Caret", CAnnotation::Caret},
+    {"Sound", CAnnotation::Sound},
+    {"Movie", CAnnotation::Movie},
+    {"Screen", CAnnotation::Screen},
+    {"PrinterMark", CAnnotation::PrinterMark},
+    {"TrapNet", CAnnotation::TrapNet},
+    {"Watermark", CAnnotation::Watermark},
+    {"3D", CAnnotation::ThreeD},
 };
 
 }  // namespace
@@ -72,10 +67,11 @@ BSE::CObjectPtr<CAnnotation> CAnnotation::CreateBySubtype(const char* name) {
   if (!name) return nullptr;
   const auto* entry = std::ranges::find_if(Subtypes, [name](const auto& e) { return strcmp(e.name, name) == 0; });
   const bool isKnown = entry != std::end(Subtypes);
-  if (!isKnown || entry->make == MakeGeneric<CGenericAnnotation> ||
-      entry->make == MakeGeneric<CGenericMarkupAnnotation>)
-    BSE::Trace("I", AnnotationTrace, "Annotation type \"%s\".", name);
-  return isKnown ? entry->make(entry->subtype) : new CGenericAnnotation(name);
+  if (isKnown && entry->make) return entry->make();
+  BSE::Trace("I", AnnotationTrace, "Annotation type \"%s\".", name);
+  if (!isKnown) return new CGenericAnnotation(name);
+  if (entry->subtype == Caret || entry->subtype == Sound) return new CGenericMarkupAnnotation(entry->subtype);
+  return new CGenericAnnotation(entry->subtype);
 }
 
 BSE::CObjectPtr<CAnnotation> CAnnotation::Create(const CObjectPtr& dictionary, CPage_new* page, CDocument* document) {

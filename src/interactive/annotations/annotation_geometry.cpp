@@ -1,6 +1,7 @@
 // Where an annotation lies, and where on the page its appearance goes.
 #include <algorithm>
 
+#include "bse/scoped_value.h"
 #include "bse/system/trace.h"
 #include "interactive/annotations/annotation.h"
 #include "interactive/annotations/entries.h"
@@ -33,10 +34,8 @@ bool CAnnotation::Transform(const BSE::CMatrix& matrix) {
   if (!IsNegligible(matrix.GetRotation())) BSE::Trace("E", Component, "Rotating annotations is not implemented.");
   BSE::CRect rect = m_rect;
   matrix.TransformRect(rect);
-  const bool datesAutomatically = std::exchange(m_datesAutomatically, false);
-  const bool resized = Resize(rect);
-  m_datesAutomatically = datesAutomatically;
-  return resized;
+  const BSE::CScopedValue keepsDate(m_datesAutomatically, false);
+  return Resize(rect);
 }
 
 void CAnnotation::RescaleAboutCentre(const BSE::CRect& reference, const BSE::CMatrix& first,
@@ -61,7 +60,14 @@ bool CAnnotation::MapToRect(std::span<double> coordinates, const BSE::CRect& rec
 }
 
 void CAnnotation::FitRect(std::span<const double> coordinates, double margin) {
-  m_rect = Inset(GetPointsBoundingBox(coordinates), -margin, -margin);
+  m_rect = GetBoxAround(coordinates, margin);
+}
+
+// Some writers get the rectangle wrong, which no viewer minds as long as there is no appearance to be placed in it.
+void CAnnotation::MendRect() {
+  if (m_object["AP"]) return;
+  const BSE::CRect marked = GetMarkedArea();
+  if (!marked.IsEmpty() && marked.Intersect(m_rect).IsEmpty()) m_rect = marked;
 }
 
 // Quadrilaterals.
@@ -72,7 +78,7 @@ void CAnnotation::SetQuadPoints(std::span<const double> values) { Change("QuadPo
 void CAnnotation::AddQuad(const BSE::CRect& r) {
   const CObjectPtr values = GetArrayToChange("QuadPoints");
   if (r != BSE::CRect())
-    for (double value : {r.x1, r.y2, r.x2, r.y2, r.x1, r.y1, r.x2, r.y1}) values->Add(new CRealObject(value));
+    for (double value : {r.x1, r.y2, r.x2, r.y2, r.x1, r.y1, r.x2, r.y1}) values->Add(MakeReal(value));
   MarkModified();
 }
 

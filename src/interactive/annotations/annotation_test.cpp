@@ -11,7 +11,7 @@ TEST(Annotation, ThereIsOneForEachDictionaryWithASubtype) {
   CPage page = document.GetPage(1);
   ASSERT_EQ(page.GetAnnotationCount(), 3);
   BSE::CObjectPtr<CAnnotation> caret = page.GetAnnotation(0);
-  EXPECT_TRUE(caret->IsMarkup() && caret->GetSubtypeId() == 14);
+  EXPECT_TRUE(caret->IsMarkup() && caret->GetSubtypeId() == CAnnotation::Caret);
   EXPECT_EQ(page.GetAnnotation(1)->GetSubtypeId(), CAnnotation::Other);
   EXPECT_EQ(page.GetAnnotation(2), caret);
   EXPECT_EQ(caret->GetPage(), page.GetSemanticPage());

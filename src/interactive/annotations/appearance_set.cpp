@@ -4,7 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
-#include "pdf/object/direct_object.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -24,14 +24,14 @@ void CAppearanceSet::Read(const CObjectPtr& dictionary) {
 }
 
 CObjectPtr CAppearanceSet::Write() {
-  const CObjectPtr all = new CDictionaryObject;
+  const CObjectPtr all = MakeDictionary();
   const std::vector<const char*> states = GetStates();
   for (int kind = 0; kind < KindCount; ++kind) {
     if (const CObjectPtr form = Get(kind, nullptr)) {
       all->AddEntry(KindKeys[kind], form);
       continue;
     }
-    const CObjectPtr forms = new CDictionaryObject;
+    const CObjectPtr forms = MakeDictionary();
     for (const char* state : states)
       if (const CObjectPtr form = Get(kind, state)) forms->AddEntry(state, form);
     if (forms->GetSize() > 0) all->AddEntry(KindKeys[kind], forms);

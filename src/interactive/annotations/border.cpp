@@ -68,7 +68,7 @@ bool CAnnotBorderStyle::Read(const CObjectPtr& dictionary) {
 }
 
 CObjectPtr CAnnotBorderStyle::Write() const {
-  CObjectPtr dictionary = new CDictionaryObject;
+  CObjectPtr dictionary = MakeDictionary();
   SetOrDeleteEntry(dictionary, "W", Entry::Real(m_width, UsualWidth));
   if (m_style != Solid) dictionary->AddEntry("S", Entry::Name(BorderStyles[m_style]));
   if (m_style == Dashed && m_dashes != std::vector{UsualDash}) dictionary->AddEntry("D", MakeRealArray(m_dashes));
@@ -95,11 +95,8 @@ bool CAppearanceCharacts::Load(const CObjectPtr& dictionary) {
 
 PDF::CObject* CAppearanceCharacts::Serialize(CDocument* document) {
   if (m_object && !m_needsUpdate) return m_object;
-  if (!m_object) {
-    m_object = document ? document->GetFile()->CreateObject() : nullptr;
-    if (!m_object) return nullptr;
-    m_object->SetValueObject(new CDictionaryObject);
-  }
+  if (!m_object && document) m_object = MakeNumbered(*document->GetFile(), MakeDictionary());
+  if (!m_object) return nullptr;
   SetOrDeleteEntry(m_object, "BG", Entry::Color(m_background));
   SetOrDeleteEntry(m_object, "BC", Entry::Color(m_borderColor));
   m_needsUpdate = false;

@@ -4,13 +4,9 @@
 
 #include "bse/stream/read_at_most.h"
 #include "bse/work_limit.h"
-#include "pdf/color/color_array.h"
-#include "pdf/object/values.h"
+#include "pdf/file/file.h"
 
 namespace PDF::Entry {
-
-CObjectPtr Date(const BSE::CDate& date) { return date.IsSet() ? CreateDateString(date) : nullptr; }
-CObjectPtr Color(const DOC::CColor& color) { return color.IsSet() ? CreateColorArray(color) : nullptr; }
 
 std::vector<double> ReadNumbers(const CObjectPtr& array) {
   constexpr int64_t WorkForEach = 200;  // it is written into content and read again
@@ -31,6 +27,12 @@ CString ReadText(const CObjectPtr& object) {
   CString text = data ? CString(BSE::ReadAtMost(*data, LongestText)) : object->GetStringValue();
   BSE::CWorkLimit::Spend(WorkForByte * text.GetLength());
   return text;
+}
+
+CObjectPtr MakeLongText(const CString& text, CFile& file, bool allowsStream) {
+  constexpr int LongestString = 32767;
+  const CObjectPtr stream = allowsStream && text.GetLength() > LongestString ? file.CreateObject() : nullptr;
+  return stream && StoreDeflated(stream, text.GetData(), text.GetLength()) ? stream : MakeString(text);
 }
 
 std::string FormatFixed(double value) {

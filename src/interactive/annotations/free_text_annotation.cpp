@@ -30,21 +30,15 @@ bool CFreeTextAnnotation::SaveEntries() {
   BuildDA();
   Write("DA", Entry::String(m_defaultAppearance));
   if (GetRD() == std::array<double, 4>{}) Write("RD", nullptr);
-  return SaveRichContents(rich);
+  SaveRichContents(rich);
+  return true;
 }
 
-// A text that is too long for a string goes into a stream, where the version allows that.
-bool CFreeTextAnnotation::SaveRichContents(const CString& text) {
-  constexpr int LongestString = 32767;
-  if (m_object["RC"]->IsStream()) return true;
+void CFreeTextAnnotation::SaveRichContents(const CString& text) {
+  if (m_object["RC"]->IsStream()) return;
   CDocument* document = GetDocument();
-  if (text.GetLength() <= LongestString || !document || document->GetConformanceCode() < CConformance::Pdf15) {
-    Write("RC", Entry::String(text));
-    return true;
-  }
-  const CObjectPtr stream = CreateAppearanceStream(*document->GetFile(), EFormUse::Stored, text.GetView());
-  if (stream) Write("RC", stream);
-  return stream;
+  if (text.IsEmpty() || !document) return Write("RC", Entry::String(text));
+  Write("RC", Entry::MakeLongText(text, *document->GetFile(), document->GetConformanceCode() >= CConformance::Pdf15));
 }
 
 // Texts.
@@ -102,10 +96,10 @@ bool CFreeTextAnnotation::ParseDA() {
 
 bool CFreeTextAnnotation::BuildDA() {
   if (!m_font) return !m_defaultAppearance.IsEmpty();
-  constexpr const char* Operators[] = {"g ", "rg ", "k "};
   std::string text;
   if (IsDeviceColor(m_textColor))
-    text = Entry::FormatComponents(m_textColor, ' ') + Operators[GetDeviceFamily(m_textColor)];
+    text = Entry::FormatComponents(m_textColor, ' ') +
+           CContentGenerator::GetColorOperator(GetDeviceFamily(m_textColor), false) + ' ';
   text = text + '/' + CStandardFontTable::Get(*m_font).name + ' ' + Entry::FormatFixed(m_fontSize) + " Tf";
   m_defaultAppearance = CString(text);
   m_font.reset();
@@ -113,8 +107,15 @@ bool CFreeTextAnnotation::BuildDA() {
 }
 
 EStandardFont CFreeTextAnnotation::GetFont() { return ParseDA() ? *m_font : Helvetica; }
-double CFreeTextAnnotation::GetFontSize() { return ParseDA(), m_fontSize; }
-const DOC::CColor& CFreeTextAnnotation::GetTextColor() { return ParseDA(), m_textColor; }
+double CFreeTextAnnotation::GetFontSize() {
+  ParseDA();
+  return m_fontSize;
+}
+
+const DOC::CColor& CFreeTextAnnotation::GetTextColor() {
+  ParseDA();
+  return m_textColor;
+}
 
 void CFreeTextAnnotation::SetFont(EStandardFont font) {
   if (font == GetFont()) return;
@@ -205,7 +206,7 @@ BSE::CRect CFreeTextAnnotation::DrawBox(CAPGenerator& generator, const BSE::CRec
   if (isFilled) generator.SetDeviceFill(GetColor());
   if (GetOpacity() != 1 && !IsPdfA1()) generator.SetFillAlpha(GetOpacity());
   AddRectangle(generator, outline);
-  PaintPath(generator, isFilled, isStroked);
+  generator.PaintPath(isFilled, isStroked);
   generator.SetFillAlpha(1);
   return outline;
 }

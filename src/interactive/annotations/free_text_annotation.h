@@ -49,7 +49,7 @@ public:
 private:
   void LoadEntries() override;
   bool SaveEntries() override;
-  bool SaveRichContents(const CString& text);
+  void SaveRichContents(const CString& text);
   DOC::CColor GetInkColor() const;
   BSE::CRect DrawBox(CAPGenerator& generator, const BSE::CRect& box) const;
   CObjectPtr DrawPlainForm(const BSE::CRect& box, const BSE::CRect& whole, bool skipCreatorFonts, bool& isSound);

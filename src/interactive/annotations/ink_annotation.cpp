@@ -46,15 +46,6 @@ void StrokeSmoothly(CContentGeneratorEx& generator, std::span<const BSE::CPoint>
 
 }  // namespace
 
-// As with marked text, a rectangle that misses all of the ink is a writer's mistake.
-void CInkAnnotation::LoadEntries() {
-  LoadMarkup();
-  if (m_object["AP"] || GetEntry("InkList")[0]->GetSize() < 2) return;
-  const BSE::CRect stated = m_rect;
-  FitRectToInk();
-  if (!m_rect.Intersect(stated).IsEmpty()) m_rect = stated;
-}
-
 std::vector<std::vector<double>> CInkAnnotation::GetInkList() const {
   constexpr int64_t RoomForNumber = 100;  // with what is drawn for it
   const CObjectPtr list = GetEntry("InkList");
@@ -70,11 +61,15 @@ void CInkAnnotation::AddInkPath(std::span<const double> coordinates) {
   MarkForUpdate();
 }
 
-void CInkAnnotation::FitRectToInk() {
+BSE::CRect CInkAnnotation::GetMarkedArea() const {
+  return GetEntry("InkList")[0]->GetSize() < 2 ? BSE::CRect() : GetInkBox();
+}
+
+BSE::CRect CInkAnnotation::GetInkBox() const {
   std::vector<double> all;
   for (const std::vector<double>& path : GetInkList())
     all.insert(all.end(), path.begin(), path.end() - path.size() % 2);
-  FitRect(all, std::max(GetBorder()->GetWidth(), 1.0));
+  return GetBoxAround(all, std::max(GetBorder()->GetWidth(), 1.0));
 }
 
 bool CInkAnnotation::Resize(const BSE::CRect& rect) {

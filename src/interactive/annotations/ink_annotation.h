@@ -12,13 +12,14 @@ public:
   // For each stroke x and y in turn.
   std::vector<std::vector<double>> GetInkList() const;
   void AddInkPath(std::span<const double> coordinates);
-  void FitRectToInk();  // counts as no change
+  void FitRectToInk() { m_rect = GetInkBox(); }  // counts as no change
 
   bool Resize(const BSE::CRect& rect) override;
   bool GenerateAppearance(EAppearance kind, const char* state, bool skipCreatorFonts) override;
 
 private:
-  void LoadEntries() override;
+  BSE::CRect GetInkBox() const;
+  BSE::CRect GetMarkedArea() const override;
   DOC::CColor GetUsualColor() const override { return {0, 0, 0}; }
 };
 

@@ -27,7 +27,7 @@ bool CShapeAnnotation::DrawClosedShape(EAppearance kind, const char* state, cons
     const bool isStroked = HasOutline() && SetUpStroke(generator, GetColor());
     if (interior.IsSet()) SetFill(generator, GetDeviceColorSpace(GetDeviceFamily(interior)), interior);
     addPath(generator);
-    PaintPath(generator, interior.IsSet(), isStroked);
+    generator.PaintPath(interior.IsSet(), isStroked);
   });
 }
 
@@ -58,14 +58,7 @@ void CSquareAnnotation::AddPath(CContentGeneratorEx& generator, const BSE::CRect
 }
 
 void CCircleAnnotation::AddPath(CContentGeneratorEx& generator, const BSE::CRect& box) const {
-  const auto [left, bottom, right, top] = box;
-  const double x = (left + right) / 2, y = (bottom + top) / 2;
-  const double kx = CircleControlDistance * box.GetWidth() / 2, ky = CircleControlDistance * box.GetHeight() / 2;
-  generator.MoveTo(left, y);
-  generator.CurveTo(left, y - ky, x - kx, bottom, x, bottom);
-  generator.CurveTo(x + kx, bottom, right, y - ky, right, y);
-  generator.CurveTo(right, y + ky, x + kx, top, x, top);
-  generator.CurveTo(x - kx, top, left, y + ky, left, y);
+  TraceEllipse(generator, box.x1, box.y1, box.x2, box.y2);
   generator.ClosePath();
 }
 

@@ -42,13 +42,7 @@ CObjectPtr CreateZigzag(CFile& file, EFormUse use, const BSE::CMatrix& matrix) {
 
 }  // namespace
 
-// Some writers get the rectangle wrong, which no viewer minds as long as there is no appearance to be placed in it.
-void CTextMarkupAnnotation::LoadEntries() {
-  LoadMarkup();
-  if (m_object["AP"]) return;
-  const BSE::CRect marked = GetPointsBoundingBox(GetQuadPoints());
-  if (!marked.IsEmpty() && marked.Intersect(m_rect).IsEmpty()) m_rect = marked;
-}
+BSE::CRect CTextMarkupAnnotation::GetMarkedArea() const { return GetPointsBoundingBox(GetQuadPoints()); }
 
 bool CTextMarkupAnnotation::SaveEntries() {
   Write("QuadPoints", MakeRealArray(GetQuadPoints()));

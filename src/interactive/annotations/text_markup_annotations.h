@@ -18,7 +18,7 @@ protected:
 
 private:
   DOC::CColor GetUsualColor() const override { return {1, 1, 0}; }
-  void LoadEntries() override;
+  BSE::CRect GetMarkedArea() const override;
   bool SaveEntries() override;
   void DrawHighlight(CContentGeneratorEx& generator, std::span<const SQuad> quads) const;
   void DrawLine(CContentGeneratorEx& generator, const SQuad& quad) const;

@@ -29,7 +29,7 @@ void CWidgetAnnotation::ChooseRadioState() {
   const CObjectPtr states = m_object["AP"]["N"];
   if (GetAppearanceState() || !states->IsDictionary() || states->IsStream()) return;
   const CObjectPtr value = FindInheritableFieldEntry(GetParent(), "V");
-  SetAppearanceState(value->IsName() && states[value->GetName()] ? value->GetName() : "Off");
+  SetAppearanceState(value->IsName() && states[value->GetName()] ? value->GetName() : OffState);
 }
 
 // The value decides when there is no state, or one that has no appearance.
@@ -62,8 +62,8 @@ CObjectPtr CWidgetAnnotation::GetFieldEntry(const char* key) const {
 }
 
 CObjectPtr CWidgetAnnotation::GetFieldEntries() {
-  if (!m_object) return m_newFieldEntries ? m_newFieldEntries : m_newFieldEntries = new CDictionaryObject;
-  CObjectPtr entries = new CDictionaryObject;
+  if (!m_object) return m_newFieldEntries ? m_newFieldEntries : m_newFieldEntries = MakeDictionary();
+  CObjectPtr entries = MakeDictionary();
   for (const char* key : FieldKeys) SetOrDeleteEntry(entries, key, GetEntry(key));
   return entries;
 }

@@ -5,10 +5,10 @@
 #include "bse/system/trace.h"
 #include "bse/text/surrogates.h"
 #include "bse/work_limit.h"
-#include "font/pdf/font.h"
 #include "interactive/annotations/entries.h"
 #include "interactive/annotations/widget_annotation.h"
 #include "interactive/appearance/field_painter.h"
+#include "interactive/appearance/form_defaults.h"
 #include "interactive/appearance/form_geometry.h"
 #include "interactive/appearance/number_format.h"
 #include "pdf/document/document.h"
@@ -17,8 +17,6 @@
 namespace PDF {
 
 namespace {
-
-constexpr char OffState[] = "Off";
 
 std::u16string ToUnits(const CTextString& text) { return {GetUnits(text).begin(), GetUnits(text).end()}; }
 
@@ -273,27 +271,14 @@ bool CWidgetContent::DrawRadioButton(CFieldPainter& painter, CAnnotation::EAppea
   return true;
 }
 
-// The dictionary under a key, made when there is none.
-CObjectPtr GetOrCreateDictionary(const CObjectPtr& owner, const char* key) {
-  if (!owner[key]) owner->AddEntry(key, MakeDictionary());
-  if (!owner[key]->IsIndirect()) owner->SetDirty(true);
-  return owner[key];
-}
-
 }  // namespace
 
 // A form without one gets the usual one, and the font that this names.
 CString CWidgetAnnotation::GetOrCreateDefaultAppearance() const {
   const CObjectPtr form = GetAcroForm(), own = GetInheritedFieldEntry("DA", form);
   if (own->IsString()) return own->GetStringValue();
-  const CString usual = "/Helv 0 Tf 0 g";
-  if (!form->IsDictionary() || IsPainting()) return usual;
-  if (!form->IsIndirect()) GetDocument()->GetCatalog()->SetDirty(true);
-  form->AddEntry("DA", MakeString(usual));
-  const CObjectPtr fonts = GetOrCreateDictionary(GetOrCreateDictionary(form, "DR"), "Font");
-  if (const CFont* helvetica = fonts["Helv"] ? nullptr : GetDocument()->GetDefaultFont())
-    fonts->AddEntry("Helv", *helvetica);
-  return usual;
+  if (form->IsDictionary() && !IsPainting()) ProvideFormDefaults(*GetDocument(), form);
+  return UsualDefaultAppearance;
 }
 
 bool CWidgetAnnotation::GenerateAppearance(EAppearance kind, const char* state, bool skipCreatorFonts) {

@@ -38,11 +38,4 @@ void SetFill(CContentGeneratorEx& generator, CColorSpace* space, const DOC::CCol
   generator.SetFillColor(color);
 }
 
-void PaintPath(CContentGeneratorEx& generator, bool fill, bool stroke) {
-  if (fill)
-    stroke ? generator.FillStroke() : generator.Fill();
-  else
-    stroke ? generator.Stroke() : generator.EndPath();
-}
-
 }  // namespace PDF

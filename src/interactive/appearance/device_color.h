@@ -24,7 +24,5 @@ CColorSpace* GetWritingColorSpace(CDocument* document, int family);
 
 void SetStroke(CContentGeneratorEx& generator, CColorSpace* space, const DOC::CColor& color);
 void SetFill(CContentGeneratorEx& generator, CColorSpace* space, const DOC::CColor& color);
-// Ends the path with whichever is asked for, or without painting it.
-void PaintPath(CContentGeneratorEx& generator, bool fill, bool stroke);
 
 }  // namespace PDF

@@ -30,7 +30,7 @@ void CFieldPainter::DrawBackground(const DOC::CColor& background, const DOC::CCo
   if (background.IsSet()) m_generator.SetDeviceFill(background);
   if (border.IsSet()) m_generator.SetDeviceStroke(border);
   AddRectangle(m_generator, m_box);
-  PaintPath(m_generator, background.IsSet(), border.IsSet());
+  m_generator.PaintPath(background.IsSet(), border.IsSet());
 }
 
 // Text.

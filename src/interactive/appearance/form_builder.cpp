@@ -38,9 +38,7 @@ CObjectPtr CreateAppearanceStream(CFile& file, EFormUse use, std::string_view da
   const CObjectPtr stream = CreateAppearanceObject(file, use);
   if (use == EFormUse::Painted)
     return stream->Encode(new BSE::CBufferStream(data.data(), data.size()), nullptr, nullptr) ? stream : nullptr;
-  const CStreamPtr encoder = stream->OnGetEncodeFilter("FlateDecode", nullptr);
-  const auto* bytes = reinterpret_cast<const unsigned char*>(data.data());
-  return encoder && encoder->WriteAll(bytes, data.size()) && encoder->Finish() ? stream : nullptr;
+  return StoreDeflated(stream, data.data(), data.size()) ? stream : nullptr;
 }
 
 CFormBuilder::CFormBuilder(CDocument& document, EFormUse use)

@@ -54,4 +54,8 @@ inline BSE::CRect GetPointsBoundingBox(std::span<const double> coordinates) {
   return box;
 }
 
+inline BSE::CRect GetBoxAround(std::span<const double> coordinates, double margin) {
+  return Inset(GetPointsBoundingBox(coordinates), -margin, -margin);
+}
+
 }  // namespace PDF

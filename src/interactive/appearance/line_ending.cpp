@@ -21,7 +21,7 @@ void DrawArrow(CContentGeneratorEx& generator, const BSE::CPoint& end, double wi
   const double length = LineEndingSize * width;
   AddLines(generator, {Step(tip, length, angle + Spread), tip, Step(tip, length, angle - Spread)});
   if (isClosed) generator.ClosePath();
-  PaintPath(generator, isClosed && isFilled, true);
+  generator.PaintPath(isClosed && isFilled, true);
 }
 
 void AddEndingShape(CContentGeneratorEx& generator, ELineEnding style, const BSE::CPoint& end, double width,
@@ -76,7 +76,7 @@ void DrawLineEnding(CContentGeneratorEx& generator, ELineEnding style, const DOC
     return;
   }
   AddEndingShape(generator, style, end, width, angle);
-  PaintPath(generator, interior.IsSet(), !fillOnly);
+  generator.PaintPath(interior.IsSet(), !fillOnly);
 }
 
 }  // namespace PDF

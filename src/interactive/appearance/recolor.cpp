@@ -5,12 +5,14 @@
 #include "bse/text/cstring.h"
 #include "interactive/appearance/device_color.h"
 #include "interactive/appearance/form_builder.h"
+#include "pdf/content/write/content_generator.h"
+#include "pdf/object/characters.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr std::string_view TokenEnds{" \t\r\n\f\0/[]()<>%", 14}, NumberCharacters = "0123456789.+-";
+constexpr std::string_view NumberCharacters = "0123456789.+-";
 
 std::string FormatColorOperator(const DOC::CColor& color, const char* name) {
   std::string text;
@@ -20,13 +22,12 @@ std::string FormatColorOperator(const DOC::CColor& color, const char* name) {
 }
 
 std::string FormatDeviceOperator(const DOC::CColor& color, bool stroke) {
-  constexpr const char* Names[][2] = {{"g", "G"}, {"rg", "RG"}, {"k", "K"}};
-  return FormatColorOperator(color, Names[GetDeviceFamily(color)][stroke]);
+  return FormatColorOperator(color, CContentGenerator::GetColorOperator(GetDeviceFamily(color), stroke));
 }
 
 // Whether the text begins with all operands of an operator and ends with its whole name.
 bool IsWholeOperator(std::string_view content, size_t begin, size_t end) {
-  const auto endsToken = [](char c) { return TokenEnds.find(c) != TokenEnds.npos; };
+  const auto endsToken = [](unsigned char c) { return !IsRegular(c); };
   if ((end < content.size() && !endsToken(content[end])) || (begin > 0 && !endsToken(content[begin - 1]))) return false;
   const size_t last = content.substr(0, begin).find_last_not_of(" \t\r\n\f");
   return last == content.npos || NumberCharacters.find(content[last]) == NumberCharacters.npos;

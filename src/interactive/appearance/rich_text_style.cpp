@@ -5,6 +5,7 @@
 #include <string>
 
 #include "bse/text/cstring.h"
+#include "bse/text/digits.h"
 
 namespace PDF {
 
@@ -90,11 +91,10 @@ private:
   }
 
   bool ReadHexColor() {
-    constexpr std::u16string_view HexDigits = u"0123456789abcdefABCDEF";
     for (int shift : {4, 0, 12, 8, 20, 16}) {
-      const size_t digit = m_text.empty() ? HexDigits.npos : HexDigits.find(TakeFirst(1));
-      if (digit == HexDigits.npos) return false;
-      m_style.color |= (digit < 16 ? digit : digit - 6) << shift;
+      const int digit = m_text.empty() ? -1 : BSE::GetHexDigit(TakeFirst(1)[0]);
+      if (digit < 0) return false;
+      m_style.color |= digit << shift;
     }
     return true;
   }

@@ -17,7 +17,8 @@ std::vector<std::string> CButtonField::GetOnStates(const CWidgetAnnotation& widg
   std::vector<std::string> states(all.begin(), all.end());
   if (all.size() != 2) BSE::Trace("E", "PDF Forms", "%s field has %d named appearances.", kind, int(all.size()));
   std::erase(states, "");
-  if (std::erase(states, Off) == 0 || states.empty()) BSE::Trace("E", "PDF Forms", "%s field lacks appearances.", kind);
+  if (std::erase(states, OffState) == 0 || states.empty())
+    BSE::Trace("E", "PDF Forms", "%s field lacks appearances.", kind);
   return states;
 }
 
@@ -29,7 +30,7 @@ BSE::CWString CButtonField::ReadStateAsText(const std::string& state, const char
 
 void CButtonField::DrawStates(CWidgetAnnotation& widget, const std::string& onState) {
   for (const auto kind : {CAnnotation::Normal, CAnnotation::Down})
-    for (const char* state : {Off, onState.c_str()}) widget.GenerateStateAppearance(kind, state);
+    for (const char* state : {OffState, onState.c_str()}) widget.GenerateStateAppearance(kind, state);
 }
 
 void CButtonField::SetUsualColors(CWidgetAnnotation& widget) {
@@ -57,8 +58,8 @@ CCheckBoxField::CCheckBoxField(CDocument* document, const CCheckBoxField& source
 bool CCheckBoxField::Load() {
   if (!CButtonField::Load()) return false;
   const std::string shown = ReadWidgets();
-  if (m_onState.empty() && !shown.empty() && shown != Off) TakeOnState(shown);  // viewers draw it themselves
-  m_isChecked = shown != Off && !m_onState.empty();
+  if (m_onState.empty() && !shown.empty() && shown != OffState) TakeOnState(shown);  // viewers draw it themselves
+  m_isChecked = shown != OffState && !m_onState.empty();
   if (m_isChecked && shown != m_onState) {
     TraceFormError("Check box field has inconsistent appearance names.");
     GetWidget(0)->SetAppearanceState(GetState());

@@ -15,8 +15,6 @@ protected:
   using CTerminalFormField::CTerminalFormField;
   friend class CRadioButton;
 
-  static constexpr char Off[] = "Off";
-
   // The names of a widget's appearances other than "Off". `kind` begins the traces for one that has not one of each.
   static std::vector<std::string> GetOnStates(const CWidgetAnnotation& widget, const char* kind);
   static BSE::CWString ReadStateAsText(const std::string& state, const char* traceUnlessUtf8);
@@ -53,7 +51,7 @@ public:
 
 private:
   bool Redraw(CWidgetAnnotation&) override { return true; }  // it has an appearance for each state
-  const char* GetState() const { return m_isChecked ? m_onState.c_str() : Off; }
+  const char* GetState() const { return m_isChecked ? m_onState.c_str() : OffState; }
   std::string ReadWidgets();  // answers the state that they show
   void TakeOnState(const std::string& name);
   void ProvideOnState();

@@ -6,6 +6,7 @@
 #include "pdf/file/file.h"
 #include "pdf/object/inherited.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -26,14 +27,7 @@ CFormField::CFormField(CDocument* document) {
 CFormField::CFormField(CDocument* document, const CFormField& source)
     : m_alternateName(source.m_alternateName), m_mappingName(source.m_mappingName), m_flags(source.m_flags) {
   AttachDocument(document);
-  CFile *file = document->GetFile(), *other = source.m_object->GetFile();
-  if (other) {
-    file->RegisterSourceFile(other);
-    other->RegisterTargetFile(file);
-  }
-  bool created;
-  m_object =
-      other ? file->GetOrCreateCopiedObject(other, source.m_object->GetObjNumber(), created) : file->CreateObject();
+  m_object = document->GetFile()->GetOrCreateCopyOf(source.m_object);
   Register();
   LockDictionary();
 }
@@ -47,9 +41,7 @@ CFormField::~CFormField() {
 }
 
 void CFormField::AttachDocument(CDocument* document) { m_file = document ? document->GetFile()->GetLink() : nullptr; }
-CDocument* CFormField::GetDocument() const {
-  return m_file && m_file->m_file ? m_file->m_file->GetDocument() : nullptr;
-}
+CDocument* CFormField::GetDocument() const { return GetLinkedDocument(m_file); }
 
 CFormFieldRoot* CFormField::GetRoot() const {
   CDocument* document = GetDocument();
@@ -162,7 +154,7 @@ bool CFormField::Load() {
 
 // A text that says the same keeps its bytes.
 void CFormField::WriteText(const char* key, const BSE::CWString& text) {
-  if (GetText(m_object[key]) != text) SetOrDeleteEntry(m_object, key, text.IsEmpty() ? nullptr : MakeTextString(text));
+  if (GetText(m_object[key]) != text) SetOrDeleteEntry(m_object, key, Entry::Text(text));
 }
 
 CObjectPtr CFormField::Save() {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "bse/text/string.h"
+#include "interactive/annotations/field_flags.h"
 #include "interactive/forms/default_appearance.h"
 #include "pdf/object/file_link.h"
 #include "pdf/object/semantic_object.h"
@@ -16,7 +17,7 @@ namespace PDF {
 class CFormFieldRoot;
 class CSubForm;
 
-class CFormField : public CSemanticObject {
+class CFormField : public CSemanticObject, public SFieldFlags {
 public:
   enum EKind {
     NoField,
@@ -29,17 +30,6 @@ public:
     ListBox,
     ComboBox,
     Unsupported
-  };
-  enum EFlag : unsigned {
-    Multiline = 0x1000,
-    NoToggleToOff = 0x4000,
-    Radio = 0x8000,
-    Pushbutton = 0x10000,
-    Combo = 0x20000,
-    Edit = 0x40000,
-    MultiSelect = 0x200000,
-    Comb = 0x1000000,
-    RadiosInUnison = 0x2000000
   };
 
   // Loads a field, and all below it, as the parent's last child. Null for what is no field of a kind that is known here

@@ -2,7 +2,7 @@
 
 #include "bse/scoped_value.h"
 #include "bse/system/trace.h"
-#include "font/pdf/font.h"
+#include "interactive/appearance/form_defaults.h"
 #include "interactive/forms/terminal_form_field.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page_tree.h"
@@ -52,7 +52,7 @@ bool CFormFieldRoot::Load() {
     KeepUnloaded(fields[i]);
   }
   ReserveUnloadedNames();
-  m_visited = {};
+  m_visited.Clear();
   m_needsUpdate = count == 0;
   m_hasChanges = false;
   return true;
@@ -124,19 +124,8 @@ CObjectPtr CFormFieldRoot::GetDR() {
 }
 
 void CFormFieldRoot::ProvideDefaults() {
-  CDocument& document = *GetDocument();
-  if (!m_object["DA"]->IsString() || !m_object["DR"]["Font"]["Helv"]) {
-    // Changes to a direct dictionary are saved with the nearest numbered one around it.
-    for (const CObjectPtr& holder : {m_object->IsIndirect() ? m_object : document.GetCatalog(), m_object["DR"]})
-      holder->SetDirty(true);
-    if (!m_object["DA"]->IsString()) m_object->AddEntry("DA", MakeString("/Helv 0 Tf 0 g"));
-    if (!m_object["DR"]->IsDictionary()) m_object->AddEntry("DR", MakeDictionary());
-    if (!m_object["DR"]["Font"]->IsDictionary()) m_object["DR"]->AddEntry("Font", MakeDictionary());
-    const CObjectPtr fonts = m_object["DR"]["Font"];
-    if (const CFont* font = fonts["Helv"] ? nullptr : document.GetDefaultFont())
-      fonts->AddEntry("Helv", font->GetObject());
-  }
-  if (!m_appearance) m_appearance = new CDefaultAppearance(m_object["DA"]->GetStringValue(), &document);
+  ProvideFormDefaults(*GetDocument(), m_object);
+  if (!m_appearance) m_appearance = new CDefaultAppearance(m_object["DA"]->GetStringValue(), GetDocument());
 }
 
 void CFormFieldRoot::LinkAnnotationsToPages() {

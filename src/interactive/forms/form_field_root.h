@@ -1,10 +1,9 @@
 // The interactive form of a document as a whole: the catalog's "AcroForm", and the fields at the top.
 #pragma once
 
-#include <unordered_set>
-
 #include "interactive/forms/sub_form.h"
 #include "pdf/document/document_part.h"
+#include "pdf/object/met_objects.h"
 
 namespace PDF {
 
@@ -37,15 +36,13 @@ public:
 
   void LinkAnnotationsToPages();  // sets "P" of all; only the first call does
   // For loading: false for a numbered object that has been met before.
-  bool Visit(const CObjectPtr& object) {
-    return !object->IsIndirect() || m_visited.insert(object->GetObjNumber()).second;
-  }
+  bool Visit(const CObjectPtr& object) { return m_visited.IsNew(object); }
 
 private:
   void ProvideDefaults();
 
   std::unordered_map<int, CFormField*> m_fields;
-  std::unordered_set<int> m_visited;
+  CMetObjects m_visited;
   bool m_hasLinkedAnnotations = false, m_hasDefaults = false;
 };
 

@@ -20,7 +20,7 @@ void CRadioButton::AddWidget(CWidgetAnnotation* widget, CPage_new* page) {
 
 bool CRadioButton::UpdateWidgets() {
   return m_field && std::ranges::all_of(m_widgets, [this](const auto& widget) {
-           widget->SetAppearanceState(IsSelected() ? GetOnStateName() : CButtonField::Off);
+           widget->SetAppearanceState(IsSelected() ? GetOnStateName() : OffState);
            return widget->Serialize(m_field->GetDocument()) != nullptr;
          });
 }
@@ -30,7 +30,7 @@ CWidgetAnnotation* CRadioButton::CreateWidget(const BSE::CRect& rect) {
   if (!widget) return nullptr;
   m_widgets.emplace_back(widget);
   CButtonField::DrawStates(*widget, m_onState);
-  widget->SetAppearanceState(CButtonField::Off);
+  widget->SetAppearanceState(OffState);
   auto* border = dynamic_cast<CAnnotBorderStyle*>(widget->GetBorder());
   if (border && m_field->GetDocument()->GetFile()->GetMajorVersion() <= 1) {
     border->SetWidth(1);
@@ -82,7 +82,7 @@ bool CRadioButtonField::Load() {
   for (int i = 0; i < GetWidgetCount(); ++i) {
     CRadioButton* button = LoadButton(i, options);
     const char* state = GetWidget(i)->GetAppearanceState();
-    if (!state || std::string_view(state) == Off) continue;
+    if (!state || std::string_view(state) == OffState) continue;
     if (!m_selected)
       m_selected = button;
     else if (m_selected->m_onState != state)
@@ -137,7 +137,7 @@ bool CRadioButtonField::SetSelected(CRadioButton* button) {
 void CRadioButtonField::AddWidget(CWidgetAnnotation* widget, CPage_new* page) {
   if (!widget || widget->GetAppearanceStateCount() != 2) return TraceFormError("Invalid radio button widget.");
   const std::vector<const char*> states = widget->GetAppearanceStates();
-  const std::string onState = std::string_view(states[0]) == Off ? states[1] : states[0];
+  const std::string onState = std::string_view(states[0]) == OffState ? states[1] : states[0];
   const BSE::CWString text = widget->GetText().GetUnicode();
   const auto found = std::ranges::find_if(m_buttons, [&](const auto& button) {
     return button->m_onState == onState &&
@@ -146,7 +146,7 @@ void CRadioButtonField::AddWidget(CWidgetAnnotation* widget, CPage_new* page) {
   if (found == m_buttons.end()) return TraceFormError("Failed to assign copied widget to radio button.");
   (*found)->AddWidget(widget, page);
   if (!(*found)->IsSelected())
-    widget->SetAppearanceState(Off);
+    widget->SetAppearanceState(OffState);
   else if (widget->GetAppearanceState())
     widget->SetAppearanceState(onState.c_str());
   CButtonField::AddWidget(widget, page);

@@ -59,7 +59,7 @@ public:
 
 private:
   bool Redraw(CWidgetAnnotation&) override { return true; }  // it has an appearance for each state
-  const char* GetState() const { return m_selected ? m_selected->GetOnStateName() : Off; }
+  const char* GetState() const { return m_selected ? m_selected->GetOnStateName() : OffState; }
   CRadioButton* AppendButton(const std::string& onState, const BSE::WChar* exportValue);
   CRadioButton* LoadButton(int index, const CObjectPtr& options);
 

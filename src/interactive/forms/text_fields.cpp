@@ -1,6 +1,5 @@
 #include "interactive/forms/text_fields.h"
 
-#include "bse/stream/memory_stream.h"
 #include "interactive/annotations/entries.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
@@ -46,13 +45,8 @@ bool CTextField::Load() {
 }
 
 CObjectPtr CTextField::MakeValue() const {
-  constexpr int LongestString = 32767;
-  const CTextString text(m_value.GetData());
   CFile& file = *GetDocument()->GetFile();
-  if (text.GetLength() <= LongestString || file.GetVersion() < std::pair(1, 5)) return MakeString(text);
-  const CObjectPtr stream = file.CreateObject();
-  const CStreamPtr data = new BSE::CMemoryStream(text.GetData(), text.GetLength());
-  return stream->Encode(data, "FlateDecode", nullptr) ? stream : MakeString(text);
+  return Entry::MakeLongText(CTextString(m_value.GetData()), file, file.GetVersion() >= std::pair(1, 5));
 }
 
 CObjectPtr CTextField::Save() {

@@ -23,13 +23,8 @@ int ChooseAssociation(const CConformance& version, int wanted) {
 }
 
 void Associate(CFile& file, const CObjectPtr& target, const CObjectPtr& spec) {
-  if (!target["AF"]->IsArray()) {
-    const CObjectPtr files = file.CreateObject();
-    files->SetValueObject(MakeArray());
-    target->AddEntry("AF", files);
-  }
-  if (!target["AF"]->IsIndirect()) target->SetDirty(true);
-  target["AF"]->Add(spec);
+  if (!target["AF"]->IsArray()) target->AddEntry("AF", MakeNumbered(file, MakeArray()));
+  ProvideArray(target, "AF")->Add(spec);
   spec->Flush(true);
 }
 

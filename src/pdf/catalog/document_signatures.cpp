@@ -1,6 +1,5 @@
 // The signature fields of a document, and the bytes of their signatures.
 #include <algorithm>
-#include <unordered_set>
 
 #include "bse/stream/embedded_stream.h"
 #include "bse/system/trace.h"
@@ -8,6 +7,7 @@
 #include "pdf/catalog/signature_settings.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
+#include "pdf/object/met_objects.h"
 
 namespace PDF {
 
@@ -16,17 +16,16 @@ namespace {
 struct SSignatureFields : IDocumentPart {
   // In the order of the tree. An object counts once, however often it is listed.
   void Collect(const CObjectPtr& fields) {
-    std::unordered_set<int> met;
+    CMetObjects met;
     for (std::vector<CObjectPtr> waiting = {fields}; !waiting.empty();) {
       const CObjectPtr node = std::move(waiting.back());
       waiting.pop_back();
-      const int number = node->IsIndirect() ? node->GetObjNumber() : 0;
-      if (number != 0 && !met.insert(number).second) {
+      if (!met.IsNew(node)) {
         BSE::Trace("I", "PDF document", "Cyclic reference detected in form field hierarchy.");
       } else if (node->IsArray()) {
         for (int i = node->GetSize(); i-- > 0;) waiting.push_back(node[i]);
       } else if (node->IsDictionary()) {
-        if (EqualsName(node["FT"], "Sig")) numbers.push_back(number);
+        if (EqualsName(node["FT"], "Sig")) numbers.push_back(node->IsIndirect() ? node->GetObjNumber() : 0);
         waiting.push_back(node["Kids"]);
       }
     }

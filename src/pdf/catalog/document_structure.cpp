@@ -3,18 +3,19 @@
 #include "pdf/document/name_tree.h"
 #include "pdf/file/file.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 
 namespace PDF {
 
 CObjectPtr CDocument::GetOrCreateStructTreeRoot() {
   if (!IsOpen() || m_catalog["StructTreeRoot"]) return m_catalog["StructTreeRoot"];
-  constexpr unsigned StructureGroup = 2;
-  const CObjectPtr root = m_file->CreateObject(0, 0, StructureGroup);
+  const CObjectPtr root = m_file->CreateObject(0, 0, StructureObjectStream);
   root->Lock();  // it grows until the document is saved
-  AddEntries(root, {{"Type", MakeName("StructTreeRoot")},
-                    {"K", MakeArray()},
-                    {"ParentTree", AddEntries(m_file->CreateObject(0, 0, StructureGroup), {{"Nums", MakeArray()}})},
-                    {"ParentTreeNextKey", MakeInteger(0)}});
+  AddEntries(root,
+             {{"Type", MakeName("StructTreeRoot")},
+              {"K", MakeArray()},
+              {"ParentTree", AddEntries(m_file->CreateObject(0, 0, StructureObjectStream), {{"Nums", MakeArray()}})},
+              {"ParentTreeNextKey", MakeInteger(0)}});
   m_catalog->AddEntry("StructTreeRoot", root);
   SetModified();
   return root;
@@ -28,9 +29,7 @@ CObjectPtr CDocument::GetParentTreeEntry(int key) const {
 
 void CDocument::SetMarked(bool marked) {
   if (!IsOpen() || (!marked && !m_catalog["MarkInfo"]["Marked"])) return;
-  m_catalog->SetDirty(true);
-  if (!m_catalog["MarkInfo"]->IsDictionary()) m_catalog->AddEntry("MarkInfo", MakeDictionary());
-  SetOrDeleteEntry(m_catalog["MarkInfo"], "Marked", marked ? MakeBoolean(true) : nullptr);
+  SetOrDeleteEntry(ProvideDictionary(m_catalog, "MarkInfo"), "Marked", Entry::Flag(marked));
   SetModified();
 }
 

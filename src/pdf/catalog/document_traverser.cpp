@@ -1,5 +1,6 @@
 #include "pdf/catalog/document_traverser.h"
 
+#include "bse/limits.h"
 #include "pdf/document/document.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -25,15 +26,15 @@ bool AllEntries(const CObjectPtr& dictionary, Visit visit) {
   return true;
 }
 
-bool IsNewAtDepth(const CObjectPtr& object, std::unordered_set<int>& met, int depth) {
-  if (depth == 0) met.clear();
-  return depth <= MaxObjectNesting && (!object->IsIndirect() || met.insert(object->GetObjNumber()).second);
+bool IsNewAtDepth(const CObjectPtr& object, CMetObjects& met, int depth) {
+  if (depth == 0) met.Clear();
+  return depth <= MaxObjectNesting && met.IsNew(object);
 }
 
 }  // namespace
 
 bool CDocumentTraverser::Run() {
-  m_nodeDepth = m_arrayDepth = 0;
+  
   return m_document && m_document->IsOpen() && Traverse(m_document->GetCatalog());
 }
 
@@ -59,10 +60,8 @@ bool CDocumentTraverser::TraverseKids(const CObjectPtr& node, int& pageNumber) {
   const CObjectPtr kids = node["Kids"];
   if (!kids->IsArray()) return ReportBadKids();
   if (kids->GetSize() == 0) return node["Count"] && node["Count"]->GetIntegerValue() == 0;
-  ++m_nodeDepth;
-  const bool isDone = AllElements(kids, [&](const CObjectPtr& kid) { return TraversePageTreeNode(kid, pageNumber); });
-  --m_nodeDepth;
-  return isDone;
+  const BSE::CNesting level(m_nodeDepth);
+  return AllElements(kids, [&](const CObjectPtr& kid) { return TraversePageTreeNode(kid, pageNumber); });
 }
 
 bool CDocumentTraverser::ReportBadKids() {
@@ -98,10 +97,8 @@ bool CDocumentTraverser::TraverseResources(const CObjectPtr& resources) {
 bool CDocumentTraverser::TraverseContents(const CObjectPtr& contents) {
   if (contents->IsDictionary()) return OnContentStream(contents);
   if (!contents->IsArray() || !IsNewAtDepth(contents, m_arrays, m_arrayDepth)) return true;
-  ++m_arrayDepth;
-  const bool isDone = AllElements(contents, [&](const CObjectPtr& part) { return TraverseContents(part); });
-  --m_arrayDepth;
-  return isDone;
+  const BSE::CNesting level(m_arrayDepth);
+  return AllElements(contents, [&](const CObjectPtr& part) { return TraverseContents(part); });
 }
 
 }  // namespace PDF

@@ -2,8 +2,7 @@
 // streams, and the appearances of annotations. Resources are visited where they stand, not where they are inherited.
 #pragma once
 
-#include <unordered_set>
-
+#include "pdf/object/met_objects.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -36,8 +35,8 @@ private:
   bool TraverseKids(const CObjectPtr& node, int& pageNumber);
   bool ReportBadKids();
 
-  // Numbers of the inner nodes of the tree, and of the arrays in one page's contents.
-  std::unordered_set<int> m_nodes, m_arrays;
+  // The inner nodes of the tree, and the arrays in one page's contents.
+  CMetObjects m_nodes, m_arrays;
   int m_nodeDepth = 0, m_arrayDepth = 0;
 };
 

@@ -11,6 +11,7 @@
 #include "pdf/document/page_tree.h"
 #include "pdf/file/file.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -74,15 +75,12 @@ PDF::CObject* CEmbeddedFile::Serialize(CDocument* document) {
   if (!m_object) return nullptr;
   AddEntries(m_object,
              {{"Type", MakeName("Filespec")}, {"F", MakeTextString(m_fileName)}, {"UF", MakeTextString(m_fileName)}});
-  SetOrDeleteEntry(m_object, "Desc", m_description.IsEmpty() ? nullptr : MakeTextString(m_description));
+  SetOrDeleteEntry(m_object, "Desc", Entry::Text(m_description));
   m_object->AddEntry("EF", MakeDictionary({{"F", stream}}));
-  const bool isRelated = (m_associatedPage >= 0 || m_keepsRelationship) && *GetAFRelationship();
-  SetOrDeleteEntry(m_object, "AFRelationship", isRelated ? MakeName(GetAFRelationship()) : nullptr);
-  if (m_collectionItem && document) {
-    const CObjectPtr item = document->GetFile()->CreateObject();
-    item->SetValueObject(std::exchange(m_collectionItem, nullptr));
-    m_object->AddEntry("CI", item);
-  }
+  const bool isRelated = m_associatedPage >= 0 || m_keepsRelationship;
+  SetOrDeleteEntry(m_object, "AFRelationship", isRelated ? Entry::Name(GetAFRelationship()) : nullptr);
+  if (m_collectionItem && document)
+    m_object->AddEntry("CI", MakeNumbered(*document->GetFile(), std::exchange(m_collectionItem, nullptr)));
   if (document) MarkAttachmentChanged(*document, m_object);
   m_needsUpdate = m_collectionItem;
   return m_object;
@@ -99,7 +97,7 @@ PDF::CObject* CEmbeddedFile::SerializeStream(CDocument* document) {
     m_isStreamLoaded = false;
   }
   AddEntries(m_streamObject, {{"Type", MakeName("EmbeddedFile")}, {"Params", MakeParameters()}});
-  SetOrDeleteEntry(m_streamObject, "Subtype", *GetSubtype() ? MakeName(GetSubtype()) : nullptr);
+  SetOrDeleteEntry(m_streamObject, "Subtype", Entry::Name(GetSubtype()));
   m_data->Rewind();
   if (!m_streamObject->Encode(m_data, "FlateDecode", nullptr)) return nullptr;
   m_isDataChanged = false;
@@ -109,9 +107,9 @@ PDF::CObject* CEmbeddedFile::SerializeStream(CDocument* document) {
 CObjectPtr CEmbeddedFile::MakeParameters() {
   if (const int64_t length = m_data->GetLength(); length > 0) m_size = length;
   return MakeDictionary({{"Size", m_size > 0 ? MakeInteger(m_size) : nullptr},
-                         {"CheckSum", m_checkSum.IsEmpty() ? nullptr : MakeString(m_checkSum)},
+                         {"CheckSum", Entry::String(m_checkSum)},
                          {"ModDate", CreateDateString(m_modDate)},
-                         {"CreationDate", m_creationDate.IsSet() ? CreateDateString(m_creationDate) : nullptr}});
+                         {"CreationDate", Entry::Date(m_creationDate)}});
 }
 
 void CEmbeddedFile::SetStream(BSE::IStream* data) {

@@ -72,7 +72,7 @@ CEmbeddedFileList::CEmbeddedFileList(CDocument& document) {
     const CObjectPtr annotations = document.GetPageTree()->PeekAtPage(number, "Annots");
     for (int i = 0; annotations->IsArray() && i < annotations->GetSize(); ++i) {
       const CObjectPtr spec = annotations[i]["FS"];
-      spec->SetObjectStreamGroup(1);
+      spec->SetObjectStreamGroup(FileSpecObjectStream);
       if (spec["EF"]->IsDictionary()) Add(spec);
     }
   }

@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <climits>
 #include <ranges>
-#include <unordered_set>
 
 #include "bse/system/trace.h"
 #include "pdf/color/color_array.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
 #include "pdf/object/make.h"
+#include "pdf/object/met_objects.h"
+#include "pdf/object/optional_entries.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -120,13 +121,13 @@ bool COutline::Load(const CObjectPtr& dictionary, CDocument* document) {
 void COutline::LoadChildren() {
   m_areChildrenLoaded = true;
   CDocument* document = GetDocument();
-  std::unordered_set<const PDF::CObject*> taken;
+  CMetObjects taken;
   for (CObjectPtr dictionary = m_object["First"]; dictionary->IsDictionary(); dictionary = dictionary["Next"]) {
     const int number = dictionary->IsIndirect() ? dictionary->GetObjNumber() : 0;
     BSE::IObject* known = document ? document->FindSemanticObject(number) : nullptr;
     // An item that somebody has held while it was unloaded comes back.
     auto* item = dynamic_cast<COutlineItem*>(known);
-    if ((known && (!item || item->m_parent)) || !taken.insert(dictionary).second)
+    if ((known && (!item || item->m_parent)) || !taken.IsNew(dictionary))
       return BSE::Trace("E", OutlineTrace, "Loop detected for object %d", number);
     Adopt(m_children.size(), item ? item : new COutlineItem(dictionary, document));
     if (item && item->IsChanged()) MarkChanged();
@@ -253,9 +254,7 @@ bool COutline::UnloadChildren() {
 PDF::CObject* COutline::GetOrCreateObject(CDocument* document) {
   SetDocument(document);
   if (m_object->IsIndirect() || !GetDocument()) return m_object;
-  const CObjectPtr numbered = GetDocument()->GetFile()->CreateObject();
-  numbered->SetValueObject(m_object ? m_object : MakeDictionary());
-  m_object = numbered;
+  m_object = MakeNumbered(*GetDocument()->GetFile(), m_object ? m_object : MakeDictionary());
   Register();
   return m_object;
 }
@@ -313,8 +312,8 @@ void COutlineItem::WriteEntries(CDocument* document) {
     SetOrDeleteEntry(m_object, "Next", ReferTo(m_next, document));
   }
   AddEntries(m_object, {{"Dest", m_destination}, {"A", m_action}});
-  SetOrDeleteEntry(m_object, "C", m_color.IsSet() ? CreateColorArray(m_color) : nullptr);
-  SetOrDeleteEntry(m_object, "F", m_style ? MakeInteger(m_style) : nullptr);
+  SetOrDeleteEntry(m_object, "C", Entry::Color(m_color));
+  SetOrDeleteEntry(m_object, "F", Entry::Integer(m_style));
 }
 
 }  // namespace PDF

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pdf/document/page.h"
+#include "pdf/filters/filter_stage.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -26,13 +27,6 @@ bool HasPartialSamples(const CObjectPtr& mask) {
     if (std::any_of(block, block + count, [](unsigned char sample) { return sample != 0 && sample != 255; }))
       return true;
   return false;
-}
-
-bool HasFilter(const CObjectPtr& stream, const char* name) {
-  const CObjectPtr filters = stream["Filter"];
-  for (int i = 0; filters->IsArray() && i < filters->GetSize(); ++i)
-    if (EqualsName(filters[i], name)) return true;
-  return EqualsName(filters, name);
 }
 
 // Takes all that it meets for opaque, and takes that back when it finds something that is not.
@@ -127,7 +121,7 @@ bool FormUsesTransparency(CTransparencyMemo& memo, const CObjectPtr& form) {
 }
 
 bool ImageHasSoftMask(CTransparencyMemo& memo, const CObjectPtr& image) {
-  if (HasFilter(image, "JPXDecode") && GetInteger(image["SMaskInData"]) != 0) return true;
+  if (HasFilter(image["Filter"], EFilter::JPX) && GetInteger(image["SMaskInData"]) != 0) return true;
   const CObjectPtr mask = image["SMask"];
   if (!mask->IsStream() || memo.contains(mask->GetObjNumber())) return false;
   if (HasPartialSamples(mask)) return true;

@@ -11,4 +11,8 @@ DOC::CColor GetColorFromArray(const CObjectPtr& array);
 inline DOC::CColor GetColor(const CObjectPtr& array) { return GetColorFromArray(array); }
 CObjectPtr CreateColorArray(const DOC::CColor& color);
 
+namespace Entry {
+inline CObjectPtr Color(const DOC::CColor& color) { return color.IsSet() ? CreateColorArray(color) : nullptr; }
+}  // namespace Entry
+
 }  // namespace PDF

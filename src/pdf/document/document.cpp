@@ -12,8 +12,8 @@
 #include "pdf/document/semantic_page.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
+#include "pdf/object/make.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -130,12 +130,8 @@ bool CDocument::Close() {
 // The objects are written while those who made them still live. A document that is wrapped in another cannot be saved.
 bool CDocument::SaveForClosing() {
   const bool isNew = !m_file->IsOpen();  // then all that is in memory is meant for it
-  bool isSaved = false;
-  try {
-    isSaved = isNew && !m_isModified ? m_file->WriteChanges() : CDocument::Commit();
-  } catch (const BSE::CContextError* error) {
-    BSE::ReportCaught(m_file, error);
-  }
+  const bool isSaved = BSE::ShieldAndReport(
+      m_file, false, [&] { return isNew && !m_isModified ? m_file->WriteChanges() : CDocument::Commit(); });
   m_file->IgnoreUnwrittenChanges();
   return isSaved;
 }
@@ -172,11 +168,10 @@ void CDocument::ApplyOCGUsage(COptionalContent::EEvent event) {
 }
 
 CObjectPtr CDocument::CreateFormXObject(const BSE::CRect& box) {
-  CObjectPtr form = m_file->CreateObject();
-  form->AddEntry("Type", new CNameObject("XObject"));
-  form->AddEntry("Subtype", new CNameObject("Form"));
-  form->AddEntry("FormType", new CIntegerObject(1));
-  form->AddEntry("BBox", CreateRectArray(box));
+  CObjectPtr form = AddEntries(m_file->CreateObject(), {{"Type", MakeName("XObject")},
+                                                        {"Subtype", MakeName("Form")},
+                                                        {"FormType", MakeInteger(1)},
+                                                        {"BBox", CreateRectArray(box)}});
   form->Encode(new BSE::CMemoryStream(" ", 1), nullptr, nullptr);
   return form;
 }

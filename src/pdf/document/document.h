@@ -183,8 +183,9 @@ public:
   }
   template <class T, class... Arguments>
   T& GetPart(EDocumentPart kind, Arguments&&... arguments) {  // made from the arguments on first use
-    if (!FindPart<T>(kind)) SetPart(kind, new T(std::forward<Arguments>(arguments)...));
-    return *FindPart<T>(kind);
+    T* part = FindPart<T>(kind);
+    if (!part) SetPart(kind, part = new T(std::forward<Arguments>(arguments)...));
+    return *part;
   }
   void SetPart(EDocumentPart kind, IDocumentPart* part);  // null drops it
   CDPartRoot* GetDocumentParts();                         // null when there are none

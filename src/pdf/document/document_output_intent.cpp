@@ -25,9 +25,7 @@ bool CDocument::AddOutputIntent(const CObjectPtr& intent, uint32_t profileVersio
   if (!AllowsOutputIntent(profileVersion, profileKind)) return false;
   m_outputIntentKind = ToOutputIntentKind(profileKind);
   m_isModified = true;
-  m_catalog->SetDirty(true);
-  if (!m_catalog["OutputIntents"]->IsArray()) m_catalog->AddEntry("OutputIntents", MakeArray());
-  m_catalog["OutputIntents"]->Add(intent);
+  ProvideArray(m_catalog, "OutputIntents")->Add(intent);
   return true;
 }
 

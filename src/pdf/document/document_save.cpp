@@ -19,14 +19,8 @@ struct SEmbeddedFileTree : IDocumentPart {
   bool PrepareSave(CDocument& document) override {
     if (!tree.IsChanged()) return true;
     if (!isComplete) return false;
-    const CObjectPtr& catalog = document.GetCatalog();
-    catalog->SetDirty(true);
-    if (!catalog["Names"]->IsDictionary()) catalog->AddEntry("Names", MakeDictionary());
     const CObjectPtr root = tree.Serialize(&document);
-    if (root)
-      catalog["Names"]->AddEntry("EmbeddedFiles", root);
-    else
-      catalog["Names"]->DeleteEntry("EmbeddedFiles");
+    SetOrDeleteEntry(ProvideDictionary(document.GetCatalog(), "Names"), "EmbeddedFiles", root);
     return root || tree.GetEntries().empty();
   }
 
@@ -37,8 +31,7 @@ struct SEmbeddedFileTree : IDocumentPart {
 }  // namespace
 
 bool CDocument::Create(BSE::IStream* output, const SCreateOptions& options) {
-  constexpr int UsualVersion = 0x1400;
-  const CConformance version = m_isVersionLoaded && m_version.IsSet() ? m_version : CConformance(UsualVersion);
+  const CConformance version = m_isVersionLoaded && m_version.IsSet() ? m_version : CConformance(CConformance::Pdf14);
   Close();
   if (!m_file->Create(output, options.id, options.writeDirectly, options.useXRefStreams)) return false;
   m_file->SetDocument(this);

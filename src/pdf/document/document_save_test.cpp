@@ -111,6 +111,20 @@ TEST(OutputNameTree, EveryKeyIsFoundAgain) {
   }
 }
 
+TEST(OutputNameTree, EqualKeysGetTheFirstFreeVariant) {
+  COutputNameTree tree;
+  const auto add = [&] {
+    CTextString key("Report");
+    return tree.AddUnique(key, MakeInteger(1)) ? key : CTextString();
+  };
+  add();
+  const CTextString first = add();
+  for (int i = 1; i < 20000; ++i) add();  // minutes, if each began its search anew
+  EXPECT_STREQ(add().GetUtf8(), "Report (20000)");
+  tree.RemoveKey(first);
+  EXPECT_STREQ(add().GetUtf8(), "Report (0)");
+}
+
 TEST(OutputNameTree, OlderAttachmentsStay) {
   CWrittenDocument document(MakeFileWith({"<</Kids[6 0 R 7 0 R]>>", "<</Names[(Report) 1 (Report \\(0\\)) 2]>>"},
                                          "/Names<</EmbeddedFiles 6 0 R/Other 1>>"));

@@ -16,7 +16,7 @@ namespace PDF {
 
 // Keeps the codes of errors and warnings.
 struct CTestErrors : BSE::CErrorHandler {
-  CTestErrors() { SetThreshold(0x8000); }
+  CTestErrors() { SetThreshold(BSE::WarningBit); }
   void ReportMessage(unsigned, va_list) override {}
   void HandleError(BSE::IError* error, bool& keep) override {
     codes.push_back(error->GetCode());

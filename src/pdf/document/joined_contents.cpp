@@ -51,13 +51,13 @@ private:
 }  // namespace
 
 CJoinedContents::CJoinedContents(const CObjectPtr& array) : CCompoundStream(" ") {
-  std::unordered_set<const PDF::CObject*> entered;
+  CMetObjects entered;
   AddParts(array, entered, 0);
 }
 
 // An array within the array counts once: a few that hold each other many times would never end.
-void CJoinedContents::AddParts(const CObjectPtr& array, std::unordered_set<const PDF::CObject*>& entered, int depth) {
-  if (depth > BSE::MaxNesting || !entered.insert(array).second) return;
+void CJoinedContents::AddParts(const CObjectPtr& array, CMetObjects& entered, int depth) {
+  if (depth > BSE::MaxNesting || !entered.IsNew(array)) return;
   for (int i = 0; i < array->GetSize(); ++i) {
     const CObjectPtr element = array[i];
     if (element->IsArray())

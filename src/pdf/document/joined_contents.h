@@ -2,9 +2,8 @@
 // there may be many thousands, and an open one holds buffers and a decoder.
 #pragma once
 
-#include <unordered_set>
-
 #include "bse/stream/compound_stream.h"
+#include "pdf/object/met_objects.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -17,7 +16,7 @@ public:
   bool IsSeekable() override { return false; }
 
 private:
-  void AddParts(const CObjectPtr& array, std::unordered_set<const PDF::CObject*>& entered, int depth);
+  void AddParts(const CObjectPtr& array, CMetObjects& entered, int depth);
 };
 
 }  // namespace PDF

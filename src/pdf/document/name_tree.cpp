@@ -1,27 +1,24 @@
 #include "pdf/document/name_tree.h"
 
-#include <set>
-
 #include "bse/limits.h"
+#include "pdf/object/met_objects.h"
 
 namespace PDF {
 
 namespace {
 
-// Holds the nodes: the address of one that was let go might come back as that of another.
-using CVisited = std::set<CObjectPtr>;
-
 // Walks down a tree: `covers` tells from a node's limits whether the key can be below it, `search` looks through a
 // leaf.
 template <class Covers, class Search>
-CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, CVisited& visited,
+CObjectPtr Find(const CObjectPtr& node, const char* leafKey, Covers covers, Search search, CMetObjects& visited,
                 int depth) {
-  if (!node->IsDictionary() || depth > BSE::MaxNesting || !visited.insert(node).second) return nullptr;
+  if (!node->IsDictionary() || depth > BSE::MaxNesting || !visited.IsNew(node)) return nullptr;
   CObjectPtr limits = node["Limits"];
   if (limits->IsArray() && limits->GetSize() == 2 && !covers(limits[0], limits[1])) return nullptr;
   CObjectPtr leaf = node[leafKey];
   if (leaf->IsArray()) return search(leaf);
   CObjectPtr kids = node["Kids"];
+  if (!visited.IsNew(kids)) return nullptr;
   for (int i = 0, size = kids->GetSize(); i < size; ++i)
     if (CObjectPtr found = Find(kids[i], leafKey, covers, search, visited, depth + 1)) return found;
   return nullptr;
@@ -38,7 +35,7 @@ CObjectPtr FindNameTreeEntry(const CObjectPtr& root, const CString& key) {
       if (names[i]->GetStringValue() == key) return names[i + 1];
     return CObjectPtr();
   };
-  CVisited visited;
+  CMetObjects visited;
   return Find(root, "Names", covers, search, visited, 0);
 }
 
@@ -48,7 +45,7 @@ void ForEachNameTreeEntry(const CObjectPtr& root, const std::function<void(const
     for (int i = 0; i + 1 < names->GetSize(); i += 2) visit(names[i]->GetStringValue(), names[i + 1]);
     return CObjectPtr();
   };
-  CVisited visited;
+  CMetObjects visited;
   Find(root, "Names", covers, search, visited, 0);
 }
 
@@ -65,7 +62,7 @@ CObjectPtr FindNumberTreeEntry(const CObjectPtr& root, int key, int& matched) {
     }
     return CObjectPtr();
   };
-  CVisited visited;
+  CMetObjects visited;
   return Find(root, "Nums", covers, search, visited, 0);
 }
 

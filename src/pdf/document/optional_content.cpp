@@ -62,8 +62,8 @@ void COptionalContent::Load(const CObjectPtr& properties) {
 
 // Lists what "Order" mentions. A group takes its first place; each array counts once, for they may hold each other.
 void COptionalContent::ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
-                                    std::unordered_set<const CObject*>& entered) {
-  if (!order->IsArray() || level > BSE::MaxNesting || !entered.insert(order).second) return;
+                                    CMetObjects& entered) {
+  if (!order->IsArray() || level > BSE::MaxNesting || !entered.IsNew(order)) return;
   for (int i = 0, size = order->GetSize(); i < size; ++i) {
     CObjectPtr element = order[i];
     COCG* entry = nullptr;
@@ -86,7 +86,7 @@ void COptionalContent::ReadOCGOrder(const CObjectPtr& order, int level, std::vec
 void COptionalContent::ArrangeByOrder(const CObjectPtr& order) {
   size_t groupCount = m_groups.size();
   std::vector<COCG*> listed;
-  std::unordered_set<const CObject*> entered;
+  CMetObjects entered;
   ReadOCGOrder(order, 0, listed, entered);
 
   std::unordered_map<const COCG*, size_t> places;

@@ -3,9 +3,9 @@
 
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
+#include "pdf/object/met_objects.h"
 #include "pdf/object/object.h"
 #include "pdf/object/string.h"
 
@@ -53,8 +53,7 @@ public:
 
 private:
   void ArrangeByOrder(const CObjectPtr& order);
-  void ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed,
-                    std::unordered_set<const CObject*>& entered);
+  void ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed, CMetObjects& entered);
   COCG* Find(const CObjectPtr& object) const;
   template <class Function>
   void ForEach(const CObjectPtr& array, Function function);

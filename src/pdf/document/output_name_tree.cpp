@@ -60,23 +60,26 @@ bool COutputNameTree::SetAt(const CString& key, const CObjectPtr& value) {
 
 bool COutputNameTree::AddUnique(CTextString& key, const CObjectPtr& value) {
   constexpr int LastVariant = 32768;
+  if (!Lookup(key)) return SetAt(key, value);
   const int length = key.GetLength();
-  for (int variant = 0; Lookup(key); ++variant) {
-    if (variant > LastVariant) return false;
+  for (int& variant = m_nextVariants[key]; variant <= LastVariant; ++variant) {
     key.SetLength(length);
     key.Append((" (" + std::to_string(variant) + ")").c_str());
+    if (!Lookup(key)) return SetAt(key, value);
   }
-  return SetAt(key, value);
+  return false;
 }
 
 bool COutputNameTree::RemoveKey(const CString& key) {
   if (m_entries.erase(key)) m_needsUpdate = true;
+  m_nextVariants.clear();
   return true;
 }
 
 void COutputNameTree::RemoveAll() {
   m_needsUpdate |= !m_entries.empty();
   m_entries.clear();
+  m_nextVariants.clear();
   m_document = nullptr;
 }
 

@@ -28,6 +28,7 @@ public:
 
 private:
   std::map<CString, CObjectPtr> m_entries;
+  std::map<CString, int> m_nextVariants;  // by key: all variants before this one are taken
   CDocument* m_document = nullptr;
 };
 

@@ -8,7 +8,7 @@
 #include "pdf/document/joined_contents.h"
 #include "pdf/document/semantic_page.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
+#include "pdf/object/make.h"
 #include "pdf/object/values.h"
 
 namespace PDF {
@@ -79,8 +79,7 @@ void CPage::SetCropBox(const BSE::CRect& box) {
   SetEntry("CropBox", CreateRectArray(box));
   BSE::CRect media;
   GetMediaBox(media);
-  SetMediaBox(
-      {std::min(media.x1, box.x1), std::min(media.y1, box.y1), std::max(media.x2, box.x2), std::max(media.y2, box.y2)});
+  SetMediaBox(media.Union(box));
 }
 
 double CPage::GetUserUnit() const {
@@ -90,32 +89,9 @@ double CPage::GetUserUnit() const {
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
-void CPage::SetRotate(int angle) { SetEntry("Rotate", new CIntegerObject(angle)); }
+void CPage::SetRotate(int angle) { SetEntry("Rotate", MakeInteger(angle)); }
 
 // The view.
-
-namespace {
-
-// Turns a point clockwise within a frame whose corner is at 0 0. False for anything but quarter turns.
-bool Turn(int angle, double width, double height, BSE::CPoint& p) {
-  switch (angle) {
-    case 0:
-      return true;
-    case 90:
-      p = {p.y, width - p.x};
-      return true;
-    case 180:
-      p = {width - p.x, height - p.y};
-      return true;
-    case 270:
-      p = {height - p.y, p.x};
-      return true;
-    default:
-      return false;
-  }
-}
-
-}  // namespace
 
 int CPage::TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse, const BSE::CRect* given,
                           int extra) const {
@@ -124,17 +100,17 @@ int CPage::TransformPoint(const BSE::CPoint& in, BSE::CPoint& out, bool inverse,
     box = *given;
   else
     GetCropBox(box);
-  double width = box.x2 - box.x1, height = box.y2 - box.y1;
-  int angle = BSE::NormalizeDegrees(int64_t(GetRotate()) + extra);
-  BSE::CPoint p = in;
+  const int turn = BSE::NormalizeDegrees(int64_t(GetRotate()) + extra);
+  const int angle = inverse ? BSE::NormalizeDegrees(-turn) : turn;
+  if (angle % 90 != 0) return angle;
+  BSE::CRect frame(0, 0, box.GetWidth(), box.GetHeight());
   if (!inverse) {
-    p = {p.x - box.x1, p.y - box.y1};
-    if (Turn(angle, width, height, p)) out = p;
+    out = GetRotationMatrix(angle, frame).Transform(in.x - box.x1, in.y - box.y1);
     return angle;
   }
-  angle = BSE::NormalizeDegrees(360 - angle);
-  bool sideways = angle == 90 || angle == 270;
-  if (Turn(angle, sideways ? height : width, sideways ? width : height, p)) out = {p.x + box.x1, p.y + box.y1};
+  if (angle % 180 != 0) std::swap(frame.x2, frame.y2);
+  const BSE::CPoint turned = GetRotationMatrix(angle, frame).Transform(in);
+  out = {turned.x + box.x1, turned.y + box.y1};
   return angle;
 }
 
@@ -151,7 +127,7 @@ int CPage::TransformRect(const BSE::CRect& in, BSE::CRect& out, bool inverse, co
 CObjectPtr CPage::GetOrCreateResources() {
   CObjectPtr resources = GetResources();
   if (!*this) return resources;
-  if (!resources) resources = new CDictionaryObject;
+  if (!resources) resources = MakeDictionary();
   SetResources(resources);  // direct ones that it inherits are written with the page from now on
   return resources;
 }
@@ -185,7 +161,7 @@ bool CPage::AppendContents(BSE::IStream* data) {
   CObjectPtr stream = file->CreateObject();
   stream->Encode(data, "FlateDecode", nullptr);
   stream->Flush(true);
-  const CObjectPtr old = GetContentsObject(), all(new CArrayObject);
+  const CObjectPtr old = GetContentsObject(), all = MakeArray();
   AddContents(all, old);
   all->Add(stream);
   SetEntry("Contents", old ? all : stream);
@@ -199,7 +175,7 @@ bool CPage::PrependContents(BSE::IStream* data) {
   CFile* file = (*this)->GetFile();
   if (!old) return true;
   if (!file) return false;
-  CObjectPtr stream = file->CreateObject(), all(new CArrayObject);
+  CObjectPtr stream = file->CreateObject(), all = MakeArray();
   stream->Encode(data, nullptr, nullptr);
   all->Add(stream);
   AddContents(all, old);
@@ -218,14 +194,13 @@ void CPage::SetPieceInfoPrivate(const char* application, const CObjectPtr& data)
   CFile* file = (*this)->GetFile();
   if (!file) return;
   BeginChange();
-  if (!Get("PieceInfo")) SetEntry("PieceInfo", new CDictionaryObject);
-  CObjectPtr pieces = Get("PieceInfo");
-  if (!pieces[application]) pieces->AddEntry(application, file->CreateObject());
-  pieces->SetDirty(true);
+  const CObjectPtr pieces = ProvideDictionary(*this, "PieceInfo");
+  if (!pieces[application]) pieces->AddEntry(application, MakeNumbered(*file, MakeDictionary()));
   BSE::CDate now;
   now.SetFromTime();
-  pieces[application]->AddEntry("LastModified", CreateDateString(now));
-  pieces[application]->AddEntry("Private", data);
+  const CObjectPtr piece = ProvideDictionary(pieces, application);
+  piece->AddEntry("LastModified", CreateDateString(now));
+  piece->AddEntry("Private", data);
 }
 
 bool CPage::GetSeparationColorant(BSE::WChar* buffer, int size) const {

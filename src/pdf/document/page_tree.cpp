@@ -4,8 +4,8 @@
 
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -126,22 +126,20 @@ int CBTree::Repair() {
   m_isRepaired = true;
   m_path.clear();
   m_firstPages.clear();
-  std::unordered_set<const CObject*> visited;
+  CMetObjects visited;
   CObjectPtr root = GetRoot();
   return root->IsDictionary() ? RepairNode(root, nullptr, visited, 0) : 0;
 }
 
-int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
-                       int depth) {
+int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, CMetObjects& visited, int depth) {
   if (IsPage(node)) {
     node->Unload();
     return 1;
   }
   CObjectPtr kids = node["Kids"];
-  if (!kids->IsArray() || depth >= MaxObjectNesting || !visited.insert(node).second) return 0;
-  if (kids->IsIndirect() && !visited.insert(kids).second) return 0;
+  if (!kids->IsArray() || depth >= MaxObjectNesting || !visited.IsNew(node) || !visited.IsNew(kids)) return 0;
   SetParent(node, parent);
-  CObjectPtr good(new CArrayObject);
+  CObjectPtr good = MakeArray();
   int count = 0;
   for (int i = 0; i < kids->GetSize(); ++i) {
     int pages = RepairNode(kids[i], node, visited, depth + 1);
@@ -150,7 +148,7 @@ int CBTree::RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::un
   }
   if (good->GetSize() != kids->GetSize()) node->AddEntry("Kids", good);
   if (!node["Count"]->IsInteger() || node["Count"]->GetIntegerValue() != count)
-    node->AddEntry("Count", new CIntegerObject(count));
+    node->AddEntry("Count", MakeInteger(count));
   return count;
 }
 

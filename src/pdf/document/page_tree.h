@@ -7,9 +7,9 @@
 #pragma once
 
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
+#include "pdf/object/met_objects.h"
 #include "pdf/object/object.h"
 
 namespace PDF {
@@ -50,8 +50,7 @@ private:
   static CObjectPtr GuessPage(const SLevel& level, int number);
   int FindKid(SLevel& level, int number);
   int Repair();  // returns the number of pages
-  int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, std::unordered_set<const CObject*>& visited,
-                 int depth);
+  int RepairNode(const CObjectPtr& node, const CObjectPtr& parent, CMetObjects& visited, int depth);
 
   void AddToIndex(const CObjectPtr& page);
   bool InsertPage(const CObjectPtr& node, const CObjectPtr& page, int level);

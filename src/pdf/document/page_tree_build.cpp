@@ -15,9 +15,7 @@ static bool IsFull(const CObjectPtr& node) { return node["Kids"]->GetSize() >= F
 // The node stays locked, and so unwritten, until it has all its pages.
 static void AppendKid(const CObjectPtr& node, const CObjectPtr& kid) {
   if (!node->IsLocked()) node->Lock();
-  node->SetDirty(true);
-  if (!node["Kids"]->IsArray()) node->AddEntry("Kids", MakeArray());
-  node["Kids"]->Add(kid);
+  ProvideArray(node, "Kids")->Add(kid);
   kid->AddEntry("Parent", node);
 }
 
@@ -33,19 +31,13 @@ static void RefuseInheritance(const CObjectPtr& page) {
 }
 
 CObjectPtr CBTree::NewPageObject(const CObjectPtr& source) {
-  if (CFile* other = source ? source->GetFile() : nullptr) {
-    m_file->RegisterSourceFile(other);
-    other->RegisterTargetFile(m_file);
-  }
-  bool created;
-  CObjectPtr page = source ? m_file->GetOrCreateCopiedObject(source->GetFile(), source->GetObjNumber(), created)
-                           : m_file->CreateObject();
+  CObjectPtr page = m_file->GetOrCreateCopyOf(source);
   if (!page) return nullptr;
   page->Lock();  // until AddPage writes it out
-  page->AddEntry("Type", new CNameObject("Page"));
+  page->AddEntry("Type", MakeName("Page"));
   if (m_conformance && m_conformance->GetLevel() == CConformance::LevelA &&
       m_conformance->GetCode() >= CConformance::Pdf15)
-    page->AddEntry("Tabs", new CNameObject("S"));
+    page->AddEntry("Tabs", MakeName("S"));
   return page;
 }
 
@@ -80,10 +72,7 @@ CObjectPtr CBTree::NewNode() { return AddEntries(m_file->CreateObject(), {{"Type
 void CBTree::SplitRoot(const CObjectPtr& page) {
   CObjectPtr old = GetRoot();
   const CObjectPtr root = NewNode();
-  if (!old->IsIndirect()) {
-    const CObjectPtr numbered = m_file->CreateObject();
-    numbered->SetValueObject(std::exchange(old, numbered));
-  }
+  if (!old->IsIndirect()) old = MakeNumbered(*m_file, old);
   m_file->GetRoot()->AddEntry("Pages", root);
   AppendKid(root, old);
   CountPages(root, m_count);

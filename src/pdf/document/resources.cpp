@@ -11,7 +11,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
 #include "pdf/file/file.h"
-#include "pdf/object/direct_object.h"
+#include "pdf/object/optional_entries.h"
 
 namespace PDF {
 
@@ -85,9 +85,7 @@ std::string CResources::AddProperties(CDocument* document, const CObjectPtr& obj
 CObjectPtr CResources::GetCategoryToChange(const char* category) {
   if (CDocument* document = GetDocument(m_owner)) document->SetModified();
   if (m_owner && !(*this)->IsIndirect()) m_owner->AddEntry("Resources", *this);  // it may have been read again since
-  if (!Get(category)->IsIndirect()) (*this)->SetDirty(true);
-  if (!Get(category)->IsDictionary()) (*this)->AddEntry(category, new CDictionaryObject);
-  return Get(category);
+  return ProvideDictionary(*this, category);
 }
 
 const char* CResources::FindResource(const char* category, const CObjectPtr& object) {
@@ -126,10 +124,9 @@ std::string CResources::AddOverprintExtGState(CDocument* document, bool fill, bo
   snprintf(key, sizeof key, "op=%d;OP=%d;OPM=%d", fill, stroke, mode);
   auto found = m_generatedNames.find(key);
   if (found != m_generatedNames.end()) return found->second;
-  CObjectPtr state(new CDictionaryObject);
-  if (fill != stroke) state->AddEntry("op", new CBooleanObject(fill));
-  state->AddEntry("OP", new CBooleanObject(stroke));
-  if (mode != -1) state->AddEntry("OPM", new CIntegerObject(mode));
+  const CObjectPtr state = MakeDictionary({{"op", fill != stroke ? MakeBoolean(fill) : nullptr},
+                                           {"OP", MakeBoolean(stroke)},
+                                           {"OPM", Entry::Integer(mode, -1)}});
   return m_generatedNames[key] = AddExtGState(document, state);
 }
 
@@ -146,12 +143,11 @@ std::string CResources::AddTransparencyExtGState(CDocument* document, const char
   std::string key = std::string(numbers) + (blendMode ? blendMode : "");
   auto found = reusable ? m_generatedNames.find(key) : m_generatedNames.end();
   if (found != m_generatedNames.end()) return found->second;
-  CObjectPtr state(new CDictionaryObject);
-  if (fillAlpha != -1) state->AddEntry("ca", new CRealObject(fillAlpha));
-  if (strokeAlpha != -1) state->AddEntry("CA", new CRealObject(strokeAlpha));
-  if (blendMode) state->AddEntry("BM", new CNameObject(blendMode));
-  state->AddEntry("AIS", new CBooleanObject(alphaIsShape));
-  if (setsMask) state->AddEntry("SMask", softMask ? softMask : CObjectPtr(new CNameObject("None")));
+  const CObjectPtr state = MakeDictionary({{"ca", Entry::Real(fillAlpha, -1)},
+                                           {"CA", Entry::Real(strokeAlpha, -1)},
+                                           {"BM", Entry::Name(blendMode)},
+                                           {"AIS", MakeBoolean(alphaIsShape)}});
+  if (setsMask) state->AddEntry("SMask", softMask ? softMask : MakeName("None"));
   const std::string name = AddExtGState(document, state);
   if (reusable) m_generatedNames[key] = name;
   return name;

@@ -11,7 +11,7 @@ namespace PDF {
 
 class CConformance {
 public:
-  static constexpr int Pdf15 = 0x1500, Pdf16 = 0x1600, Pdf20 = 0x2000;
+  static constexpr int Pdf14 = 0x1400, Pdf15 = 0x1500, Pdf16 = 0x1600, Pdf20 = 0x2000;
   enum ELevel { NoLevel, LevelB, LevelU, LevelA };  // of PDF/A
 
   CConformance(int code = 0) { Set(code); }

@@ -26,6 +26,10 @@ CDocument* GetDocument(const CObjectPtr& object) {
   return file ? file->GetDocument() : nullptr;
 }
 
+CDocument* GetLinkedDocument(const CFileLink* link) {
+  return link && link->m_file ? link->m_file->GetDocument() : nullptr;
+}
+
 CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this) {}
 
 CFile::~CFile() {

@@ -54,4 +54,13 @@ CObjectPtr CFile::GetOrCreateCopiedObject(const CFile* source, int sourceNumber,
   return object;
 }
 
+CObjectPtr CFile::GetOrCreateCopyOf(const CObjectPtr& source) {
+  CFile* other = source->IsIndirect() ? source->GetFile() : nullptr;
+  if (!other) return CreateObject();
+  RegisterSourceFile(other);
+  other->RegisterTargetFile(this);
+  bool created;
+  return GetOrCreateCopiedObject(other, source->GetObjNumber(), created);
+}
+
 }  // namespace PDF

@@ -45,7 +45,7 @@ bool CFile::ReadObject(CIndirectObject* object) {
   bool found = stream->ReadObject(object, static_cast<int>(entry.field2));
   if (!stream->IsBeingAssembled()) UseObjectStream(stream);
   if (!found) ReportCode(Code::WrongOffset, object->m_number);
-  if (object->GetObjectStreamGroup() == NoObjectStream) object->SetObjectStreamGroup(0);
+  if (object->GetObjectStreamGroup() == NoObjectStream) object->SetObjectStreamGroup(UsualObjectStream);
   return found;
 }
 

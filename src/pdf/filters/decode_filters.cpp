@@ -98,9 +98,7 @@ struct SRecentGlobals : BSE::CObject {
 
 bool HasImageFilter(const CObjectPtr& stream) {
   const CObjectPtr filter = GetImageEntry(stream, "Filter", "F");
-  for (const char* name : {"JBIG2Decode", "JPXDecode", "DCTDecode"})
-    if (EqualsName(filter, name) || ArrayContainsName(filter, name)) return true;
-  return false;
+  return HasFilter(filter, EFilter::JBIG2) || HasFilter(filter, EFilter::JPX) || HasFilter(filter, EFilter::DCT);
 }
 
 std::shared_ptr<JBIG2::CSegmentList> GetGlobals(const CObjectPtr& globals, const CObjectPtr& image) {

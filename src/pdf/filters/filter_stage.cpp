@@ -41,6 +41,18 @@ EFilter FindFilter(const char* name) {
   return EFilter::Unknown;
 }
 
+const char* GetNameOfFilter(EFilter filter, bool abbreviated) {
+  const auto known = std::ranges::find(FilterNames, filter, &SFilterName::filter);
+  if (known == std::end(FilterNames)) return nullptr;
+  return (abbreviated && !known->abbreviation.empty() ? known->abbreviation : known->name).data();
+}
+
+bool HasFilter(const CObjectPtr& entry, EFilter filter) {
+  const char* const names[] = {GetNameOfFilter(filter, false), GetNameOfFilter(filter, true)};
+  return std::ranges::any_of(
+      names, [&](const char* name) { return EqualsName(entry, name) || ArrayContainsName(entry, name); });
+}
+
 bool IsAbbreviatedFilterName(const char* name) {
   return name && std::ranges::any_of(FilterNames, [name](auto& known) { return known.IsAbbreviatedAs(name); });
 }

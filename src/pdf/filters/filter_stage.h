@@ -14,6 +14,10 @@ enum class EFilter { Unknown, ASCIIHex, ASCII85, RunLength, LZW, Flate, CCITTFax
 
 // By its full or its short name, which may be null.
 EFilter FindFilter(const char* name);
+// The short name where there is one and it is asked for, as inline images have it. Null for Unknown.
+const char* GetNameOfFilter(EFilter filter, bool abbreviated);
+// Whether a "Filter" entry, a name or an array of names, has this filter under either of its names.
+bool HasFilter(const CObjectPtr& entry, EFilter filter);
 
 // An entry of an image, which inline images may hold under a short key.
 CObjectPtr GetImageEntry(const CObjectPtr& image, const char* key, const char* abbreviation);

@@ -1,5 +1,8 @@
 #include "pdf/object/make.h"
 
+#include "bse/stream/copy_in_blocks.h"
+#include "pdf/file/file.h"
+
 namespace PDF {
 
 CObjectPtr MakeArray(std::initializer_list<CObjectPtr> elements) { return AddElements(new CArrayObject, elements); }
@@ -41,6 +44,38 @@ void SetOrDeleteEntry(const CObjectPtr& dictionary, const char* key, const CObje
     dictionary->AddEntry(key, value);
   else
     dictionary->DeleteEntry(key);
+}
+
+static CObjectPtr GetEntryToChange(const CObjectPtr& owner, const char* key) {
+  CObjectPtr entry = owner[key];
+  if (!entry->IsIndirect()) owner->SetDirty(true);
+  return entry;
+}
+
+CObjectPtr ProvideDictionary(const CObjectPtr& owner, const char* key, CEntries whenNew) {
+  if (!owner[key]->IsDictionary()) owner->AddEntry(key, MakeDictionary(whenNew));
+  return GetEntryToChange(owner, key);
+}
+
+CObjectPtr ProvideArray(const CObjectPtr& owner, const char* key) {
+  if (!owner[key]->IsArray()) owner->AddEntry(key, MakeArray());
+  return GetEntryToChange(owner, key);
+}
+
+CObjectPtr MakeNumbered(CFile& file, const CObjectPtr& value) {
+  CObjectPtr object = file.CreateObject();
+  object->SetValueObject(value);
+  return object;
+}
+
+bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data) {
+  const CStreamPtr encoder = object->OnGetEncodeFilter("FlateDecode", nullptr);
+  return encoder && data.Rewind() && BSE::CopyInBlocks(data, *encoder) && encoder->Finish();
+}
+
+bool StoreDeflated(const CObjectPtr& object, const void* bytes, size_t count) {
+  const CStreamPtr encoder = object->OnGetEncodeFilter("FlateDecode", nullptr);
+  return encoder && encoder->WriteAll(static_cast<const unsigned char*>(bytes), count) && encoder->Finish();
 }
 
 }  // namespace PDF

@@ -1,4 +1,4 @@
-// Short ways to make direct objects, for code that writes dictionaries:
+// Short ways to make objects, for code that writes dictionaries:
 //   MakeDictionary({{"Type", MakeName("Group")}, {"I", MakeBoolean(true)}, {"CS", space}})
 #pragma once
 
@@ -33,5 +33,18 @@ CObjectPtr AddEntries(const CObjectPtr& dictionary, CEntries entries);
 CObjectPtr AddEntriesOf(const CObjectPtr& dictionary, const CObjectPtr& source);
 // Null deletes it.
 void SetOrDeleteEntry(const CObjectPtr& dictionary, const char* key, const CObjectPtr& value);
+
+// The dictionary or the array under a key, ready to be changed; anything else there is replaced by a new one. Unless it
+// is a numbered object, the owner is marked. An owner that is direct must itself have been provided in this way.
+CObjectPtr ProvideDictionary(const CObjectPtr& owner, const char* key, CEntries whenNew = {});
+CObjectPtr ProvideArray(const CObjectPtr& owner, const char* key);
+
+// A new numbered object of the file with this value; null when the file has no number left.
+CObjectPtr MakeNumbered(CFile& file, const CObjectPtr& value);
+
+// Replaces the data of a numbered object, compressing them at once: their source need not last until it is written. A
+// stream is read from its start.
+[[nodiscard]] bool StoreDeflated(const CObjectPtr& object, BSE::IStream& data);
+[[nodiscard]] bool StoreDeflated(const CObjectPtr& object, const void* bytes, size_t count);
 
 }  // namespace PDF

@@ -38,7 +38,8 @@ enum EObjectType {
 };
 
 // Groups of objects that are written into one object stream together; NoObjectStream is written on its own.
-inline constexpr unsigned NoObjectStream = 3;
+inline constexpr unsigned UsualObjectStream = 0, FileSpecObjectStream = 1, StructureObjectStream = 2,
+                          NoObjectStream = 3;
 
 // How deep arrays and dictionaries may lie directly within each other, and the nodes of a tree below its root.
 inline constexpr int MaxObjectNesting = 500;

@@ -52,16 +52,9 @@ CObjectPtr CreateMatrixArray(const BSE::CMatrix& matrix) {
 }
 
 BSE::CMatrix GetRotationMatrix(int angle, const BSE::CRect& box) {
-  switch (BSE::NormalizeDegrees(angle)) {
-    case 90:
-      return {0, -1, 1, 0, 0, box.x2};
-    case 180:
-      return {-1, 0, 0, -1, box.x2, box.y2};
-    case 270:
-      return {0, 1, -1, 0, box.y2, 0};
-    default:
-      return {};
-  }
+  BSE::CMatrix matrix;
+  matrix.SetPageRotation(angle, box);
+  return matrix;
 }
 
 BSE::CDate GetDateFromString(const CString& text) {

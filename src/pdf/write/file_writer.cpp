@@ -4,6 +4,7 @@
 
 #include "bse/file/file_stream.h"
 #include "bse/limits.h"
+#include "bse/shield.h"
 #include "bse/system/trace.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -257,15 +258,8 @@ bool CFileWriter::UpdateByteRange(const CObjectPtr& object) {
 // Closing.
 
 bool CFileWriter::Close(const SLinearizationOptions& linearization) {
-  bool isWritten = false;
-  try {
-    isWritten = WriteChanges() && m_file.GetOutputStream()->Finish();
-  } catch (const BSE::CContextError* error) {
-    BSE::ReportCaught(&m_file, error);
-  } catch (const std::bad_alloc&) {
-    BSE::ReportCaught(&m_file, BSE::GetOutOfMemoryError());
-  }
-  if (isWritten) return Deliver(linearization);
+  const auto write = [this] { return WriteChanges() && m_file.GetOutputStream()->Finish(); };
+  if (BSE::ShieldAndReport(&m_file, false, write)) return Deliver(linearization);
   TakeBack();
   return false;
 }

@@ -7,7 +7,7 @@
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/file.h"
 #include "pdf/object/characters.h"
-#include "pdf/object/direct_object.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -207,7 +207,7 @@ bool CGenerator::UpdateByteRange(CByteRangeObject& range) {
     BSE::Trace("E", "PDF Generator", "Failed to update byte range, because the placeholder was too small.");
     return false;
   }
-  for (int i = 0; i < 4; ++i) range.SetAt(i, new CIntegerObject(values[i]));
+  for (int i = 0; i < 4; ++i) range.SetAt(i, MakeInteger(values[i]));
   text.resize(range.m_size, ' ');
   return contents.m_position >= 0 && Overwrite(range.m_position, [&] { WriteText(text); });
 }

@@ -99,7 +99,6 @@ protected:
   BSE::CObjectPtr<BSE::CBufferedOutputStream> m_output;  // while it is null, values are dropped
 
 private:
-  class CEncryptionScope;
   class CStreamData;
 
   void WriteHexDigits(const CString& bytes);

@@ -105,9 +105,8 @@ void CGenerator::WriteXRefTable(int64_t position, const CXRefTable& table, int64
 }
 
 int64_t CGenerator::WriteXRefStream(int64_t position, CXRefTable& table, int64_t start, const CObjectPtr& trailer) {
-  const CObjectPtr stream = m_file->CreateObject();
+  const CObjectPtr stream = MakeNumbered(*m_file, trailer);
   if (!stream) return -1;
-  stream->SetValueObject(trailer);
   const CObjectLock lock(stream);
   stream->Seek(position);  // it lists itself
   const CXRefSection section(table, start);
@@ -124,8 +123,7 @@ int64_t CGenerator::WriteXRefStream(int64_t position, CXRefTable& table, int64_t
                       {"Index", index}});
 
   const std::vector<unsigned char> data = PackRows(section, secondWidth, thirdWidth);
-  const CStreamPtr encoder = stream->OnGetEncodeFilter("FlateDecode", nullptr);
-  if (!encoder->WriteAll(data.data(), data.size()) || !encoder->Finish() || !WriteNumbered(stream, false)) return -1;
+  if (!StoreDeflated(stream, data.data(), data.size()) || !WriteNumbered(stream, false)) return -1;
   return stream["Length"]->GetIntegerValue();
 }
 

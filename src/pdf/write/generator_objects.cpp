@@ -1,4 +1,5 @@
 // Numbered objects and the data of streams.
+#include "bse/scoped_value.h"
 #include "bse/stream/copy_in_blocks.h"
 #include "bse/stream/filter.h"
 #include "bse/system/trace.h"
@@ -9,18 +10,6 @@
 #include "pdf/write/generator.h"
 
 namespace PDF {
-
-// While it lives, strings are encrypted as those of an object; with null they are not.
-class CGenerator::CEncryptionScope {
-public:
-  CEncryptionScope(CGenerator& generator, const CObject* object)
-      : m_generator(generator), m_outer(std::exchange(generator.m_encrypted, object)) {}
-  ~CEncryptionScope() { m_generator.m_encrypted = m_outer; }
-
-private:
-  CGenerator& m_generator;
-  const CObject* m_outer;
-};
 
 // Where the data of a stream goes. An encoder is made before the dictionary is written, since it may change that; what
 // it says at once waits here until the target is known.
@@ -55,7 +44,7 @@ bool CGenerator::WriteIndirectObject(const CObjectPtr& object) {
 
 bool CGenerator::WriteNumbered(const CObjectPtr& object, bool isEncrypted) {
   if (!m_output) return false;
-  const CEncryptionScope scope(*this, isEncrypted ? object.Get() : nullptr);
+  const BSE::CScopedValue encrypted(m_encrypted, isEncrypted ? object.Get() : nullptr);
   return object->GetStreamObject() ? WriteStream(object) : EndObject(object, BeginObject(object));
 }
 
@@ -94,7 +83,7 @@ bool CGenerator::WriteStream(const CObjectPtr& object) {
 }
 
 std::optional<CGenerator::SOpenStream> CGenerator::BeginStream(const CObjectPtr& object, int64_t length) {
-  const CEncryptionScope scope(*this, m_file && m_file->GetSecurityHandler() ? object.Get() : nullptr);
+  const BSE::CScopedValue encrypted(m_encrypted, m_file && m_file->GetSecurityHandler() ? object.Get() : nullptr);
   return OpenStream(object, length);
 }
 

@@ -96,8 +96,8 @@ PDF::CColorSpace* CDocument::CreateTintColorSpace(const char* family, const PDF:
                                                   const PDF::CObjectPtr& attributes) {
   const PDF::CObjectPtr space = GetObjectOf(alternate), transform = GetObjectOf(tintTransform);
   if (!space || !transform) return nullptr;
-  const PDF::CObjectPtr array = GetFile()->CreateObject();
-  array->SetValueObject(PDF::MakeArray({PDF::MakeName(family), names, space, transform}));
+  const PDF::CObjectPtr array =
+      PDF::MakeNumbered(*GetFile(), PDF::MakeArray({PDF::MakeName(family), names, space, transform}));
   if (attributes) array->Add(attributes);
   auto* created = dynamic_cast<PDF::CTintColorSpace*>(PDF::CColorSpace::CreateUnshared(this, array));
   if (created) created->SetTintTransform(tintTransform);

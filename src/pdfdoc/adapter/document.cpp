@@ -106,10 +106,7 @@ PDF::CObjectPtr CDocument::NewContentStream(PDF::CEntries entries) {
 
 // It is locked for as long as glyphs may add to it, so that it isn't written with the first font.
 PDF::CResources& CDocument::GetGlyphResources() {
-  if (!m_glyphResources) {
-    m_glyphResources.Attach(GetFile()->CreateObject());
-    m_glyphResources->SetValueObject(PDF::MakeDictionary());
-  }
+  if (!m_glyphResources) m_glyphResources.Attach(PDF::MakeNumbered(*GetFile(), PDF::MakeDictionary()));
   if (!m_glyphResources->IsLocked()) {
     m_glyphResources->Lock();
     m_glyphResources->SetDirty(true);

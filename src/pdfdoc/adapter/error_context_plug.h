@@ -11,19 +11,10 @@ public:
   using CBasicErrorContext::CBasicErrorContext;
 
   // While it lives, reports go to the given context, which may be null.
-  class CConnection {
+  class CConnection : public BSE::CErrorDiversion {
   public:
     CConnection(CErrorContextPlug& plug, BSE::IErrorContext* context)
-        : m_plug(plug), m_previous(plug.GetParentContext()) {
-      if (context != &plug) plug.SetParentContext(context);
-    }
-    ~CConnection() { m_plug.SetParentContext(m_previous); }
-    CConnection(const CConnection&) = delete;
-    CConnection& operator=(const CConnection&) = delete;
-
-  private:
-    CErrorContextPlug& m_plug;
-    BSE::IErrorContext* m_previous;
+        : CErrorDiversion(plug, context == &plug ? plug.GetParentContext() : context) {}
   };
 };
 

@@ -56,12 +56,13 @@ BSE::CObjectPtr<CForm> CResources::GetForm(const PDF::CObjectPtr& object, CDocum
 BSE::CObjectPtr<DOC::ITransparencyGroup> CDocument::CreateTransparencyGroup(const BSE::CRect& box,
                                                                             const BSE::CMatrix& matrix,
                                                                             DOC::IColorSpace* space, unsigned flags) {
-  const PDF::CObjectPtr group = PDF::MakeDictionary({{"S", PDF::MakeName("Transparency")},
-                                                     {"CS", GetObjectOf(space)},
-                                                     {"I", MakeTrueIf(flags & DOC::ITransparencyGroup::Isolated)},
-                                                     {"K", MakeTrueIf(flags & DOC::ITransparencyGroup::Knockout)}});
+  const PDF::CObjectPtr group =
+      PDF::MakeDictionary({{"S", PDF::MakeName("Transparency")},
+                           {"CS", GetObjectOf(space)},
+                           {"I", PDF::Entry::Flag(flags & DOC::ITransparencyGroup::Isolated)},
+                           {"K", PDF::Entry::Flag(flags & DOC::ITransparencyGroup::Knockout)}});
   const auto form = BSE::MakeObject<CForm>(
-      PDF::AddEntries(CreateFormXObject(box), {{"Matrix", MakeMatrixUnlessIdentity(matrix)}, {"Group", group}}), this);
+      PDF::AddEntries(CreateFormXObject(box), {{"Matrix", PDF::Entry::Matrix(matrix)}, {"Group", group}}), this);
   form->AwaitContent();
   return form;
 }

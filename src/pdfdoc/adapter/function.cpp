@@ -185,9 +185,9 @@ BSE::CObjectPtr<DOC::IFunction> CDocument::CreateSampledFunction(CNumbers domain
                                      {"Range", PDF::MakeRealArray(range)},
                                      {"Size", sizes},
                                      {"BitsPerSample", PDF::MakeInteger(bitsPerSample)},
-                                     {"Order", MakeIntegerUnless(1, order)},
-                                     {"Encode", MakeRealArrayUnless(usualEncode, encode)},
-                                     {"Decode", MakeRealArrayUnless({range.begin(), range.end()}, decode)}},
+                                     {"Order", PDF::Entry::Integer(order, 1)},
+                                     {"Encode", PDF::Entry::Reals(encode, usualEncode)},
+                                     {"Decode", PDF::Entry::Reals(decode, {range.begin(), range.end()})}},
                                     samples));
 }
 
@@ -196,9 +196,9 @@ BSE::CObjectPtr<DOC::IFunction> CDocument::CreateExponentialFunction(CNumbers do
                                                                      CNumbers c1, double exponent) {
   return AdaptNewFunction(NewObject({{"FunctionType", PDF::MakeInteger(2)},
                                      {"Domain", PDF::MakeRealArray(domain)},
-                                     {"Range", MakeRealArrayUnless({}, range)},
-                                     {"C0", MakeRealArrayUnless({0.0}, c0)},
-                                     {"C1", MakeRealArrayUnless({1.0}, c1)},
+                                     {"Range", PDF::Entry::Reals(range)},
+                                     {"C0", PDF::Entry::Reals(c0, {0.0})},
+                                     {"C1", PDF::Entry::Reals(c1, {1.0})},
                                      {"N", PDF::MakeReal(exponent)}}));
 }
 
@@ -209,7 +209,7 @@ BSE::CObjectPtr<DOC::IFunction> CDocument::CreateStitchingFunction(CNumbers doma
   if (!members) return nullptr;
   return AdaptNewFunction(NewObject({{"FunctionType", PDF::MakeInteger(3)},
                                      {"Domain", PDF::MakeRealArray(domain)},
-                                     {"Range", MakeRealArrayUnless({}, range)},
+                                     {"Range", PDF::Entry::Reals(range)},
                                      {"Bounds", PDF::MakeRealArray(bounds)},
                                      {"Functions", members},
                                      {"Encode", PDF::MakeRealArray(encode)}}),
@@ -228,9 +228,7 @@ BSE::CObjectPtr<DOC::IFunction> CDocument::CreateArrayFunction(CFunctions functi
   const PDF::CObjectPtr members = GetFunctionArray(functions);
   if (!members) return nullptr;
   if (functions.size() == 1) return functions[0];
-  const PDF::CObjectPtr array = GetFile()->CreateObject();
-  array->SetValueObject(members);
-  return AdaptNewFunction(array, functions);
+  return AdaptNewFunction(PDF::MakeNumbered(*GetFile(), members), functions);
 }
 
 }  // namespace PDFDOC

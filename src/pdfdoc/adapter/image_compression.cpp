@@ -8,13 +8,12 @@ namespace PDFDOC {
 namespace {
 
 constexpr char FilterComponent[] = "cnv pdf";
-constexpr int UsualFaxColumns = 1728;
 
 class CJpegCompression : public CImageCompression, public DOC::IJpegCompression {
 public:
   using CImageCompression::CImageCompression;
 
-  const char* GetFilterName(bool abbreviated) const override { return abbreviated ? "DCT" : "DCTDecode"; }
+  PDF::EFilter GetFilter() const override { return PDF::EFilter::DCT; }
   int GetColorTransform() const override {
     const int transform = PDF::GetInteger(m_object["ColorTransform"], PDF::GetInteger(m_object["Transform"], 1));
     if (transform == 0 || transform == 1) return transform;
@@ -27,10 +26,7 @@ class CGenericDataCompression : public CImageCompression, public DOC::IGenericDa
 public:
   CGenericDataCompression(int kind, const PDF::CObjectPtr& parameters) : CImageCompression(parameters), m_kind(kind) {}
 
-  const char* GetFilterName(bool abbreviated) const override {
-    if (m_kind == Flate) return abbreviated ? "Fl" : "FlateDecode";
-    return abbreviated ? "LZW" : "LZWDecode";
-  }
+  PDF::EFilter GetFilter() const override { return m_kind == Flate ? PDF::EFilter::Flate : PDF::EFilter::LZW; }
   int GetKind() const override { return m_kind; }
   int GetPredictor() const override {
     const int predictor = PDF::GetInteger(m_object["Predictor"], 1);
@@ -51,15 +47,13 @@ class CCcittFaxCompression : public CImageCompression, public DOC::ICcittFaxComp
 public:
   using CImageCompression::CImageCompression;
 
-  const char* GetFilterName(bool abbreviated) const override { return abbreviated ? "CCF" : "CCITTFaxDecode"; }
-  int GetK() const override { return PDF::GetInteger(m_object["K"]); }
-  int GetColumns() const override { return PDF::GetInteger(m_object["Columns"], UsualFaxColumns); }
+  PDF::EFilter GetFilter() const override { return PDF::EFilter::CCITTFax; }
+  int GetK() const override { return PDF::GetFaxParameters(m_object).k; }
+  int GetColumns() const override { return PDF::GetFaxParameters(m_object).columns; }
   unsigned GetFlags() const override {
-    const auto read = [this](const char* key, EFlag flag) {
-      return PDF::GetBoolean(m_object[key], flag == EndOfBlock) ? flag : 0u;
-    };
-    return read("EndOfLine", EndOfLine) | read("EncodedByteAlign", EncodedByteAlign) | read("EndOfBlock", EndOfBlock) |
-           read("BlackIs1", BlackIs1);
+    const BSE::SCCITTFaxParameters fax = PDF::GetFaxParameters(m_object);
+    return (fax.endOfLine ? EndOfLine : 0u) | (fax.encodedByteAlign ? EncodedByteAlign : 0u) |
+           (fax.endOfBlock ? EndOfBlock : 0u) | (fax.blackIs1 ? BlackIs1 : 0u);
   }
 };
 
@@ -67,8 +61,7 @@ class CJbig2Compression : public CImageCompression, public DOC::IJbig2Compressio
 public:
   using CImageCompression::CImageCompression;
 
-  const char* GetFilterName(bool) const override { return "JBIG2Decode"; }
-  bool IsAllowedInline() const override { return false; }
+  PDF::EFilter GetFilter() const override { return PDF::EFilter::JBIG2; }
   BSE::CObjectPtr<BSE::IStream> GetGlobalsStream() const override {
     return m_object["JBIG2Globals"]->OnGetDecodedStream();
   }
@@ -78,8 +71,7 @@ class CJpeg2000Compression : public CImageCompression, public DOC::IJpeg2000Comp
 public:
   CJpeg2000Compression() : CImageCompression(nullptr) {}
 
-  const char* GetFilterName(bool) const override { return "JPXDecode"; }
-  bool IsAllowedInline() const override { return false; }
+  PDF::EFilter GetFilter() const override { return PDF::EFilter::JPX; }
 };
 
 PDF::CObjectPtr MakeParameters(PDF::CEntries entries) {
@@ -134,7 +126,7 @@ BSE::CObjectPtr<DOC::IImageCompression> CResources::GetImageCompression(const ch
 }
 
 BSE::CObjectPtr<DOC::IImageCompression> CDocument::CreateJpegCompression(int colorTransform) {
-  return new CJpegCompression(MakeParameters({{"ColorTransform", MakeIntegerUnless(1, colorTransform)}}));
+  return new CJpegCompression(MakeParameters({{"ColorTransform", PDF::Entry::Integer(colorTransform, 1)}}));
 }
 
 BSE::CObjectPtr<DOC::IImageCompression> CDocument::CreateGenericDataCompression(int kind, int predictor, int colors,
@@ -143,22 +135,22 @@ BSE::CObjectPtr<DOC::IImageCompression> CDocument::CreateGenericDataCompression(
   const bool isLzw = kind == DOC::IGenericDataCompression::Lzw, predicts = predictor != 1;
   if (!isLzw && kind != DOC::IGenericDataCompression::Flate) return nullptr;
   return new CGenericDataCompression(
-      kind, MakeParameters({{"Predictor", MakeIntegerUnless(1, predictor)},
-                            {"Colors", predicts ? MakeIntegerUnless(1, colors) : nullptr},
-                            {"BitsPerComponent", predicts ? MakeIntegerUnless(8, bitsPerComponent) : nullptr},
-                            {"Columns", predicts ? MakeIntegerUnless(1, columns) : nullptr},
-                            {"EarlyChange", isLzw ? MakeIntegerUnless(1, earlyChange) : nullptr}}));
+      kind, MakeParameters({{"Predictor", PDF::Entry::Integer(predictor, 1)},
+                            {"Colors", predicts ? PDF::Entry::Integer(colors, 1) : nullptr},
+                            {"BitsPerComponent", predicts ? PDF::Entry::Integer(bitsPerComponent, 8) : nullptr},
+                            {"Columns", predicts ? PDF::Entry::Integer(columns, 1) : nullptr},
+                            {"EarlyChange", isLzw ? PDF::Entry::Integer(earlyChange, 1) : nullptr}}));
 }
 
 BSE::CObjectPtr<DOC::IImageCompression> CDocument::CreateCcittFaxCompression(int k, unsigned flags, int columns) {
   using IFax = DOC::ICcittFaxCompression;
   return new CCcittFaxCompression(
-      MakeParameters({{"K", MakeIntegerUnless(0, k)},
-                      {"Columns", MakeIntegerUnless(UsualFaxColumns, columns)},
-                      {"EndOfLine", MakeTrueIf(flags & IFax::EndOfLine)},
-                      {"EncodedByteAlign", MakeTrueIf(flags & IFax::EncodedByteAlign)},
+      MakeParameters({{"K", PDF::Entry::Integer(k)},
+                      {"Columns", PDF::Entry::Integer(columns, BSE::SCCITTFaxParameters().columns)},
+                      {"EndOfLine", PDF::Entry::Flag(flags & IFax::EndOfLine)},
+                      {"EncodedByteAlign", PDF::Entry::Flag(flags & IFax::EncodedByteAlign)},
                       {"EndOfBlock", flags & IFax::EndOfBlock ? nullptr : PDF::MakeBoolean(false)},
-                      {"BlackIs1", MakeTrueIf(flags & IFax::BlackIs1)}}));
+                      {"BlackIs1", PDF::Entry::Flag(flags & IFax::BlackIs1)}}));
 }
 
 BSE::CObjectPtr<DOC::IJbig2Compression> CDocument::CreateJbig2Compression(BSE::IStream* globals) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "doc/image_compression.h"
+#include "pdf/filters/filter_stage.h"
 #include "pdfdoc/adapter/object_adapter.h"
 
 namespace PDFDOC {
@@ -15,9 +16,10 @@ class CImageCompression : public CObjectAdapter, public virtual DOC::IImageCompr
 public:
   explicit CImageCompression(const PDF::CObjectPtr& parameters) : CObjectAdapter(parameters) {}
 
+  virtual PDF::EFilter GetFilter() const = 0;
   // Inline images use the abbreviations.
-  virtual const char* GetFilterName(bool abbreviated) const = 0;
-  virtual bool IsAllowedInline() const { return true; }
+  const char* GetFilterName(bool abbreviated) const { return PDF::GetNameOfFilter(GetFilter(), abbreviated); }
+  bool IsAllowedInline() const { return GetFilter() != PDF::EFilter::JBIG2 && GetFilter() != PDF::EFilter::JPX; }
 };
 
 }  // namespace PDFDOC

@@ -84,7 +84,7 @@ BSE::CObjectPtr<DOC::ITilingPattern> CDocument::CreateTilingPattern(bool colored
                         {"PaintType", PDF::MakeInteger(colored ? ColoredCell : UncoloredCell)},
                         {"TilingType", PDF::MakeInteger(tilingType)},
                         {"BBox", PDF::CreateRectArray(box)},
-                        {"Matrix", MakeMatrixUnlessIdentity(matrix)},
+                        {"Matrix", PDF::Entry::Matrix(matrix)},
                         {"XStep", PDF::MakeReal(xStep)},
                         {"YStep", PDF::MakeReal(yStep)}});
   const auto pattern = BSE::MakeObject<CTilingPattern>(object, this, CGraphicsState(this));
@@ -96,7 +96,7 @@ BSE::CObjectPtr<DOC::IPattern> CDocument::CreateShadingPattern(DOC::IShading* sh
   if (!GetObjectOf(shading)) return nullptr;
   return new CShadingPattern(NewObject({{"Type", PDF::MakeName("Pattern")},
                                         {"PatternType", PDF::MakeInteger(ShadingPatternType)},
-                                        {"Matrix", MakeMatrixUnlessIdentity(matrix)},
+                                        {"Matrix", PDF::Entry::Matrix(matrix)},
                                         {"Shading", GetObjectOf(shading)}}),
                              shading);
 }

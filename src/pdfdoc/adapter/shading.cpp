@@ -116,7 +116,7 @@ void CShading::SetBackground(const DOC::CColor& color) {
 }
 
 void CShading::SetAntiAlias(bool antiAlias) {
-  PDF::SetOrDeleteEntry(m_object, "AntiAlias", antiAlias ? PDF::MakeBoolean(true) : nullptr);
+  PDF::SetOrDeleteEntry(m_object, "AntiAlias", PDF::Entry::Flag(antiAlias));
 }
 
 BSE::CObjectPtr<CShading> CResources::GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context) {
@@ -158,8 +158,8 @@ BSE::CObjectPtr<DOC::IShading> CDocument::CreateFunctionBasedShading(DOC::IColor
   const double limits[] = {domain.x1, domain.x2, domain.y1, domain.y2};
   const PDF::CObjectPtr object = NewObject({{"ShadingType", PDF::MakeInteger(FunctionBased)},
                                             {"ColorSpace", GetObjectOf(space)},
-                                            {"Domain", MakeRealArrayUnless({0, 1, 0, 1}, limits)},
-                                            {"Matrix", MakeMatrixUnlessIdentity(matrix)},
+                                            {"Domain", PDF::Entry::Reals(limits, {0, 1, 0, 1})},
+                                            {"Matrix", PDF::Entry::Matrix(matrix)},
                                             {"Function", GetObjectOf(function)}});
   return new CFunctionBasedShading(object, space, function);
 }
@@ -179,7 +179,7 @@ BSE::CObjectPtr<DOC::IShading> CDocument::CreateGradientShading(int type, DOC::I
                                             {"ColorSpace", GetObjectOf(space)},
                                             {"Function", GetObjectOf(function)},
                                             {"Coords", coordinates},
-                                            {"Domain", MakeRealArrayUnless({0, 1}, domain)},
+                                            {"Domain", PDF::Entry::Reals(domain, {0, 1})},
                                             {"Extend", extendStart || extendEnd ? extend : nullptr}});
   return new CGradientShading(object, space, function);
 }

@@ -1,6 +1,7 @@
 // Operator values as content. Their resources must be the document's own; the content is stored when the generator is
 // released.
 #include "bse/error_codes.h"
+#include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "doc/operator.h"
@@ -48,7 +49,7 @@ public:
   void Abandon() override { m_isAbandoned = true; }
 
 private:
-  void Store();
+  bool Store();
   PDF::CObjectPtr RequireObject(DOC::IResource* resource) const;
 
   void SetTransfer(const DOC::CTransferFunctions& functions);
@@ -93,17 +94,12 @@ CContentGenerator::CContentGenerator(CContentBase* content, BSE::IErrorContext* 
 
 CContentGenerator::~CContentGenerator() {
   const CErrorContextPlug::CConnection connection(m_document->GetPlug(), m_context);
-  try {
-    if (!m_isAbandoned) Store();
-  } catch (const BSE::CContextError* error) {
-    BSE::ReportCaught(m_context, error);
-  } catch (const std::bad_alloc&) {
-    BSE::ReportCaught(m_context, BSE::GetOutOfMemoryError());
-  }
+  if (!m_isAbandoned) BSE::ShieldAndReport(m_context, false, [this] { return Store(); });
 }
 
-void CContentGenerator::Store() {
+bool CContentGenerator::Store() {
   if (!m_writer.Close() || !m_data->Rewind() || !m_content->SetContent(m_data)) BSE::Throw(BSE::Code::CannotWrite);
+  return true;
 }
 
 void CContentGenerator::Add(DOC::COperator op) {
@@ -210,10 +206,9 @@ void CContentGenerator::SetPaintState(const DOC::CPaintState& state) {
 // Paths.
 
 void CContentGenerator::WriteSegments(const BSE::CPath& path) {
-  constexpr uint8_t KindBits = 0x0F;
   const std::vector<BSE::CVertex>& v = path.GetVertices();
   for (size_t i = 0; i < v.size(); ++i) {
-    const int kind = v[i].command & KindBits;
+    const int kind = v[i].command & ~BSE::CVertex::Closes;
     if (kind == BSE::CVertex::Move) {
       Require(m_writer.MoveTo(v[i].x, v[i].y));
     } else if (kind == BSE::CVertex::Line) {
@@ -240,10 +235,7 @@ void CContentGenerator::Write(const DOC::CPathPaint& path) {
     Require(m_writer.Clip());
   }
   m_writer.SetFillEvenOdd(path.fill.rule == DOC::EvenOdd);
-  if (path.fill.IsPresent())
-    path.stroke.IsPresent() ? m_writer.FillStroke() : m_writer.Fill();
-  else
-    path.stroke.IsPresent() ? m_writer.Stroke() : m_writer.EndPath();
+  m_writer.PaintPath(path.fill.IsPresent(), path.stroke.IsPresent());
 }
 
 // Images, shadings and forms.
@@ -316,13 +308,6 @@ void CContentGenerator::Write(const DOC::CTextRunList& text) {
   m_writer.EndText();
 }
 
-int GetRenderMode(const DOC::CPaintState& state) {
-  enum { FillText, StrokeText, FillAndStrokeText, InvisibleText, ClippingText };
-  const int painting = state.fill.IsPresent() ? (state.stroke.IsPresent() ? FillAndStrokeText : FillText)
-                                              : (state.stroke.IsPresent() ? StrokeText : InvisibleText);
-  return painting + (state.clip ? ClippingText : 0);
-}
-
 // A run that goes on where the last one ended needs no position; the two were only rounded in different ways.
 bool IsSamePlace(const BSE::CMatrix& m, const BSE::CMatrix& n) {
   const double tolerance = 1e-9 * (std::abs(m.a) + std::abs(m.b));
@@ -332,7 +317,7 @@ bool IsSamePlace(const BSE::CMatrix& m, const BSE::CMatrix& n) {
 void CContentGenerator::WriteRun(const DOC::CTextRun& run) {
   if (!IsSamePlace(run.textMatrix, m_writer.GetState().textMatrix)) m_writer.SetTextMatrix(run.textMatrix);
   SetPaintState(run);
-  m_writer.SetRenderMode(GetRenderMode(run));
+  m_writer.SetRenderMode(PDF::CContentGenerator::GetRenderMode(run.fill.IsPresent(), run.stroke.IsPresent(), run.clip));
   m_writer.SetFontSize(run.fontSize);
   PDF::CFont* font = m_font.Get(run.font, [&] {
     const auto* own = dynamic_cast<const CFont*>(run.font.Get());

@@ -1,12 +1,11 @@
 #include "pdfdoc/fonts/cid_system.h"
 
 #include "bse/system/trace.h"
+#include "pdf/file/conformance.h"
 #include "pdfdoc/adapter/object_adapter.h"
 
 namespace PDFDOC {
 namespace {
-
-constexpr unsigned Version14 = 0x1400;
 
 struct SCMapSystem {
   char name[16];  // without the letter for the direction of writing
@@ -45,7 +44,8 @@ DOC::CCidSystemInfo GetCidSystemOfCMap(std::string_view name, unsigned versionCo
   for (const SCMapSystem& system : CMapSystems) {
     if (!(name.ends_with('H') || (name.ends_with('V') && system.hasVertical))) continue;
     if (name.substr(0, name.size() - 1) == system.name)
-      return {"Adobe", system.ordering, versionCode < Version14 ? system.earlySupplement : system.supplement};
+      return {"Adobe", system.ordering,
+              versionCode < PDF::CConformance::Pdf14 ? system.earlySupplement : system.supplement};
   }
   BSE::Trace("E", TraceComponent, "Invalid standard CMap encoding");
   return {"Unknown", "Unknown", 0};

@@ -1,6 +1,7 @@
 // New fonts in a document's file.
 #include <cmath>
 
+#include "bse/big_endian.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/hash.h"
 #include "edit/creator/font_maker.h"
@@ -79,7 +80,7 @@ PDF::CObjectPtr CDocument::CreateFontDescriptor(const std::u16string& name, cons
                     {"FontName", MakeNameOfText(name)},
                     {"FontFamily", font.family.empty() ? nullptr : MakeTextString(font.family)},
                     {"FontStretch", font.stretch.empty() ? nullptr : MakeNameOfText(font.stretch)},
-                    {"FontWeight", MakeIntegerUnless(0, font.weight)},
+                    {"FontWeight", PDF::Entry::Integer(font.weight)},
                     {"Flags", PDF::MakeInteger(flags)},
                     {"FontBBox", font.box == BSE::CRect() ? nullptr : PDF::CreateRectArray(font.box)},
                     {"ItalicAngle", PDF::MakeReal(font.italicAngle)},
@@ -115,7 +116,7 @@ void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BS
 PDF::CObjectPtr CDocument::CreateCidToGidMap(std::span<const uint16_t> glyphs) {
   if (glyphs.empty()) return PDF::MakeName("Identity");
   std::vector<unsigned char> bytes;
-  for (uint16_t glyph : glyphs) bytes.insert(bytes.end(), {uint8_t(glyph >> 8), uint8_t(glyph)});
+  for (uint16_t glyph : glyphs) BSE::AppendNumber(bytes, glyph, 2);
   return NewStream({}, BSE::MakeObject<BSE::CBufferStream>(bytes.data(), bytes.size()));
 }
 

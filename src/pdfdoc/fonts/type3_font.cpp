@@ -38,9 +38,7 @@ CType3Font::CType3Font(PDF::CFont* font, CDocument* document, DOC::ISimpleEncodi
 void CType3Font::AddCharProc(DOC::ICharProc* procedure) {
   auto* glyph = dynamic_cast<CCharProc*>(procedure);
   if (!m_document->GetObjectOf(glyph)) return;
-  if (!m_object["CharProcs"]) m_object->AddEntry("CharProcs", PDF::MakeDictionary());
-  m_object->SetDirty(true);
-  m_object["CharProcs"]->AddEntry(glyph->GetGlyphName().c_str(), glyph->GetObject());
+  PDF::ProvideDictionary(m_object, "CharProcs")->AddEntry(glyph->GetGlyphName().c_str(), glyph->GetObject());
 }
 
 void CType3Font::LoadGlyphs() {

@@ -112,7 +112,7 @@ void WriteCidWidths(const PDF::CObjectPtr& font, const DOC::CWidthTable& widths,
   const double vertical[] = {verticalMetrics.GetDefault().vy, verticalMetrics.GetDefault().w1y};
   PDF::AddEntries(font, {{"DW", PDF::MakeReal(widths.GetDefault())},
                          {"W", MakeMetricRanges(widths)},
-                         {"DW2", MakeRealArrayUnless({Usual.vy, Usual.w1y}, vertical)},
+                         {"DW2", PDF::Entry::Reals(vertical, {Usual.vy, Usual.w1y})},
                          {"W2", verticalMetrics.GetRanges().empty() ? nullptr : MakeMetricRanges(verticalMetrics)}});
 }
 

@@ -173,7 +173,6 @@ private:
   bool IsVisible() const { return m_marks.IsVisible(); }
   bool ShowsText() const { return m_state.font && m_state.fontSize != 0 && IsVisible(); }
   void SetParameter(EStateKey key, const CObjectPtr& value);
-  void SetPlainParameter(EStateKey key, const CObjectPtr& value);
   void SetDashParameter(const CObjectPtr& value);
   void MoveOver(const COperand& element);  // the text matrix, over a string or a number
   void SetSoftMaskParameter(const CObjectPtr& value);

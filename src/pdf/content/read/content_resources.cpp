@@ -124,34 +124,8 @@ void CContentParser::SetParameter(EStateKey key, const CObjectPtr& value) {
         OnSetFont(font.c_str(), CheckNumber(value[1]->GetRealValue()));
       return;
     default:
-      return SetPlainParameter(key, value);
+      return m_state.SetPlainParameter(key, value);
   }
-}
-
-void CContentParser::SetPlainParameter(EStateKey key, const CObjectPtr& value) {
-  using enum EStateKey;
-  auto take = [key](EStateKey own, auto& field, const auto& given) {
-    if (key == own) field = given;
-  };
-  take(BG, m_state.blackGeneration, value);
-  take(BG2, m_state.blackGeneration2, value);
-  take(UCR, m_state.undercolorRemoval, value);
-  take(UCR2, m_state.undercolorRemoval2, value);
-  take(TR, m_state.transfer, value);
-  take(TR2, m_state.transfer2, value);
-  take(HT, m_state.halftone, value);
-  const bool flag = value->GetBooleanValue();
-  take(OP, m_state.strokeOverprint, flag);
-  take(op, m_state.fillOverprint, flag);
-  take(SA, m_state.strokeAdjustment, flag);
-  take(AIS, m_state.alphaIsShape, flag);
-  take(TK, m_state.textKnockout, flag);
-  const double number = value->GetRealValue();
-  take(SM, m_state.smoothness, number);
-  take(CA, m_state.strokeAlpha, number);
-  take(ca, m_state.fillAlpha, number);
-  take(OPM, m_state.overprintMode, static_cast<int>(value->GetIntegerValue()));
-  if (key == BM) m_state.SetBlendMode(value);
 }
 
 void CContentParser::SetDashParameter(const CObjectPtr& value) {

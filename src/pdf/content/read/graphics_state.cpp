@@ -6,6 +6,7 @@
 #include "pdf/color/color_space.h"
 #include "pdf/content/read/parameter_names.h"
 #include "pdf/document/document.h"
+#include "pdf/object/values.h"
 
 namespace PDF {
 namespace {
@@ -94,6 +95,32 @@ bool CGraphicsState::SetBlendMode(const CObjectPtr& object) {
   for (int i = 0; i < object->GetSize(); ++i)
     if (SetBlendMode(object[i]->GetName())) return true;
   return false;
+}
+
+void CGraphicsState::SetPlainParameter(EStateKey key, const CObjectPtr& value) {
+  using enum EStateKey;
+  auto take = [key](EStateKey own, auto& field, const auto& given) {
+    if (key == own) field = given;
+  };
+  take(BG, blackGeneration, value);
+  take(BG2, blackGeneration2, value);
+  take(UCR, undercolorRemoval, value);
+  take(UCR2, undercolorRemoval2, value);
+  take(TR, transfer, value);
+  take(TR2, transfer2, value);
+  take(HT, halftone, value);
+  const bool flag = value->GetBooleanValue();
+  take(OP, strokeOverprint, flag);
+  take(op, fillOverprint, flag);
+  take(SA, strokeAdjustment, flag);
+  take(AIS, alphaIsShape, flag);
+  take(TK, textKnockout, flag);
+  const double number = value->GetRealValue();
+  take(SM, smoothness, number);
+  take(CA, strokeAlpha, number);
+  take(ca, fillAlpha, number);
+  take(OPM, overprintMode, GetInteger(value));
+  if (key == BM) SetBlendMode(value);
 }
 
 bool CGraphicsState::operator==(const CGraphicsState& o) const {

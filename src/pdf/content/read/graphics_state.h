@@ -14,6 +14,7 @@ namespace PDF {
 class CColorSpace;
 class CDocument;
 class CFont;
+enum class EStateKey;
 
 struct CGraphicsState {
   static constexpr int MaxDash = 16;
@@ -30,6 +31,8 @@ struct CGraphicsState {
   bool SetBlendMode(const char* name);
   // A name, or an array of names of which the first known one holds.
   bool SetBlendMode(const CObjectPtr& object);
+  // An entry of an ExtGState dictionary that no operator stands for. The soft mask and all other keys are passed over.
+  void SetPlainParameter(EStateKey key, const CObjectPtr& value);
 
   // The text-object counter does not count.
   bool operator==(const CGraphicsState& other) const;

@@ -24,7 +24,7 @@ bool CContentCopier::Copy(CParserContext* context, CResources* targetResources, 
   if (m_invalidates) m_generator->InvalidateGraphicsState(false);
   if (!ChecksNumbers()) m_generator->SetCheckNumberLimits(false);
   m_path.Clear();
-  m_isClipPending = false;
+  m_isClipPending = m_hasLostImage = false;
   for (const char* name : {"DefaultRGB", "DefaultCMYK", "DefaultGray"})
     if (const CObjectPtr space = context->resources.Lookup("ColorSpace", name))
       targetResources->AddNamedResource("ColorSpace", name, CopyDefaultColorSpace(name, space));
@@ -34,7 +34,7 @@ bool CContentCopier::Copy(CParserContext* context, CResources* targetResources, 
   SetContext(nullptr);
   while (m_generator->GetSaveDepth() > 0) OnRestore();
   OnEndCopy();
-  return m_generator->Close() && isWhole;
+  return m_generator->Close() && isWhole && !m_hasLostImage;
 }
 
 // Resources.
@@ -183,7 +183,7 @@ void CContentCopier::OnInlineImage(const CObjectPtr& image) {
   const CObjectPtr dictionary = CopyObject(GetDirect(image));
   if (m_target->GetVersion().IsPdfA())
     for (const char* key : {"I", "Interpolate"}) dictionary->DeleteEntry(key);
-  m_generator->PaintInlineImage(dictionary, image->GetStream());
+  if (!m_generator->PaintInlineImage(dictionary, image->GetStream())) m_hasLostImage = true;
 }
 
 // Text.

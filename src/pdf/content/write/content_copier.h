@@ -109,6 +109,7 @@ private:
 
   CPath m_path{32};
   bool m_isClipPending = false;
+  bool m_hasLostImage = false;
   bool m_invalidates = false;
 };
 

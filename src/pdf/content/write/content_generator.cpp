@@ -126,6 +126,11 @@ bool CContentGenerator::Fill() { return Paint(m_fillsEvenOdd ? "f*" : "f", nullp
 bool CContentGenerator::FillStroke() { return m_fillsEvenOdd ? Paint("B*", "b*") : Paint("B", "b"); }
 bool CContentGenerator::EndPath() { return Paint("n", nullptr); }
 
+bool CContentGenerator::PaintPath(bool fill, bool stroke) {
+  if (fill) return stroke ? FillStroke() : Fill();
+  return stroke ? Stroke() : EndPath();
+}
+
 void CContentGenerator::EndPathAndText() {
   EndPath();
   EndText();
@@ -218,6 +223,12 @@ bool CContentGenerator::EndText() {
   if (!std::exchange(m_isInText, false)) return false;
   WriteLine("ET");
   return true;
+}
+
+int CContentGenerator::GetRenderMode(bool fill, bool stroke, bool clip) {
+  enum { FillText, StrokeText, FillAndStrokeText, InvisibleText, ClippingText };
+  const int painting = fill ? (stroke ? FillAndStrokeText : FillText) : (stroke ? StrokeText : InvisibleText);
+  return painting + (clip ? ClippingText : 0);
 }
 
 void CContentGenerator::WriteFont(const char* name, double size) {

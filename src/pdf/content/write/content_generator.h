@@ -46,6 +46,7 @@ public:
   bool Fill();
   bool FillStroke();
   bool EndPath();
+  bool PaintPath(bool fill, bool stroke);  // whichever of the four that is
 
   // The graphics state. A null name and the identity write nothing.
   bool Save();
@@ -81,6 +82,7 @@ public:
   void WriteRise(double rise) { WriteOperator({rise}, "Ts"); }
   void WriteHorizontalScaling(double fraction) { WriteOperator({fraction * 100}, "Tz"); }
   void WriteRenderMode(int mode) { WriteOperator({double(mode)}, "Tr"); }
+  static int GetRenderMode(bool fill, bool stroke, bool clip);
   void WriteFont(const char* name, double size);
   void WriteTextMove(double x, double y) { WriteOperator({x, y}, "Td"); }
   void WriteTextMatrix(const BSE::CMatrix& m) { WriteOperator({m.a, m.b, m.c, m.d, m.e, m.f}, "Tm"); }

@@ -30,8 +30,7 @@ void SetStateDash(CGraphicsState& state, const CObjectPtr& entry) {
   state.dashPhase = GetReal(entry[1], 0);
 }
 
-// Each of these three passes over the keys of the other two.
-void SetStateDrawing(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
+void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
   using enum EStateKey;
   switch (key) {
     case LW:
@@ -55,88 +54,15 @@ void SetStateDrawing(CGraphicsState& state, EStateKey key, const CObjectPtr& val
     case FL:
       state.flatness = GetReal(value, 0);
       break;
-    case SM:
-      state.smoothness = GetReal(value, 0);
-      break;
-    case SA:
-      state.strokeAdjustment = GetBoolean(value, false);
+    case SMask:
+      state.softMask = value->IsDictionary() ? value : nullptr;
       break;
     case Font:
       state.fontSize = GetReal(value[1], 0);
       break;
     default:
-      break;
+      state.SetPlainParameter(key, value);
   }
-}
-
-void SetStatePrinting(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
-  using enum EStateKey;
-  switch (key) {
-    case OP:
-      state.strokeOverprint = GetBoolean(value, false);
-      break;
-    case op:
-      state.fillOverprint = GetBoolean(value, false);
-      break;
-    case OPM:
-      state.overprintMode = GetInteger(value);
-      break;
-    case BG:
-      state.blackGeneration = value;
-      break;
-    case BG2:
-      state.blackGeneration2 = value;
-      break;
-    case UCR:
-      state.undercolorRemoval = value;
-      break;
-    case UCR2:
-      state.undercolorRemoval2 = value;
-      break;
-    case TR:
-      state.transfer = value;
-      break;
-    case TR2:
-      state.transfer2 = value;
-      break;
-    case HT:
-      state.halftone = value;
-      break;
-    default:
-      break;
-  }
-}
-
-void SetStateTransparency(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
-  using enum EStateKey;
-  switch (key) {
-    case BM:
-      state.SetBlendMode(value);
-      break;
-    case SMask:
-      state.softMask = value->IsDictionary() ? value : nullptr;
-      break;
-    case CA:
-      state.strokeAlpha = GetReal(value, 0);
-      break;
-    case ca:
-      state.fillAlpha = GetReal(value, 0);
-      break;
-    case AIS:
-      state.alphaIsShape = GetBoolean(value, false);
-      break;
-    case TK:
-      state.textKnockout = GetBoolean(value, false);
-      break;
-    default:
-      break;
-  }
-}
-
-void SetStateParameter(CGraphicsState& state, EStateKey key, const CObjectPtr& value) {
-  SetStateDrawing(state, key, value);
-  SetStatePrinting(state, key, value);
-  SetStateTransparency(state, key, value);
 }
 
 void TraceStateParameter(EStateKey key, const CObjectPtr& value) {

@@ -3,6 +3,7 @@
 #include "pdf/content/write/content_generator_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/file/file.h"
+#include "pdf/filters/filter_stage.h"
 #include "pdf/object/make.h"
 #include "pdf/object/stream_object.h"
 
@@ -41,8 +42,8 @@ CStreamPtr WithKnownLength(BSE::IStream* data) {
 // An image with short keys has come from a content stream and can go into one again.
 bool CanStandInline(const CObjectPtr& image) {
   const CObjectPtr filter = image["Filter"];
-  const auto has = [&](const char* name) { return EqualsName(filter, name) || ArrayContainsName(filter, name); };
-  return image["W"] || !(image["Mask"] || image["SMask"] || has("JBIG2Decode") || has("JPXDecode"));
+  return image["W"] ||
+         !(image["Mask"] || image["SMask"] || HasFilter(filter, EFilter::JBIG2) || HasFilter(filter, EFilter::JPX));
 }
 
 bool CContentGeneratorEx::PaintInlineImage(const CObjectPtr& dictionary, BSE::IStream* source) {

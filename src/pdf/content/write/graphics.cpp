@@ -9,26 +9,28 @@
 #include "pdf/document/document.h"
 #include "pdf/filters/filter_stage.h"
 #include "pdf/object/make.h"
+#include "pdf/object/optional_entries.h"
 
 namespace PDF {
 
 namespace {
 
-constexpr char ShortNames[][2][16] = {{"DeviceGray", "G"},       {"DeviceRGB", "RGB"},      {"DeviceCMYK", "CMYK"},
-                                      {"ASCIIHexDecode", "AHx"}, {"ASCII85Decode", "A85"},  {"LZWDecode", "LZW"},
-                                      {"FlateDecode", "Fl"},     {"RunLengthDecode", "RL"}, {"CCITTFaxDecode", "CCF"},
-                                      {"DCTDecode", "DCT"}};
+CObjectPtr AbbreviateColorSpace(const CObjectPtr& space) {
+  constexpr const char* Whole[] = {"DeviceGray", "DeviceRGB", "DeviceCMYK"};
+  constexpr const char* Brief[] = {"G", "RGB", "CMYK"};
+  const int found = FindName(space, Whole, -1);
+  return found < 0 ? space : MakeName(Brief[found]);
+}
 
-CObjectPtr Abbreviate(const CObjectPtr& name) {
-  for (const auto& [whole, brief] : ShortNames)
-    if (EqualsName(name, whole)) return MakeName(brief);
-  return name;
+CObjectPtr AbbreviateFilter(const CObjectPtr& name) {
+  const char* brief = GetNameOfFilter(FindFilter(name->GetName()), true);
+  return brief ? MakeName(brief) : name;
 }
 
 CObjectPtr AbbreviateFilters(const CObjectPtr& filter) {
-  if (!filter->IsArray()) return Abbreviate(filter);
+  if (!filter->IsArray()) return AbbreviateFilter(filter);
   CObjectPtr filters = MakeArray();
-  for (int i = 0; i < filter->GetSize(); ++i) filters->Add(Abbreviate(filter[i]));
+  for (int i = 0; i < filter->GetSize(); ++i) filters->Add(AbbreviateFilter(filter[i]));
   return filters;
 }
 
@@ -80,10 +82,8 @@ bool CGraphics::EndPage(CPage* page) {
   const CObjectPtr own = page->GetOrCreateResources(), mine = GetResources();
   page->SetResources(own);
   own->SetDirty(true);
-  for (int i = mine->GetBegin(); own != mine && i != mine->GetEnd(); i = mine->GetNext(i)) {
-    if (!own[mine->GetKey(i)]) own->AddEntry(mine->GetKey(i), MakeDictionary());
-    AddEntriesOf(own[mine->GetKey(i)], mine->GetValue(i));
-  }
+  for (int i = mine->GetBegin(); own != mine && i != mine->GetEnd(); i = mine->GetNext(i))
+    AddEntriesOf(ProvideDictionary(own, mine->GetKey(i)), mine->GetValue(i));
   return true;
 }
 
@@ -183,14 +183,14 @@ bool CGraphics::DrawInlineImage(const CObjectPtr& object, CPaint* paint) {
   if (!data || !CanStandInline(object)) return DrawImage(object, paint);
   const CImage image(object);
   if (image.GetImageMask()) UseForFill(paint);
-  CObjectPtr space = Abbreviate(GetImageEntry(object, "ColorSpace", "CS"));
+  CObjectPtr space = AbbreviateColorSpace(GetImageEntry(object, "ColorSpace", "CS"));
   if (space && !space->IsName()) space = MakeName(GetResources().AddColorSpace(GetDocument(), space).c_str());
   GetGenerator().WriteInlineImage(MakeDictionary({{"W", MakeInteger(image.GetWidth())},
                                                   {"H", MakeInteger(image.GetHeight())},
                                                   {"BPC", MakeInteger(image.GetBitsPerComponent())},
                                                   {"CS", space},
-                                                  {"IM", image.GetImageMask() ? MakeBoolean(true) : nullptr},
-                                                  {"I", image.GetInterpolate() ? MakeBoolean(true) : nullptr},
+                                                  {"IM", Entry::Flag(image.GetImageMask())},
+                                                  {"I", Entry::Flag(image.GetInterpolate())},
                                                   {"Intent", object["Intent"]},
                                                   {"D", image.GetDecode()},
                                                   {"F", AbbreviateFilters(GetImageEntry(object, "Filter", "F"))},
@@ -227,15 +227,15 @@ bool CGraphics::DrawLabel(const BSE::WChar* text, CFont* font, CPaint* paint) {
 
 bool CGraphics::DrawText(const BSE::WChar* text, CFont* font, CPaint* fillPaint, CPaint* strokePaint, CStroke* stroke,
                          double x, double y, double size) {
-  enum { FillText, StrokeText, FillAndStrokeText };
   if (!text || !font) return false;
-  if (fillPaint || !strokePaint) UseForFill(fillPaint);
+  const bool fills = fillPaint || !strokePaint;
+  if (fills) UseForFill(fillPaint);
   if (strokePaint) {
     UseForStroke(strokePaint);
     Use(stroke);
   }
   GetGenerator().BeginTextObject();
-  GetGenerator().WriteRenderMode(!strokePaint ? FillText : fillPaint ? FillAndStrokeText : StrokeText);
+  GetGenerator().WriteRenderMode(CContentGenerator::GetRenderMode(fills, strokePaint, false));
   GetGenerator().WriteTextMove(x, y);
   WriteFont(*font, size);
   WriteNoSpacing();

@@ -91,16 +91,6 @@ void CPath::AddCorners(double x1, double y1, double x2, double y2) {
   Add(x1, y2, OfRectangle | Line | Closes);
 }
 
-void CPath::Ellipse(double x, double y, double width, double height) {
-  const double cx = x + width / 2, cy = y + height / 2, right = x + width, top = y + height;
-  const double kx = CircleControlDistance / 2 * width, ky = CircleControlDistance / 2 * height;
-  MoveTo(x, cy);
-  CurveTo(x, cy - ky, cx - kx, y, cx, y);
-  CurveTo(cx + kx, y, right, cy - ky, right, cy);
-  CurveTo(right, cy + ky, cx + kx, top, cx, top);
-  CurveTo(cx - kx, top, x, cy + ky, x, cy);
-}
-
 void CPath::JoinArc(bool pie, const BSE::CPoint& center, const BSE::CPoint& start) {
   if (pie) MoveTo(center.x, center.y);
   if (IsEmpty() || EndsClosed()) return MoveTo(start.x, start.y);

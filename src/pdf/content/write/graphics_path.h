@@ -21,6 +21,18 @@ void TraceCircle(Sink& sink, double x, double y, double r) {
   sink.CurveTo(x + k, y - r, x + r, y - k, x + r, y);
 }
 
+// The same for the ellipse within a box, from the middle of its side at x1.
+template <class Sink>
+void TraceEllipse(Sink& sink, double x1, double y1, double x2, double y2) {
+  const double x = (x1 + x2) / 2, y = (y1 + y2) / 2;
+  const double kx = CircleControlDistance * (x2 - x1) / 2, ky = CircleControlDistance * (y2 - y1) / 2;
+  sink.MoveTo(x1, y);
+  sink.CurveTo(x1, y - ky, x - kx, y1, x, y1);
+  sink.CurveTo(x + kx, y1, x2, y - ky, x2, y);
+  sink.CurveTo(x2, y + ky, x + kx, y2, x, y2);
+  sink.CurveTo(x - kx, y2, x1, y + ky, x1, y);
+}
+
 class CPath : public CGraphicsResource {
 public:
   enum EFillRule { NonZero, EvenOdd };
@@ -42,7 +54,7 @@ public:
   void Rectangle(const BSE::CRect& rect) { AddCorners(rect.x1, rect.y1, rect.x2, rect.y2); }
   // These two are not closed. An ellipse is given by the box around it.
   void Circle(double x, double y, double radius) { TraceCircle(*this, x, y, radius); }
-  void Ellipse(double x, double y, double width, double height);
+  void Ellipse(double x, double y, double width, double height) { TraceEllipse(*this, x, y, x + width, y + height); }
   // A part of such an ellipse between two angles (radians), joined to an open subpath; or a closed slice of pie.
   void Arc(bool pie, double x, double y, double width, double height, double start, double end);
 
