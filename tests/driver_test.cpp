@@ -109,11 +109,12 @@ TEST(DriverCopy, ColorSpaces) {
 
 TEST(DriverCopy, KeepsTheRangesOfALabProfile) {
   const std::string profile = DOC::ClcmsProfile::CreateLab(DOC::D50.data()).GetBytes();
-  ExpectSameAfterDriver({{"an image",
-                          "80 0 0 80 0 0 cm /I Do",
-                          "/XObject<</I 6 0 R>>",
-                          {MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace[/ICCBased 7 0 R]", "A0FF80 A08000"),
-                           MakeStream(profile, "/N 3/Range[0 100 -20 20 -30 30]")}}});
+  for (const std::string alternate : {"", "/Alternate[/Lab<</WhitePoint[.9642 1 .8249]>>]"})
+    ExpectSameAfterDriver({{"an image",
+                            "80 0 0 80 0 0 cm /I Do",
+                            "/XObject<</I 6 0 R>>",
+                            {MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace[/ICCBased 7 0 R]", "A0FF80 A08000"),
+                             MakeStream(profile, "/N 3/Range[0 100 -20 20 -30 30]" + alternate)}}});
 }
 
 TEST(DriverCopy, Images) {
@@ -143,6 +144,16 @@ TEST(DriverCopy, TransparencyFormsAndTilings) {
       {"a form in two contexts",
        "1 0 0 rg /F Do /G gs 0 0 1 rg 1 0 0 1 20 20 cm /F Do",
        "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .5>>>>",
+       {MakeForm(Square)}},
+      {"an inherited pattern stays where it was selected",
+       "/Pattern cs /P scn 1 0 0 1 16 0 cm /F Do 1 0 0 1 8 50 cm /F Do",
+       "/XObject<</F 6 0 R/G 7 0 R>>/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
+       "/Coords[0 0 128 0]/Function" +
+           RedToBlue + ">>>>>>",
+       {MakeForm("/G Do", "/Matrix[.5 0 0 .5 0 0]"), MakeForm(Square, "/Matrix[1 0 0 1 8 0]")}},
+      {"transfer functions begin and end",
+       "1 0 0 rg /T gs 0 0 9 9 re f /N gs /F Do /T gs 80 80 9 9 re f /N gs 80 0 9 9 re f",
+       "/XObject<</F 6 0 R>>/ExtGState<</N<</TR/Identity>>/T<</TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>>>>>",
        {MakeForm(Square)}},
       {"a soft mask stays where it was set",
        "2 0 0 2 0 0 cm /G gs .5 0 0 .5 9 0 cm 0 0 99 99 re f",

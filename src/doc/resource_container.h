@@ -54,7 +54,9 @@ public:
                                          IFunction* transfer) = 0;
 
   virtual CPtr<IDeviceColorSpace> GetDeviceColorSpace(EColorFamily family) = 0;
-  virtual CPtr<IColorSpace> CreateIccBasedColorSpace(BSE::IStream* profile, IColorSpace* alternate) = 0;
+  // The ranges are a least and a greatest value for each component; none means the alternate's.
+  virtual CPtr<IColorSpace> CreateIccBasedColorSpace(BSE::IStream* profile, IColorSpace* alternate,
+                                                     CNumbers ranges = {}) = 0;
   virtual CPtr<IColorSpace> CreateCalGrayColorSpace(CNumbers whitePoint, CNumbers blackPoint, double gamma) = 0;
   virtual CPtr<IColorSpace> CreateCalRgbColorSpace(CNumbers whitePoint, CNumbers blackPoint, CNumbers gamma,
                                                    CNumbers matrix) = 0;

@@ -176,6 +176,41 @@ TEST(LinearizedSave, SlowKeepsEveryEncryption) {
       }
 }
 
+TEST(LinearizedSave, EncryptsAllStringsButASignaturesContents) {
+  for (const bool linearizes : {false, true}) {
+    PDF::CWrittenDocument document({{}, PDF::CTextString("own"), -1, 128, "AESV2", "AESV2"});
+    const auto make = [](const char* contents, const char* key) {
+      return PDF::MakeDictionary({{"Contents", PDF::MakeString(std::string_view(contents))}, {key, PDF::MakeArray()}});
+    };
+    PDF::AddEntries(document.GetCatalog(), {{"A", make("signed", "ByteRange")}, {"B", make("secret", "Rect")}});
+    ASSERT_TRUE(AddPageWith(document, "1 w"));
+    document.GetFile()->SetLinearizationOptions(linearizes);
+    const std::string file = document.Save();
+    EXPECT_THAT(file, testing::AllOf(HasSubstr("(signed)"), testing::Not(HasSubstr("secret"))));
+    PDF::CWrittenDocument opened(file);
+    EXPECT_EQ(opened.GetCatalog()["A"]["Contents"]->GetStringValue().GetView(), "signed");
+    EXPECT_EQ(opened.GetCatalog()["B"]["Contents"]->GetStringValue().GetView(), "secret");
+  }
+}
+
+TEST(LinearizedSave, KeepsAShortKeyOfVersion4) {
+  PDF::CPasswordKeys keys;
+  keys.revision = 4;
+  keys.keyLength = PDF::Key40;
+  keys.id = "id";
+  keys.Create({}, {});
+  const std::string file =
+      Replaced(MakePages(1, "0 0 9 9", "", "", "/Lang(scrambled)",
+                         {"<</Filter/Standard/V 4/R 4/P 0/Length 40/CF<</C<</CFM/V2>>>>/StmF/C/StrF/C/O" +
+                          PDValue::EncodeString(keys.o) + "/U" + PDValue::EncodeString(keys.u) + ">>"}),
+               "/Root", "/Encrypt 6 0 R/ID[(id)(id)]/Root");
+  const SLinearized linearized(file);
+  ASSERT_EQ(linearized.result, PDLResult::Done);
+  PDF::CWrittenDocument before(file), after(linearized.bytes);
+  ASSERT_TRUE(before.isOpen && after.isOpen);
+  EXPECT_EQ(after.GetCatalog()["Lang"]->GetStringValue(), before.GetCatalog()["Lang"]->GetStringValue());
+}
+
 TEST(LinearizedSave, DeliversTheOrdinaryFileWhenThereAreNoPages) {
   const PDF::CStreamPtr output(new BSE::CMemoryStream);
   PDF::CFile file;

@@ -42,7 +42,10 @@ static void WriteWords(std::ostream& output, int64_t page, const PDTextWord& run
 
 static bool FindWords(const SJob& job) {
   PDFInput input;
-  if (!input.OpenFile(job.input, PDFile::SkipStreamData, PDF::CTextString(job.password).GetView())) return false;
+  if (!input.OpenFile(job.input, PDFile::SkipStreamData, PDF::CTextString(job.password).GetView())) {
+    fprintf(stderr, "Error %d of the input.\n", input.GetError());
+    return false;
+  }
   std::ofstream output(job.output);
   bool isComplete = !input.HasEncryptEntry() || input.IsEncrypting();
   for (int64_t index = 0; isComplete && index < input.GetPageCount(); ++index) {

@@ -11,7 +11,7 @@ namespace BSE {
 
 namespace {
 
-constexpr int FirstRowsTagged = 1100;  // from this K on only the first two rows tell how they are coded
+constexpr int FirstRowsTagged = 1100;  // from this K on it may be that only two rows tell how they are coded
 
 constexpr int EndBits = Fax::EndOfLine.length;
 constexpr uint32_t EndMask = (1 << EndBits) - 1;
@@ -39,6 +39,7 @@ CCCITTFaxDecodeFilter::CCCITTFaxDecodeFilter(IStream* source, const SCCITTFaxPar
   if (!m_parameters.columns && m_parameters.k >= FirstRowsTagged && !MeasureWidth()) return;
   if (m_parameters.columns <= 0 || m_parameters.columns > Fax::LargestWidth) return;
   m_rowSize = (static_cast<size_t>(m_parameters.columns) + 7) / 8;
+  if (m_parameters.k >= FirstRowsTagged && m_input) m_tagsAllRows = CountSoundRows(false) <= CountSoundRows(true);
   m_decoder =
       std::make_unique<CCCITTLineDecoder>(m_parameters.columns, m_parameters.damagedRowsBeforeError, errorContext);
 }
@@ -57,6 +58,18 @@ bool CCCITTFaxDecodeFilter::MeasureWidth() {
   }
   m_input->Rewind();
   return m_parameters.columns > 0;
+}
+
+// How far the data makes sense when it is read in one of the two ways.
+int CCCITTFaxDecodeFilter::CountSoundRows(bool tagsAllRows) {
+  m_tagsAllRows = tagsAllRows;
+  m_decoder = std::make_unique<CCCITTLineDecoder>(m_parameters.columns, 0, nullptr);
+  int count = 0;
+  for (CStreamBitReader bits(*m_input, {}, m_parameters.lowBitFirst);
+       ExpectsRow() && DecodeRow(bits) && m_decoder->IsLineSound();)
+    ++count;
+  Rewind();
+  return count;
 }
 
 int64_t CCCITTFaxDecodeFilter::GetLength() {
@@ -89,14 +102,13 @@ bool CCCITTFaxDecodeFilter::BeginRow(CBitReader& bits) {
     if (m_parameters.endOfLine && bits.Peek(EndBits) == Fax::EndOfLine.bits) return false;
   }
   // A last row may be shorter than an end-of-line code; zeros only fill the last byte.
-  return bits.Has(EndBits) || (bits.Peek(EndBits) & (m_parameters.k > 0 ? EndMask >> 1 : EndMask)) != 0;
+  return bits.Has(EndBits) || (bits.Peek(EndBits) & (ExpectsTag() ? EndMask >> 1 : EndMask)) != 0;
 }
 
 bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
   if (!BeginRow(bits)) return false;
-  const int k = m_parameters.k;
-  bool twoDimensional = k < 0 || k >= FirstRowsTagged;
-  if (k > 0 && (k < FirstRowsTagged || m_rowsDone < 2)) {
+  bool twoDimensional = m_parameters.k != 0;
+  if (ExpectsTag()) {
     if (!bits.Has(1)) return false;
     twoDimensional = !bits.Read(1);
   }
@@ -113,7 +125,7 @@ size_t CCCITTFaxDecodeFilter::ReadRows(unsigned char* rows, size_t count) {
   if (!m_input || m_endOfData) return 0;
   size_t done = 0;
   CStreamBitReader bits(*m_input, m_held, m_parameters.lowBitFirst);
-  while (done < count && !m_endOfData && (m_parameters.rows <= 0 || m_rowsDone < m_parameters.rows)) {
+  while (done < count && ExpectsRow()) {
     if (DecodeRow(bits)) {
       m_decoder->WriteRow(rows + done++ * m_rowSize, m_parameters.blackIs1);
     } else {

@@ -16,8 +16,8 @@ struct SCode;
 }
 
 struct SCCITTFaxParameters {
-  // Below 0: all lines two-dimensional. 0: none. Above 0: a bit before each line tells; from 1100 on only the first two
-  // lines have that bit, and the width may be left to the data.
+  // Below 0: all lines two-dimensional. 0: none. Above 0: a bit before each line tells; from 1100 on the decoder also
+  // reads data in which only the first two lines have that bit, and the width may be left to the data.
   int k = 0;
   int columns = 1728;
   int rows = 0;  // 0: unknown
@@ -50,6 +50,9 @@ public:
 
 private:
   bool MeasureWidth();
+  int CountSoundRows(bool tagsAllRows);
+  bool ExpectsRow() const { return !m_endOfData && (m_parameters.rows <= 0 || m_rowsDone < m_parameters.rows); }
+  bool ExpectsTag() const { return m_parameters.k > 0 && (m_tagsAllRows || m_rowsDone < 2); }
   size_t ReadRows(unsigned char* rows, size_t count);
   bool DecodeRow(CBitReader& bits);
   bool BeginRow(CBitReader& bits);
@@ -61,6 +64,7 @@ private:
   CRowSplitter m_splitter;
   CStreamBitReader::SHeld m_held;
   int m_rowsDone = 0;
+  bool m_tagsAllRows = true;
   bool m_hasEndCodes = false;  // each row begins with an end-of-line code
   int m_endCodes = 0;          // end-of-line codes taken one after another
 };

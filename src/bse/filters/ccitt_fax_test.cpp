@@ -37,7 +37,7 @@ Bytes MakeImage(int columns, int rows, unsigned seed) {
 
 TEST(CCITTFax, CodesBothWays) {
   std::vector<SCCITTFaxParameters> cases;
-  for (int k : {-1, 0, 2, 4})
+  for (int k : {-1, 0, 2, 4, 1100})
     for (int flags = 0; flags < 32; ++flags) {
       SCCITTFaxParameters p;
       p.k = k;
@@ -87,6 +87,7 @@ TEST(CCITTFax, AcceptsDamage) {
       {"too many columns", {-1, 1 << 30, 0, 0}, "80 01 00 10", "", {}},
       {"no columns", {0, 0, 0, 0}, "98 01", "", {}},
       {"width from the data", {1100, 0, 0, 0}, "00 1C C0 06 00 30", "FF", {}},
+      {"tags on two rows only", {1100, 8, 0, 0}, "CD F0", "FF FF FF FF FF FF", {}},
       {"no data", {-1, 8, 0, 0}, "", "", {}},
   };
   for (auto& c : cases) {

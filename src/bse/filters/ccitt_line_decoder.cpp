@@ -124,7 +124,7 @@ void CCCITTLineDecoder::BeginLine() {
   m_count = 0;
   m_column = 0;
   m_black = false;
-  m_any = false;
+  m_any = m_isTooLong = false;
 }
 
 void CCCITTLineDecoder::EndLine() {
@@ -135,6 +135,7 @@ void CCCITTLineDecoder::EndLine() {
 void CCCITTLineDecoder::Change(int64_t column) {
   if (column > m_columns) {
     Report(Code::FaxLineTooLong);
+    m_isTooLong = true;
     column = m_columns;
   }
   m_any = true;

@@ -26,6 +26,8 @@ public:
   EResult DecodeOneDimensional(CBitReader& bits);
   EResult DecodeTwoDimensional(CBitReader& bits);
 
+  bool IsLineSound() const { return m_column == m_columns && !m_isTooLong; }  // its runs fill it exactly
+
   // Writes the line, (columns + 7) / 8 bytes; the bits behind the last column are 0.
   void WriteRow(unsigned char* row, bool blackIs1) const;
 
@@ -60,6 +62,7 @@ private:
   size_t m_count = 0;  // changes in the coding line so far
   int m_column = 0;
   bool m_black = false;
+  bool m_isTooLong = false;
   bool m_any = false;  // the line has a run
 };
 

@@ -38,7 +38,9 @@ bool CDocumentCopier::CopyMetadata() {
   if (!m_targetDocument->IsOpen()) return false;
   const auto metadata = BSE::MakeObject<CMetadata>(m_targetDocument, CopyInfo(), CopyPacket().Get());
   const CConformance version = m_targetDocument->GetVersion();
-  metadata->GetMeta(version.IsPdfA());
+  if (!metadata->GetMeta(version.IsPdfA()))
+    if (const CObjectPtr unreadable = m_sourceDocument->GetMetadata()->GetUnreadableStream())
+      metadata->SetUnreadableStream(Traverse(unreadable));
   metadata->SetModDate(nullptr);  // both are set anew when the target is saved
   metadata->SetProducer(nullptr);
   metadata->Store();

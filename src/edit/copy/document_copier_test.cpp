@@ -147,6 +147,12 @@ TEST(DocumentCopier, KeepsEncryptionWhenAsked) {
   EXPECT_EQ(ReadAll(copy.GetPage(1).GetContents()), "0 0 m");
 }
 
+TEST(DocumentCopier, APacketThatCannotBeReadGoesAlongAsItIs) {
+  const std::string packet = "<x:xmpmeta>Rights & duties";
+  CTestDocument copy(CopyOf(MakeCopySource("/Metadata 7 0 R", "", {}, {"<<>>", MakeStream(packet, "/Type/Metadata")})));
+  EXPECT_EQ(ReadAll(copy.GetMetadataStream()->OnGetDecodedStream()), packet);
+}
+
 TEST(DocumentCopier, PdfATargetTakesTheGivenPacket) {
   CTestDocument source(MakeCopySource("", "", {}));
   CDocumentCopier copier(&source, nullptr);

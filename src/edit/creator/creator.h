@@ -50,7 +50,8 @@ public:
   CCalRGBColorSpace* CreateDefaultCalRGBColorSpace();
   CLabColorSpace* CreateLabColorSpace(const double* whitePoint, const double* blackPoint, const double* range);
   // Without an alternate the profile must be a gray, RGB or CMYK one.
-  CICCBasedColorSpace* CreateICCBasedColorSpace(BSE::IStream* profile, CColorSpace* alternate = nullptr);
+  CICCBasedColorSpace* CreateICCBasedColorSpace(BSE::IStream* profile, CColorSpace* alternate = nullptr,
+                                                std::span<const double> ranges = {});
   // The table has `count` entries (1 to 256) of one byte for each component of the base.
   CIndexedColorSpace* CreateIndexedColorSpace(unsigned count, const unsigned char* table, CColorSpace* base);
   CSeparationColorSpace* CreateSeparationColorSpace(const BSE::WChar* colorant, CColorSpace* alternate,

@@ -29,6 +29,12 @@ CObjectPtr MakeBlackPoint(const double* point, int least) {
   return point && 3 - std::count(point, point + 3, 0.0) >= least ? MakeTriple(point) : nullptr;
 }
 
+bool AreUnitRanges(std::span<const double> ranges) {
+  for (size_t i = 0; i < ranges.size(); ++i)
+    if (ranges[i] != i % 2) return false;
+  return true;
+}
+
 // The standard space that stands in for a profile; -1 for none.
 int GetFamilyOfProfile(const DOC::ClcmsProfile& profile) {
   if (!profile.IsValid()) return -1;
@@ -115,14 +121,15 @@ CLabColorSpace* CCreator::CreateLabColorSpace(const double* whitePoint, const do
   return CreateAs<CLabColorSpace>(this, AddElements(CreateObject(), {MakeName("Lab"), parameters}));
 }
 
-CICCBasedColorSpace* CCreator::CreateICCBasedColorSpace(BSE::IStream* profile, CColorSpace* alternate) {
+CICCBasedColorSpace* CCreator::CreateICCBasedColorSpace(BSE::IStream* profile, CColorSpace* alternate,
+                                                        std::span<const double> ranges) {
   if (!BSE::IsValidStream(profile)) return nullptr;
   if (!alternate) alternate = GetStandardColorSpace(GetFamilyOfProfile(DOC::ClcmsProfile(profile)));
   if (!alternate) return nullptr;
-  const CObjectPtr range = alternate->GetFamily() == DOC::Lab ? MakeRealArray(alternate->GetRanges()) : nullptr;
+  if (ranges.empty()) ranges = alternate->GetRanges();
   const CObjectPtr stream = CreateStream({{"N", MakeInteger(alternate->GetNumberOfComponents())},
                                           {"Alternate", GetDefinition(alternate)},
-                                          {"Range", range}},
+                                          {"Range", AreUnitRanges(ranges) ? nullptr : MakeRealArray(ranges)}},
                                          profile);
   if (!stream) return nullptr;
   return CreateAs<CICCBasedColorSpace>(this, AddElements(CreateObject(), {MakeName("ICCBased"), stream}));

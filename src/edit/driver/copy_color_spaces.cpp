@@ -60,7 +60,9 @@ BSE::CObjectPtr<IColorSpace> CDocumentDriver::CopyLabColorSpace(ILabColorSpace* 
 BSE::CObjectPtr<IColorSpace> CDocumentDriver::CopyICCBasedColorSpace(IICCBasedColorSpace* space, CContainer source,
                                                                      CContainer target) {
   const auto alternate = CopyOptional(space->GetAlternateColorSpace(), source, target);
-  return target->CreateIccBasedColorSpace(space->GetProfileStream(), alternate);
+  const auto* ranged = dynamic_cast<const CColorSpace*>(space);
+  return target->CreateIccBasedColorSpace(space->GetProfileStream(), alternate,
+                                          ranged ? ranged->GetRanges() : std::span<const double>());
 }
 
 BSE::CObjectPtr<IColorSpace> CDocumentDriver::CopyIndexedColorSpace(IIndexedColorSpace* space, CContainer source,

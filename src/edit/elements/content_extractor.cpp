@@ -7,6 +7,8 @@
 #include "bse/limits.h"
 #include "edit/elements/text_element.h"
 #include "pdf/content/read/content_errors.h"
+#include "pdfdoc/interpreter/content.h"
+#include "pdfdoc/interpreter/graphics_state.h"
 
 namespace PDF::Edit {
 
@@ -19,11 +21,17 @@ bool NeedsStartSpace(const DOC::CPaint& paint) { return paint.pattern || paint.t
 bool NeedsStartSpace(const DOC::CPaintState& state) {
   return NeedsStartSpace(state.fill) || NeedsStartSpace(state.stroke);
 }
+bool NeedsStartSpace(const DOC::CFormOperation& form) {
+  auto* dependent = dynamic_cast<PDFDOC::IContextDependentResource*>(form.form.Get());
+  if (form.transparency.softMask || !dependent) return form.transparency.softMask;
+  const PDFDOC::CGraphicsState inherited = *dependent->GetGraphicsState();  // reading marks a record
+  return inherited.GetFill().pattern || inherited.GetStroke().pattern || inherited.GetRendering().softMask;
+}
 bool NeedsStartSpace(const DOC::COperator& op) {
   if (const auto* path = op.Get<DOC::CPathPaint>()) return NeedsStartSpace(*path);
   if (const auto* mask = op.Get<DOC::CImageMaskOperation>()) return NeedsStartSpace(mask->paint);
   if (const auto* image = op.Get<DOC::CImageOperation>()) return image->transparency.softMask;
-  if (const auto* form = op.Get<DOC::CFormOperation>()) return form->transparency.softMask;
+  if (const auto* form = op.Get<DOC::CFormOperation>()) return NeedsStartSpace(*form);
   if (const auto* shading = op.Get<DOC::CShadingOperation>()) return shading->transparency.softMask;
   const auto* text = op.Get<DOC::CTextRunList>();
   return text && std::ranges::any_of(text->runs, [](const auto& run) { return NeedsStartSpace(*run); });

@@ -92,6 +92,11 @@ TEST(Elements, FormsAreExpandedWhereNothingIsLost) {
   for (const auto& [object, expected] : cases)
     EXPECT_EQ(Outline(SEditedPage("/X Do", resources, {object, pattern}).WriteBack()), expected) << object;
   EXPECT_EQ(Outline(SEditedPage("/X Do", resources, {form(Square), pattern}, false).WriteBack()), "Do");
+  const std::string inheriting = form(Square, "/Group<</S/Transparency/I true>>");
+  EXPECT_EQ(Outline(SEditedPage("/X Do", "/XObject<</X 6 0 R/Y 8 0 R>>/Pattern<</P 7 0 R>>",
+                                {form("/Pattern cs /P scn /Y Do"), pattern, inheriting})
+                        .WriteBack()),
+            "Do");
   EXPECT_LT(SEditedPage("/X Do", resources, {form(Square + "/X Do /X Do"), pattern}).page->GetElementCount(), 10);
 }
 

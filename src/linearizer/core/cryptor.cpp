@@ -94,6 +94,16 @@ bool PDCryptor::WriteRC4String(const char* bytes, int64_t length) {
   return m_file && m_file->WriteString(PDValue::EncodeString(text));
 }
 
+bool PDIsSignatureContents(const PDAttrDict& table, int slot, const PDValue& value) {
+  return slot == PDSlot::Contents && value.IsString() && table.Lookup("/ByteRange");
+}
+
+bool PDAttrCrypt::VisitDict(PDAttrDict& table, PDValue&) {
+  for (const auto& [slot, value] : table)
+    if (!PDIsSignatureContents(table, slot, *value)) Visit(slot, *value);
+  return true;
+}
+
 bool PDAttrCrypt::Visit(int slot, PDValue& value) {
   if (!value.IsString()) return PDAttrScan::Visit(slot, value);
   PDString bytes = value.GetBytes();

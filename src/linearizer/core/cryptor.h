@@ -40,11 +40,15 @@ private:
   int m_keyLength = 0;
 };
 
+// A signature's "Contents" is the one string that is never encrypted.
+bool PDIsSignatureContents(const PDAttrDict& table, int slot, const PDValue& value);
+
 // Decrypts the strings that it meets; each keeps its form.
 class PDAttrCrypt final : public PDAttrScan {
 public:
   explicit PDAttrCrypt(PDCryptor& cryptor) : m_cryptor(cryptor) {}
   bool Visit(int slot, PDValue& value) override;
+  bool VisitDict(PDAttrDict& table, PDValue& value) override;
 
 private:
   PDCryptor& m_cryptor;

@@ -152,10 +152,9 @@ bool PDFile::ReadEncryptDict() {
   PDF::CPasswordKeys& keys = m_security.keys;
   const int version = m_security.version = getSmall("/V"), length = getSmall("/Length");
   keys.revision = std::max(getSmall("/R"), 2);
-  keys.keyLength = keys.revision >= 5 ? PDF::Key256
-                   : version >= 4     ? PDF::Key128
-                   : version >= 2     ? std::clamp(length <= PDF::Key128 ? length : length / 8, PDF::Key40, PDF::Key128)
-                                      : PDF::Key40;
+  keys.statedKeyLength =
+      version < 2 ? PDF::Key40 : std::clamp(length <= PDF::Key128 ? length : length / 8, PDF::Key40, PDF::Key128);
+  keys.keyLength = keys.revision >= 5 ? PDF::Key256 : version >= 4 ? PDF::Key128 : keys.statedKeyLength;
   keys.p = static_cast<int32_t>(get("/P")->GetInteger());
   keys.encryptsMetadata = keys.revision < 4 || get("/EncryptMetadata")->IsNone() || get("/EncryptMetadata")->Is("true");
   keys.id = m_id[0];
@@ -200,6 +199,7 @@ bool PDFile::WriteEncryptObject() {
 
 bool PDFile::WriteEncryptEntries() {
   const PDF::CPasswordKeys& keys = m_security.keys;
+  const int keyLength = keys.revision < 5 ? keys.statedKeyLength : keys.keyLength;
   auto writeBytes = [&](const char* key, std::string_view bytes) {
     return WriteLine({key, PDValue::EncodeString(bytes, PDStringForm::Hexadecimal)});
   };
@@ -207,14 +207,14 @@ bool PDFile::WriteEncryptEntries() {
     return std::ranges::all_of(lines, [&](std::string_view line) { return WriteLine({line}); });
   };
   if (!(WriteLine({"/Filter /Standard"}) && WriteEntry("/V", m_security.version) && WriteEntry("/R", keys.revision) &&
-        WriteEntry("/Length", keys.keyLength * 8) && writeBytes("/O", keys.o) && writeBytes("/U", keys.u) &&
+        WriteEntry("/Length", keyLength * 8) && writeBytes("/O", keys.o) && writeBytes("/U", keys.u) &&
         WriteEntry("/P", keys.p)))
     return false;
   if (m_security.version < 4) return true;
   const std::string method = std::string("/CFM /") + GetCipher().GetName();
   if (!((keys.encryptsMetadata || WriteLine({"/EncryptMetadata false"})) &&
         writeLines({"/CF", "<<", "/StdCF", "<<", "/Type /CryptFilter", method, "/AuthEvent /DocOpen"}) &&
-        WriteEntry("/Length", keys.keyLength) && writeLines({">>", ">>", "/StrF /StdCF", "/StmF /StdCF"})))
+        WriteEntry("/Length", keyLength) && writeLines({">>", ">>", "/StrF /StdCF", "/StmF /StdCF"})))
     return false;
   return keys.revision < 5 ||
          (writeBytes("/OE", keys.oe) && writeBytes("/UE", keys.ue) && writeBytes("/Perms", keys.perms));

@@ -104,8 +104,11 @@ bool PDFile::WriteDict(const PDAttrDict* table, int section, bool brackets) {
   if (!table) return Fail(BadArgument);
   auto endLine = [this, hasLines = m_column == 0] { return !hasLines || WriteEOL(); };
   if (brackets && !(WriteToken("<<") && endLine())) return false;
+  auto writeValue = [&](int slot, const PDValue& value) {
+    return PDIsSignatureContents(*table, slot, value) ? WriteString(value.GetText()) : WriteValue(&value, section);
+  };
   for (const auto& [slot, value] : *table)
-    if (!WriteString(table->KeyAt(slot)) || !WriteValue(value.get(), section) || !endLine()) return false;
+    if (!WriteString(table->KeyAt(slot)) || !writeValue(slot, *value) || !endLine()) return false;
   return !brackets || WriteToken(">>");
 }
 

@@ -50,7 +50,7 @@ BSE::CObjectPtr<XMP::CPacket> CMetadata::ReadPacket(BSE::IStream* stream, bool& 
   XMP::CPacketParser parser;
   const auto packet = parser.Parse(stream, m_environment->GetUriPool(), m_environment->GetErrorContext());
   hasFailed = parser.HasFailed();
-  return packet;
+  return hasFailed && !parser.HasFoundMeta() ? nullptr : packet;
 }
 
 void CMetadata::Load() {
@@ -64,6 +64,11 @@ void CMetadata::Load() {
   else
     m_packet = ReadPacket(m_data, m_isChanged);
   m_isUnreadable = m_isChanged && !m_packet;
+}
+
+void CMetadata::SetUnreadableStream(const CObjectPtr& stream) {
+  m_stream = stream;
+  m_isUnreadable = true;
 }
 
 void CMetadata::Invalidate() {

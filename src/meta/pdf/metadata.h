@@ -38,6 +38,9 @@ public:
   CObjectPtr GetStream(bool create);
   void SetPacket(XMP::CPacket* packet);
   bool SetPacketFromStream(BSE::IStream* stream);  // false, and no change, when it can't be read
+  // A stream that gave no packet stays in the document as it is, until a packet is set or PDF/A wants one.
+  CObjectPtr GetUnreadableStream() const { return m_isUnreadable ? m_stream : nullptr; }
+  void SetUnreadableStream(const CObjectPtr& stream);  // of this document; for metadata that has no packet
   void Invalidate();
   bool IsChanged() const { return m_isChanged; }  // something was lost in reading or repairing
 
@@ -102,8 +105,9 @@ private:
   XMP::CMeta* GetRootToChange(bool create);
   CObjectPtr CreateObject() const;
   CConformance GetVersion() const;
-  bool IsPdf2() const { return GetVersion().GetCode() >= CConformance::Pdf20; }
-  bool NeedsPacket() const { return GetVersion().IsPdfA() || IsPdf2(); }
+  // As PDF 2.0 does; but a new packet would take the place of one that others may be able to read.
+  bool PrefersXmp() const { return GetVersion().GetCode() >= CConformance::Pdf20 && !m_isUnreadable; }
+  bool NeedsPacket() const { return GetVersion().IsPdfA() || PrefersXmp(); }
 
   std::u16string ProvideProducer();
   void RecordHistory(XMP::CMeta& root, CTextRef producer, const BSE::CDate& date);
@@ -133,7 +137,7 @@ private:
   CObjectPtr m_stream;
   std::vector<CXMPHistoryEvent> m_pendingEvents, m_laterEvents;
   bool m_isDirty = false;       // the stream is out of date
-  bool m_isUnreadable = false;  // the stream gave no packet; it stays as it is until one is set
+  bool m_isUnreadable = false;
   bool m_isNewDocument = false;
   bool m_isChanged = false;
 };

@@ -121,7 +121,8 @@ void CMetadata::SyncEntry(const SEntry& entry) {
   XML::CUri* ns = root->GetNamespace(entry.property.ns);
   XMP::CNode* value = root->GetProperty(ns, entry.property.name);
   if (!value) value = root->SetProperty(ns, entry.property.name, CreateFromInfo(entry));
-  const CString text = value && (entry.kind == EInfoKind::Date || !IsPdf2()) ? ReadForInfo(entry, value) : CString();
+  const CString text =
+      value && (entry.kind == EInfoKind::Date || !PrefersXmp()) ? ReadForInfo(entry, value) : CString();
   SetInInfo(entry.key, text.IsEmpty() ? nullptr : MakeString(text), false, false);
 }
 
@@ -240,7 +241,7 @@ void CMetadata::SetText(EEntry which, CTextRef text, unsigned flags) {
     if (which == Keywords) SetKeywordItems(text);
   }
   SetInInfo(entry.key, MakeTextEntry(text), flags & ForceInfo || !m_packet,
-            IsPdf2() && (!(flags & ForceInfo) || which == Author));
+            PrefersXmp() && (!(flags & ForceInfo) || which == Author));
 }
 
 void CMetadata::SetDate(EEntry which, const BSE::CDate* date, unsigned flags) {
@@ -253,10 +254,10 @@ void CMetadata::SetDate(EEntry which, const BSE::CDate* date, unsigned flags) {
 void CMetadata::SetTrapped(std::optional<bool> isTrapped, unsigned flags) {
   static constexpr SEntry Trapped = {"Trapped", EInfoKind::Text, {XMP::Pdf, u"Trapped"}, {}};
   const CConformance version = GetVersion();
-  if (XMP::CMeta* root = GetRootToChange(flags & ForceXmp || !version.IsSet() || IsPdf2()))
+  if (XMP::CMeta* root = GetRootToChange(flags & ForceXmp || !version.IsSet() || PrefersXmp()))
     SetProperty(Trapped, isTrapped && !version.IsPdfA() ? root->CreateLiteral(*isTrapped) : nullptr);
   SetInInfo(Trapped.key, isTrapped ? MakeName(*isTrapped ? "True" : "False") : nullptr,
-            flags & ForceInfo || version.IsPdfA() || !m_packet, IsPdf2() && !(flags & ForceInfo));
+            flags & ForceInfo || version.IsPdfA() || !m_packet, PrefersXmp() && !(flags & ForceInfo));
 }
 
 bool CMetadata::SetInfoEntry(CTextRef wideKey, CTextRef value) {

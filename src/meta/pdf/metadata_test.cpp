@@ -112,11 +112,17 @@ TEST(Metadata, AnUnchangedPacketIsNotWrittenAnew) {
 }
 
 TEST(Metadata, AnUnreadablePacketStaysUntilItIsReplaced) {
-  CDocumentWithXmp document("<x:xmpmeta>Rights & duties");
-  ASSERT_TRUE(document.GetMetadata()->Install(true));
-  EXPECT_EQ(ReadAll(document.GetCatalog()["Metadata"]->OnGetDecodedStream()), "<x:xmpmeta>Rights & duties");
-  document.GetMetadata()->SetPacket(nullptr);
-  EXPECT_TRUE(document.GetMetadata()->Install(true) && !document.GetCatalog()["Metadata"]);
+  for (const char* packet : {"<x:xmpmeta>Rights & duties", "<rights>All</rights>"})
+    for (int version : {0x1700, 0x2000}) {
+      CDocumentWithXmp document(packet);
+      document.SetVersion(version);
+      document.GetMetadata()->SetTitle(u"Title");
+      ASSERT_TRUE(document.GetMetadata()->Install(true));
+      EXPECT_EQ(ReadAll(document.GetCatalog()["Metadata"]->OnGetDecodedStream()), packet);
+      EXPECT_THAT(document.DescribeInfo(), HasSubstr("/Title Title"));
+      document.GetMetadata()->SetPacket(nullptr);
+      EXPECT_TRUE(document.GetMetadata()->Install(false) && !document.GetCatalog()["Metadata"]);
+    }
 }
 
 TEST(Metadata, AnUpdateWithdrawsAClaimThatItCannotKeep) {

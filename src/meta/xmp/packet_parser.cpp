@@ -15,13 +15,14 @@ void CPacketParser::Check(bool isSound, BSE::IErrorContext* context, unsigned co
 BSE::CObjectPtr<CPacket> CPacketParser::Parse(BSE::IStream* stream, XML::CUriPool* uriPool,
                                               BSE::IErrorContext* context) {
   m_packet = new CPacket(uriPool, context);
+  m_hasFoundMeta = false;
   const auto document = ParseXml(stream, context);
   m_hasFailed = !document->IsValid();
   if (m_hasFailed) {
     document->Report(new BSE::CError(Code::Unreadable));
     m_packet = nullptr;
   } else if (XML::CElement* element = ParseWrapper(document)) {
-    if (const auto meta = ParseMeta(element)) m_packet->SetMeta(meta);
+    if (const auto meta = ParseMeta(element)) m_hasFoundMeta = m_packet->SetMeta(meta);
   }
   return std::move(m_packet);
 }

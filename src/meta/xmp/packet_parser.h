@@ -24,6 +24,7 @@ public:
   // properties when that holds no XMP. Pool and context may be null.
   BSE::CObjectPtr<CPacket> Parse(BSE::IStream* stream, XML::CUriPool* uriPool, BSE::IErrorContext* context);
   bool HasFailed() const { return m_hasFailed; }  // something or all of it could not be read
+  bool HasFoundMeta() const { return m_hasFoundMeta; }  // else the packet is an empty one
 
 private:
   struct SAttribute {
@@ -45,7 +46,7 @@ private:
 
   const SReadOptions m_options;
   BSE::CObjectPtr<CPacket> m_packet;
-  bool m_hasFailed = false;
+  bool m_hasFailed = false, m_hasFoundMeta = false;
 };
 
 }  // namespace XMP

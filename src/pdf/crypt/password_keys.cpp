@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
+#include <utility>
 
 #include "bse/error.h"
 #include "bse/system/hash.h"
@@ -153,19 +154,19 @@ bool CPasswordKeys::HasSoundStrings() const {
 bool CPasswordKeys::TryUserPassword(std::string_view password) {
   if (!HasSoundStrings() || !HasSoundKeyLength()) return false;
   if (revision >= 5) return Try256(password, u, {}, ue);
-  ComputeFileKey(password);
-  return memcmp(ComputeUserEntry().data(), u.data(), Key128) == 0;
+  return TryAtEitherLength(password, false);
 }
 
 bool CPasswordKeys::TryOwnerPassword(std::string_view password) {
   if (!HasSoundStrings() || !HasSoundKeyLength()) return false;
   if (revision >= 5) return Try256(password, o, std::string_view(u).substr(0, Keys::EntryLength), oe);
-  return TryUserPassword(CryptWithOwner(password, o.substr(0, Keys::PaddedLength)));
+  return TryAtEitherLength(password, true);
 }
 
 void CPasswordKeys::Create(const CTextString& userPassword, const CTextString& ownerPassword) {
   const std::string user = Keys::GetWrittenForm(userPassword, revision);
   const std::string owner = ownerPassword.IsEmpty() ? user : Keys::GetWrittenForm(ownerPassword, revision);
+  statedKeyLength = keyLength;
   if (revision >= 5) return Create256(user, owner);
   o = CryptWithOwner(owner, Keys::Pad(user));
   ComputeFileKey(user);
@@ -173,6 +174,23 @@ void CPasswordKeys::Create(const CTextString& userPassword, const CTextString& o
 }
 
 // Revisions 2 to 4.
+
+bool CPasswordKeys::TryAtEitherLength(std::string_view password, bool isOwner) {
+  if (Opens(password, isOwner)) {
+    statedKeyLength = keyLength;
+    return true;
+  }
+  if (statedKeyLength >= keyLength) return false;
+  const int fullLength = std::exchange(keyLength, std::max(statedKeyLength, Key40));
+  const bool opens = Opens(password, isOwner);
+  keyLength = fullLength;
+  return opens;
+}
+
+bool CPasswordKeys::Opens(std::string_view password, bool isOwner) {
+  ComputeFileKey(isOwner ? CryptWithOwner(password, o.substr(0, Keys::PaddedLength)) : password);
+  return memcmp(ComputeUserEntry().data(), u.data(), Key128) == 0;
+}
 
 void CPasswordKeys::Stretch(unsigned char digest[Key128]) const {
   for (int i = 0; revision >= 3 && i < Keys::HashRounds; ++i) BSE::CHashMD5().Compute(digest, keyLength, digest);

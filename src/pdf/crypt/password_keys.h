@@ -24,6 +24,9 @@ class CPasswordKeys {
 public:
   int revision = 0;
   int keyLength = 0;  // bytes; Key40 to Key128 below revision 5
+  // Some writers of "V" 4 derive only as many bytes of the key as "Length" says, and fill up with zeros. If this is
+  // less than keyLength it is tried too, and it is kept only if it proves right.
+  int statedKeyLength = Key256;
   int p = 0;
   bool encryptsMetadata = true;
   std::string id;                   // the first part of the file's identifier
@@ -40,6 +43,8 @@ public:
 private:
   bool HasSoundKeyLength() const { return revision >= 5 || (keyLength >= Key40 && keyLength <= Key128); }
   // Revisions 2 to 4.
+  bool TryAtEitherLength(std::string_view password, bool isOwner);
+  bool Opens(std::string_view password, bool isOwner);
   void Stretch(unsigned char digest[Key128]) const;
   void ComputeFileKey(std::string_view user);
   std::string ComputeUserEntry() const;

@@ -29,6 +29,8 @@ public:
   // Strings and streams have a key for each object.
   void SetObject(int number, int generation);
   void SetObject(const CObject* object) { SetObject(object->GetObjNumber(), object->GetGenNumber()); }
+  // A signature's "Contents" is the one string that is never encrypted: it is made when the file is complete.
+  static bool IsSignature(const CObjectPtr& dictionary) { return dictionary->GetIndex("ByteRange") >= 0; }
   CString EncryptString(const CString& input);
   CString DecryptString(const CString& input);
   int64_t GetEncryptedStreamLength(int64_t length) const;

@@ -29,13 +29,14 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file) {
   const int length = m_version >= 2 ? GetInteger(encrypt["Length"], Key40) : Key40;
   m_keyLength = length <= Key128 ? length : length / 8;  // it should count bits, but some writers count bytes
   // The newer methods have keys of one size, whatever "Length" says.
-  if (m_version == 4) m_statedKeyLength = std::clamp(std::exchange(m_keyLength, Key128), Key40, Key128);
+  if (m_version == 4) m_keys.statedKeyLength = std::exchange(m_keyLength, Key128);
   if (m_version == 5) m_keyLength = Key256;
   m_stringAlgorithm = m_version >= 4 ? GetAlgorithm(encrypt, "StrF") : CCryptAlgorithm::Create("V2");
   m_streamAlgorithm = m_version >= 4 ? GetAlgorithm(encrypt, "StmF") : CCryptAlgorithm::Create("V2");
   m_hasPlainStrings = !m_stringAlgorithm && EqualsName(encrypt["StrF"], "Identity");
 
   auto getBytes = [&](const char* key) { return std::string(encrypt[key]->GetStringValue().GetView()); };
+  m_keys.keyLength = m_keyLength;
   m_keys.revision = GetInteger(encrypt["R"]);
   m_keys.o = getBytes("O");
   m_keys.u = getBytes("U");
@@ -66,21 +67,13 @@ bool CStandardSecurityHandler::IsValid() const {
 }
 
 bool CStandardSecurityHandler::Authenticate(const CTextString& password) {
-  m_isAuthenticated = std::ranges::any_of(GetPasswordForms(password, m_keys.revision),
-                                          [&](const std::string& form) { return TryPassword(form); });
+  m_isAuthenticated = std::ranges::any_of(GetPasswordForms(password, m_keys.revision), [&](const std::string& form) {
+    return m_keys.TryUserPassword(form) || m_keys.TryOwnerPassword(form);
+  });
   if (!m_isAuthenticated) return false;
   m_password = password;
   memcpy(m_key, m_keys.key, Key256);
   return true;
-}
-
-// Some writers of "V" 4 derive only as many bytes of the key as "Length" says, and fill up with zeros.
-bool CStandardSecurityHandler::TryPassword(const std::string& password) {
-  auto opens = [&](int length) {
-    m_keys.keyLength = length;
-    return m_keys.TryUserPassword(password) || m_keys.TryOwnerPassword(password);
-  };
-  return opens(m_keyLength) || (m_version == 4 && m_statedKeyLength < m_keyLength && opens(m_statedKeyLength));
 }
 
 }  // namespace PDF

@@ -32,11 +32,9 @@ public:
 
 private:
   bool HasSoundRevision() const;
-  bool TryPassword(const std::string& password);
 
   CPasswordKeys m_keys;
   int m_permissions = -1;
-  int m_statedKeyLength = 0;  // what "Length" says where the method has a length of its own
 };
 
 }  // namespace PDF

@@ -20,7 +20,7 @@ CStandardSecurityHandler::CStandardSecurityHandler(CFile* file, const CTextStrin
   auto uses = [&](const char* method) { return IsMethod(stringMethod, method) || IsMethod(streamMethod, method); };
   m_version = uses("AESV3") ? 5 : uses("AESV2") ? 4 : keyBits > 8 * Key40 ? 2 : 1;
   m_keys.revision = m_version == 5 ? 6 : m_version == 4 ? 4 : m_version + 1;
-  m_keyLength = m_statedKeyLength = m_version == 5 ? Key256 : m_version == 4 ? Key128 : keyBits / 8;
+  m_keyLength = m_version == 5 ? Key256 : m_version == 4 ? Key128 : keyBits / 8;
   constexpr unsigned AlwaysClear = 3, AlwaysSet = 0xFFFFF0C0;
   m_keys.p = static_cast<int>((permissions & ~AlwaysClear) | AlwaysSet);
   if (!CSecurityHandler::IsValid()) return;

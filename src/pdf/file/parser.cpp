@@ -182,15 +182,19 @@ CObjectPtr CParser::ParseDictionary() {
   if (!level) return SkipNested();
   CObjectPtr dictionary(new CDictionaryObject);
   m_scanner->NextToken();
+  CObjectPtr storedContents;  // whether they are a signature's may be told only by a later entry
   std::string key;
   do {
     while (m_scanner->GetToken() == TokName) {
       CheckName();
       key = m_scanner->GetTextString();
       m_scanner->NextToken();
+      if (m_context.isEncrypted && key == "Contents" && m_scanner->GetToken() == TokString)
+        storedContents = new CStringObject(CString(m_scanner->GetTextString()));
       if (CObjectPtr value = ParseObject()) dictionary->AddEntry(key.c_str(), value);
     }
   } while (SkipStrayToken());
+  if (storedContents && CSecurityHandler::IsSignature(dictionary)) dictionary->AddEntry("Contents", storedContents);
   if (m_conformance.HasOldLimits() && dictionary->GetSize() > OldDictionaryLimit) Warn(Code::DictionaryTooLong);
   if (m_scanner->GetToken() == TokDictEnd) m_scanner->NextToken();
   return dictionary;

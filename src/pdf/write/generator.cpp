@@ -130,9 +130,15 @@ void CGenerator::WriteEntries(const CObjectPtr& dictionary, std::string_view sep
   WriteText("<<");
   WriteText(separator);
   for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
-    WriteName(dictionary->GetKey(i));
+    const char* key = dictionary->GetKey(i);
+    const CObjectPtr value = dictionary->GetValue(i);
+    WriteName(key);
     WriteByte(' ');
-    WriteObject(dictionary->GetValue(i));
+    if (m_encrypted && value->GetType() == ObjString && !value->IsPlaceholder() &&
+        key == std::string_view("Contents") && CSecurityHandler::IsSignature(dictionary))
+      WriteString(value->GetStringValue());
+    else
+      WriteObject(value);
     WriteText(separator);
   }
   WriteText(">>");

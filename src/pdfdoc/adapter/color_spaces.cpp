@@ -61,9 +61,9 @@ BSE::CObjectPtr<DOC::IDeviceColorSpace> CDocument::GetDeviceColorSpace(DOC::ECol
 }
 
 BSE::CObjectPtr<DOC::IColorSpace> CDocument::CreateIccBasedColorSpace(BSE::IStream* profile,
-                                                                      DOC::IColorSpace* alternate) {
+                                                                      DOC::IColorSpace* alternate, CNumbers ranges) {
   PDF::CColorSpace* own = GetOwnColorSpace(alternate);
-  return profile ? CreateICCBasedColorSpace(profile, own) : own;
+  return profile ? CreateICCBasedColorSpace(profile, own, ranges) : own;
 }
 
 BSE::CObjectPtr<DOC::IColorSpace> CDocument::CreateCalGrayColorSpace(CNumbers whitePoint, CNumbers blackPoint,

@@ -17,6 +17,7 @@ public:
   CDocument* GetDocument() const { return m_document; }
   // The state that the content begins with; null for the defaults.
   virtual const CGraphicsState* GetStartState() const { return nullptr; }
+  virtual CPatternSpaces GetPatternSpaces() const { return {}; }
   // The stream that the content is in; null for a page.
   virtual PDF::CObjectPtr GetContentObject() const { return nullptr; }
   // Before the first operator of new content.

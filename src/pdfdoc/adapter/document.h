@@ -64,7 +64,8 @@ public:
 
   CPtr<DOC::IDeviceColorSpace> GetDeviceColorSpace(DOC::EColorFamily family) override;
   // Without a profile the result is the alternate.
-  CPtr<DOC::IColorSpace> CreateIccBasedColorSpace(BSE::IStream* profile, DOC::IColorSpace* alternate) override;
+  CPtr<DOC::IColorSpace> CreateIccBasedColorSpace(BSE::IStream* profile, DOC::IColorSpace* alternate,
+                                                  CNumbers ranges = {}) override;
   CPtr<DOC::IColorSpace> CreateCalGrayColorSpace(CNumbers whitePoint, CNumbers blackPoint, double gamma) override;
   CPtr<DOC::IColorSpace> CreateCalRgbColorSpace(CNumbers whitePoint, CNumbers blackPoint, CNumbers gamma,
                                                 CNumbers matrix) override;

@@ -15,11 +15,12 @@ CForm::CForm(const PDF::CObjectPtr& object, CDocument* document)
 }
 
 CForm::CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
-             const CGraphicsState& state, bool knockout)
+             const CGraphicsState& state, bool knockout, const CPatternSpaces& spaces)
     : CContentStream("form xobject", object, document, state, IsTransparencyGroup(object) ? TransparencyParameters : 0,
                      knockout, outer),
       m_isGroup(IsTransparencyGroup(object)),
-      m_hasResources(object["Resources"]) {}
+      m_hasResources(object["Resources"]),
+      m_patternSpaces(spaces) {}
 
 void CForm::GetBBox(BSE::CRect& box) { box = PDF::GetRect(m_object["BBox"]); }
 
@@ -42,15 +43,23 @@ bool CForm::FitsResources(const PDF::CObjectPtr& outer) const {
   return m_hasResources || outer.Get() == GetOuterResources().Get();
 }
 
+bool CForm::FitsPatternSpaces(const CPatternSpaces& spaces) {
+  const uint32_t used = IsDetermined() ? GetContextDependency() : 0;
+  return (!(used & CGraphicsState::FillColor) || spaces[0] == m_patternSpaces[0]) &&
+         (!(used & CGraphicsState::StrokeColor) || spaces[1] == m_patternSpaces[1]);
+}
+
 BSE::CObjectPtr<CForm> CResources::GetForm(const PDF::CObjectPtr& object, CDocument* document,
-                                           const PDF::CObjectPtr& outer, const CGraphicsState& state, bool knockout) {
+                                           const PDF::CObjectPtr& outer, const CGraphicsState& state, bool knockout,
+                                           const CPatternSpaces& spaces) {
   if (!object->IsStream()) return nullptr;
-  const auto findDifference = [&outer](IContextDependentResource& form) {
-    return static_cast<CForm&>(form).FitsResources(outer) ? nullptr : "resources";
+  const auto findDifference = [&](IContextDependentResource& adapter) {
+    auto& form = static_cast<CForm&>(adapter);
+    return !form.FitsResources(outer) ? "resources" : !form.FitsPatternSpaces(spaces) ? "pattern space" : nullptr;
   };
   return FindOrMakeForContext<CForm>(GetAdapters(Forms, object),
                                      {"form", object->GetObjNumber(), state, knockout, findDifference},
-                                     [&] { return new CForm(object, document, outer, state, knockout); });
+                                     [&] { return new CForm(object, document, outer, state, knockout, spaces); });
 }
 
 BSE::CObjectPtr<DOC::ITransparencyGroup> CDocument::CreateTransparencyGroup(const BSE::CRect& box,

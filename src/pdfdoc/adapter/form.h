@@ -14,7 +14,7 @@ public:
   CForm(const PDF::CObjectPtr& object, CDocument* document);
   // As it is painted in a state, by content with these resources and this knockout.
   CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer, const CGraphicsState& state,
-        bool knockout);
+        bool knockout, const CPatternSpaces& spaces = {});
 
   void GetBBox(BSE::CRect& box) override;
   BSE::CMatrix GetMatrix() override;
@@ -25,12 +25,15 @@ public:
   bool IsKnockout() override { return GetGroupFlags() & Knockout; }
   bool IsPlainContent() override { return !m_isGroup; }
   void BeginContent(PDF::CContentGeneratorEx& writer) override;
+  CPatternSpaces GetPatternSpaces() const override { return m_patternSpaces; }
   // Whether its names mean the same when content with these resources paints it.
   bool FitsResources(const PDF::CObjectPtr& outer) const;
+  bool FitsPatternSpaces(const CPatternSpaces& spaces);  // true until it is known to paint with what it inherits
 
 private:
   bool m_isGroup;
   bool m_hasResources;
+  CPatternSpaces m_patternSpaces;
 };
 
 }  // namespace PDFDOC

@@ -12,25 +12,38 @@ namespace {
 enum EPatternType { TilingPatternType = 1, ShadingPatternType = 2 };
 enum EPaintType { ColoredCell = 1, UncoloredCell = 2 };
 
+BSE::CMatrix GetPatternMatrix(const PDF::CObjectPtr& pattern, BSE::CMatrix space) {
+  return space.Concat(PDF::GetMatrix(pattern["Matrix"]));
+}
+
+// A cell that took a pattern for its first colour might take itself.
+bool InheritsColors(const PDF::CObjectPtr& pattern, CGraphicsState state) {
+  return !PDF::IsUncoloredPattern(pattern) && !state.GetFill().pattern && !state.GetStroke().pattern;
+}
+
 class CShadingPattern : public CObjectAdapter, public DOC::IShadingPattern {
 public:
-  CShadingPattern(const PDF::CObjectPtr& object, DOC::IShading* shading) : CObjectAdapter(object), m_shading(shading) {}
+  CShadingPattern(const PDF::CObjectPtr& object, DOC::IShading* shading, const BSE::CMatrix& space = {})
+      : CObjectAdapter(object), m_matrix(GetPatternMatrix(object, space)), m_shading(shading) {}
 
-  BSE::CMatrix GetMatrix() override { return PDF::GetMatrix(m_object["Matrix"]); }
+  BSE::CMatrix GetMatrix() override { return m_matrix; }
   BSE::CObjectPtr<DOC::IShading> GetShading() override { return m_shading; }
 
 private:
+  BSE::CMatrix m_matrix;
   BSE::CObjectPtr<DOC::IShading> m_shading;
 };
 
 class CTilingPattern : public CContentStream<CDependentContent, DOC::ITilingPattern> {
 public:
-  CTilingPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state)
+  CTilingPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
+                 const BSE::CMatrix& space = {})
       : CContentStream("tiling pattern", object, document, state,
-                       TransparencyParameters | (PDF::IsUncoloredPattern(object) ? Colors : 0)) {}
+                       TransparencyParameters | (InheritsColors(object, state) ? 0 : Colors)),
+        m_matrix(GetPatternMatrix(object, space)) {}
 
   void Finalize() override { BSE::Trace("E", TraceComponent, "TODO: Pattern::Finalize"); }
-  BSE::CMatrix GetMatrix() override { return PDF::GetMatrix(m_object["Matrix"]); }
+  BSE::CMatrix GetMatrix() override { return m_matrix; }
   bool IsColored() override { return !PDF::IsUncoloredPattern(m_object); }
   int GetTilingType() override {
     const int type = PDF::GetInteger(m_object["TilingType"]);
@@ -49,18 +62,22 @@ public:
 private:
   static constexpr uint32_t Colors = CGraphicsState::FillColorSpace | CGraphicsState::FillColor |
                                      CGraphicsState::StrokeColorSpace | CGraphicsState::StrokeColor;
+
+  BSE::CMatrix m_matrix;
 };
 
 }  // namespace
 
 BSE::CObjectPtr<DOC::IPattern> CResources::GetPattern(const PDF::CObjectPtr& object, CDocument* document,
-                                                      const CGraphicsState& state, CContext context) {
+                                                      const CGraphicsState& state, CContext context,
+                                                      const BSE::CMatrix& space) {
   const int type = PDF::GetInteger(object["PatternType"]), paintType = PDF::GetInteger(object["PaintType"]);
   if (type == ShadingPatternType) {
-    return FindOrMake<DOC::IPattern>(Patterns, object, [&] {
+    const auto make = [&]() -> CPtr<DOC::IPattern> {
       const CPtr<CShading> shading = GetShading(object["Shading"], document, context);
-      return shading ? new CShadingPattern(object, shading) : nullptr;
-    });
+      return shading ? new CShadingPattern(object, shading, space) : nullptr;
+    };
+    return space == BSE::CMatrix() ? FindOrMake<DOC::IPattern>(Patterns, object, make) : make();
   }
   if (type != TilingPatternType) {
     BSE::Trace("E", TraceComponent, "Unknown pattern type %d", type);
@@ -70,6 +87,7 @@ BSE::CObjectPtr<DOC::IPattern> CResources::GetPattern(const PDF::CObjectPtr& obj
     BSE::Trace("E", TraceComponent, "Unknown tiling pattern paint type %d", paintType);
     return nullptr;
   }
+  if (space != BSE::CMatrix()) return new CTilingPattern(object, document, state, space);
   return FindOrMakeForContext<CTilingPattern>(GetAdapters(Patterns, object),
                                               {"tiling pattern", object->GetObjNumber(), state},
                                               [&] { return new CTilingPattern(object, document, state); });

@@ -4,6 +4,7 @@
 // Every reader answers null for what it can't make sense of, and is defined beside the adapter that it makes.
 #pragma once
 
+#include <array>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -42,6 +43,10 @@ class CImage;
 class CImageMask;
 class CShading;
 
+// A pattern stays where the content that has selected it puts it, also when a form inherits it. These lead from there
+// to the space in which the form begins: for filling, and for stroking.
+using CPatternSpaces = std::array<BSE::CMatrix, 2>;
+
 class CResources {
 public:
   template <class T>
@@ -61,11 +66,11 @@ public:
   CPtr<DOC::IImageCompression> GetImageCompression(const char* filter, const PDF::CObjectPtr& parameters);
 
   // `state` is the one that the resource is painted in; for a pattern, the one that its user's content began with.
-  // `outer` is the resource dictionary of that content.
+  // `outer` is the resource dictionary of that content. A pattern that is moved into another space is not remembered.
   CPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
-                                 CContext context);
+                                 CContext context, const BSE::CMatrix& space = {});
   CPtr<CForm> GetForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
-                      const CGraphicsState& state, bool knockout);
+                      const CGraphicsState& state, bool knockout, const CPatternSpaces& spaces = {});
   CPtr<DOC::ISoftMask> GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix, CDocument* document,
                                    const PDF::CObjectPtr& outer, const CGraphicsState& state, CContext context);
 

@@ -37,7 +37,7 @@ public:
 private:
   void SaveGraphicsState() override;
   void RestoreGraphicsState() override;
-  void ConcatMatrix(const BSE::CMatrix& matrix) override { m_queue.emplace_back(matrix); }
+  void ConcatMatrix(const BSE::CMatrix& matrix) override;
   void SetSoftMask(PDF::CResources&, const PDF::CObjectPtr&, const CGraphicsState&) override {}
   void PaintPath(PDF::CResources&, const BSE::CPath& path, const CPaintParameters& fill, bool evenOddFill,
                  const CPaintParameters& stroke, double flatness, double smoothness, const CLineParameters& line,
@@ -61,9 +61,12 @@ private:
 
   void Advance();
   const PDF::CObjectPtr& GetResourceDictionary() const { return m_resources.GetObject(); }
+  bool InheritsColor(bool stroke) const;
+  BSE::CObjectPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& pattern, bool stroke);
+  BSE::CObjectPtr<CForm> GetForm(const PDF::CObjectPtr& form, const CGraphicsState& state, bool knockout);
   void Convert(DOC::CTransferFunctions& functions, const CRenderingParameters& rendering);
   void Convert(DOC::CTransparencyState& transparency, double alpha, const CRenderingParameters& rendering);
-  void Convert(DOC::CPaint& paint, const CPaintParameters& given, double smoothness,
+  void Convert(DOC::CPaint& paint, const CPaintParameters& given, bool stroke, double smoothness,
                const CRenderingParameters& rendering);
   void Convert(DOC::CPaintState& state, const CPaintParameters& fill, const CPaintParameters& stroke, double flatness,
                double smoothness, const CLineParameters& line, const CRenderingParameters& rendering);
@@ -85,7 +88,8 @@ private:
   enum EProgress { Reading, Ended, Stopped } m_progress = Reading;
   std::deque<DOC::COperator> m_queue;
   std::unique_ptr<DOC::CTextRunList> m_text;  // null outside text objects
-  size_t m_saveDepth = 0;
+  std::vector<BSE::CMatrix> m_matrices{1};    // into the space in which the content begins; one more for each save
+  BSE::CObjectPtr<DOC::IPattern> m_inheritedPatterns[2];
   BSE::CObjectPtr<PDF::CFont> m_lastFont;
   BSE::CObjectPtr<DOC::IFont> m_lastFontAdapter;
 };
@@ -106,7 +110,7 @@ void CContentExtractor::Reset() {
   m_progress = Reading;
   m_queue.clear();
   m_text = nullptr;
-  m_saveDepth = 0;
+  m_matrices.assign(1, {});
   m_scope.reset();
 }
 
@@ -130,20 +134,50 @@ void CContentExtractor::Advance() {
   if (result != PDF::TokInvalid) return;
   m_progress = Stopped;
   EndText();
-  while (m_saveDepth > 0) RestoreGraphicsState();
+  while (m_matrices.size() > 1) RestoreGraphicsState();
 }
 
 void CContentExtractor::SaveGraphicsState() {
-  ++m_saveDepth;
+  m_matrices.push_back(m_matrices.back());
   m_queue.emplace_back(DOC::COperator::Save);
 }
 
 void CContentExtractor::RestoreGraphicsState() {
-  --m_saveDepth;
+  if (m_matrices.size() > 1) m_matrices.pop_back();
   m_queue.emplace_back(DOC::COperator::Restore);
 }
 
+void CContentExtractor::ConcatMatrix(const BSE::CMatrix& matrix) {
+  m_matrices.back().Concat(matrix);
+  m_queue.emplace_back(matrix);
+}
+
 // Conversions.
+
+bool CContentExtractor::InheritsColor(bool stroke) const {
+  return !(m_parser.GetState().GetSetMask() & (stroke ? CGraphicsState::StrokeColor : CGraphicsState::FillColor));
+}
+
+BSE::CObjectPtr<DOC::IPattern> CContentExtractor::GetPattern(const PDF::CObjectPtr& pattern, bool stroke) {
+  const CGraphicsState& start = m_parser.GetStartState();
+  if (!InheritsColor(stroke)) return m_document->GetPattern(pattern, m_document, start, m_context);
+  BSE::CObjectPtr<DOC::IPattern>& inherited = m_inheritedPatterns[stroke];
+  if (!inherited)
+    inherited = m_document->GetPattern(pattern, m_document, start, m_context, m_content->GetPatternSpaces()[stroke]);
+  return inherited;
+}
+
+BSE::CObjectPtr<CForm> CContentExtractor::GetForm(const PDF::CObjectPtr& form, const CGraphicsState& state,
+                                                  bool knockout) {
+  CPatternSpaces spaces;
+  for (const bool stroke : {false, true}) {
+    if (!(stroke ? state.GetStroke() : state.GetFill()).pattern) continue;
+    BSE::CMatrix toForm = BSE::CMatrix(m_matrices.back()).Concat(PDF::GetMatrix(form["Matrix"]));
+    if (!toForm.Invert()) continue;
+    spaces[stroke] = InheritsColor(stroke) ? toForm.Concat(m_content->GetPatternSpaces()[stroke]) : toForm;
+  }
+  return m_document->GetForm(form, m_document, GetResourceDictionary(), state, knockout, spaces);
+}
 
 void CContentExtractor::Convert(DOC::CTransferFunctions& functions, const CRenderingParameters& rendering) {
   for (size_t i = 0; i < functions.size(); ++i)
@@ -162,7 +196,7 @@ void CContentExtractor::Convert(DOC::CTransparencyState& transparency, double al
                                 m_parser.GetState().MarkAllUsed(), m_context);
 }
 
-void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& given, double smoothness,
+void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& given, bool stroke, double smoothness,
                                 const CRenderingParameters& rendering) {
   if (!given.colorSpace) return;
   if (given.colorSpace->GetFamily() != DOC::Pattern) {
@@ -171,7 +205,7 @@ void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& give
     PDF::CColorSpace* base = PDF::IsUncoloredPattern(given.pattern) ? given.colorSpace->GetBaseColorSpace() : nullptr;
     PDF::CColorSpace* prepared = m_document->GetColorSpace(base, m_context);
     if (base && !prepared) return;
-    paint.pattern = m_document->GetPattern(given.pattern, m_document, m_parser.GetStartState(), m_context);
+    paint.pattern = GetPattern(given.pattern, stroke);
     if (paint.pattern) paint.colorSpace = prepared;
     paint.smoothness = smoothness;
   }
@@ -184,8 +218,8 @@ void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& give
 void CContentExtractor::Convert(DOC::CPaintState& state, const CPaintParameters& fill, const CPaintParameters& stroke,
                                 double flatness, double smoothness, const CLineParameters& line,
                                 const CRenderingParameters& rendering) {
-  Convert(state.fill, fill, smoothness, rendering);
-  Convert(state.stroke, stroke, smoothness, rendering);
+  Convert(state.fill, fill, false, smoothness, rendering);
+  Convert(state.stroke, stroke, true, smoothness, rendering);
   state.stroke.line = {line.width, uint32_t(line.cap), uint32_t(line.join),  line.miterLimit,
                        line.dash,  line.dashPhase,     line.strokeAdjustment};
   state.flatness = flatness;
@@ -220,15 +254,14 @@ void CContentExtractor::PaintImage(PDF::CResources&, PDF::CImage& image, bool ov
 void CContentExtractor::PaintImageMask(PDF::CResources&, PDF::CImage& image, const CPaintParameters& paint,
                                        const CRenderingParameters& rendering, bool inlineImage, double smoothness) {
   auto operation = std::make_unique<DOC::CImageMaskOperation>(m_document->GetImageMask(image, inlineImage, m_context));
-  Convert(operation->paint, paint, smoothness, rendering);
+  Convert(operation->paint, paint, false, smoothness, rendering);
   operation->intent = rendering.intent;
   Convert(operation->transferFunctions, rendering);
   m_queue.emplace_back(std::move(operation));
 }
 
 void CContentExtractor::PaintForm(PDF::CResources&, const PDF::CObjectPtr& form, const CGraphicsState& state) {
-  if (const auto adapter =
-          m_document->GetForm(form, m_document, GetResourceDictionary(), state, m_content->IsKnockout()))
+  if (const auto adapter = GetForm(form, state, m_content->IsKnockout()))
     m_queue.emplace_back(std::make_unique<DOC::CFormOperation>(adapter));
 }
 
@@ -236,8 +269,7 @@ void CContentExtractor::PaintTransparencyGroup(PDF::CResources& resources, const
                                                const CGraphicsState& state, bool overprint,
                                                const CRenderingParameters& rendering, double alpha) {
   if (!IsTransparencyGroup(form)) return PaintForm(resources, form, state);
-  auto operation = std::make_unique<DOC::CFormOperation>(
-      m_document->GetForm(form, m_document, GetResourceDictionary(), state, false));
+  auto operation = std::make_unique<DOC::CFormOperation>(GetForm(form, state, false));
   if (!operation->form) return;
   ConvertRendering(*operation, overprint, alpha, rendering);
   m_queue.emplace_back(std::move(operation));

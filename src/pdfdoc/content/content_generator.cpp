@@ -280,6 +280,7 @@ void CContentGenerator::Write(const DOC::CFormOperation& operation) {
   auto* form = dynamic_cast<CForm*>(operation.form.Get());
   Require(form);
   const PDF::CObjectPtr object = RequireObject(form);
+  SetTransfer({});  // content that does not depend on them counts on having none
   ApplyInheritedState(*form->GetGraphicsState(), form->GetContextDependency(), m_writer);
   if (!form->IsPlainContent()) {
     SetTransparency(operation.transparency, operation.overprint);

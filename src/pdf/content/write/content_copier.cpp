@@ -175,6 +175,11 @@ void CContentCopier::OnShading(const char* name) {
 
 void CContentCopier::OnXObject(const char* name) {
   m_hasPainted = true;
+  // A form inherits the leading, which no other operator of the copy depends on.
+  if (EqualsName(m_context->resources.GetXObject(name)["Subtype"], "Form")) {
+    m_generator->SetLeading(-m_state.negativeLeading);
+    m_generator->WriteGraphicsState(false, true);
+  }
   m_generator->PaintXObject(name);
 }
 

@@ -19,14 +19,15 @@ TEST(ContentCopier, WritesOperatorsInOrderAndTakesTheirResourcesAlong) {
       {"/C CS 1 SC 1 0 0 rg /X Do", "/C CS 1 SCN /DeviceRGB cs 1 0 0 rg /X Do ", "ColorSpace", "C"},
       {"BT /F 10 Tf 5 5 Td (a) Tj q Q (b) Tj ET", "BT /F 10 Tf 5 5 Td (a) Tj ET q Q BT 11 5 Td (b) Tj ET ", "Font",
        "F"},
+      {"BT 5 -9 TD ET /Form Do", "BT ET 9 TL /Form Do ", "ColorSpace", "DefaultGray"},
       {"q /S sh nonsense /S sh", "q /S sh Q ", "Shading", "S", false},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.content);
     STestPage source(
         "/Properties<</L 6 0 R>>/Shading<</S<<>>>>/ColorSpace<</DefaultGray/DeviceGray/C[/CalGray<<>>]>>"
-        "/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>",
-        {Layer}, LayerOff);
+        "/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>/XObject<</Form 7 0 R>>",
+        {Layer, MakeStream("", "/Subtype/Form")}, LayerOff);
     CDocument target;
     ASSERT_TRUE(target.Create(new BSE::CMemoryStream));
     CObjectCopier objects(source.document.GetFile(), target.GetFile());

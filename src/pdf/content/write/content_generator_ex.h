@@ -5,6 +5,7 @@
 // before its document.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -46,8 +47,8 @@ public:
   void SetCheckNumberLimits(bool check) { m_checksNumberLimits = check; }
 
   // The requested state; its leading is the operand of "TL". Parameters without a setter may be changed in it.
-  // Transfer, halftone, black generation, undercolour removal, smoothness and stroke adjustment are kept but never
-  // written.
+  // Halftone, black generation, undercolour removal, smoothness and stroke adjustment are kept but never written; nor
+  // are transfer functions in PDF/A, which forbids them.
   CGraphicsState& GetState() { return m_requested; }
   const CGraphicsState& GetState() const { return m_requested; }
   void SetLineWidth(double width) { m_requested.lineWidth = width; }
@@ -143,6 +144,7 @@ private:
   // The steps of WriteGraphicsState.
   void WritePendingMatrix(BSE::CMatrix& pending);
   void WriteOverprint();
+  void WriteTransfer();
   void WriteTransparency();
   void WriteLineState();
   void WritePaint(bool stroke);
@@ -174,6 +176,7 @@ private:
   BSE::CMatrix m_matrixBeforeMask, m_matrixAfterMask;
   std::vector<SSavedState> m_saved;
   std::unordered_map<const BSE::IObject*, BSE::CObjectPtr<BSE::IObject>> m_held;
+  std::map<std::array<const CObject*, 4>, std::string> m_transferNames;  // the resources hold these functions
   std::vector<double> m_widths;
   bool m_isTextInterrupted = false;  // a "cm" has ended the text object: the next one goes on at the same place
   bool m_checksNumberLimits;

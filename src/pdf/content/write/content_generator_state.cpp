@@ -40,6 +40,19 @@ bool Update(T& written, const T& requested) {
   return true;
 }
 
+const CObjectPtr& GetTransfer(const CGraphicsState& state) {
+  return state.transfer2 ? state.transfer2 : state.transfer;
+}
+
+// The function of each colorant; null for one that changes nothing.
+std::array<const CObject*, 4> GetFunctions(const CObjectPtr& transfer) {
+  std::array<const CObject*, 4> functions = {};
+  for (int i = 0; transfer && i < std::ssize(functions); ++i)
+    if (const CObjectPtr function = transfer->IsArray() ? transfer[i] : transfer; !function->IsName())
+      functions[i] = function.Get();
+  return functions;
+}
+
 }  // namespace
 
 void CContentGeneratorEx::WriteGraphicsState(bool textMode, bool withLeading) {
@@ -48,6 +61,7 @@ void CContentGeneratorEx::WriteGraphicsState(bool textMode, bool withLeading) {
   if (IsSoftMaskWritten()) m_matrixBeforeMask.Concat(std::exchange(m_matrixAfterMask, {}));
   WritePendingMatrix(m_matrixBeforeMask);
   WriteOverprint();
+  WriteTransfer();
   WriteTransparency();
   WritePendingMatrix(m_matrixAfterMask);
   WriteLineState();
@@ -78,6 +92,20 @@ void CContentGeneratorEx::WriteOverprint() {
       Update(w.overprintMode, r.overprintMode))
     WriteExtGState(
         m_resources->AddOverprintExtGState(m_document, r.fillOverprint, r.strokeOverprint, r.overprintMode).c_str());
+}
+
+void CContentGeneratorEx::WriteTransfer() {
+  const CObjectPtr &requested = GetTransfer(m_requested), &written = GetTransfer(m_written);
+  if (requested.Get() == written.Get() || m_version.IsPdfA()) return;
+  const auto functions = GetFunctions(requested);
+  if (functions != GetFunctions(written)) {
+    std::string& name = m_transferNames[functions];
+    const CObjectPtr value = functions == GetFunctions(nullptr) ? MakeName("Identity") : requested;
+    if (name.empty()) name = m_resources->AddExtGState(m_document, MakeDictionary({{"TR", value}}));
+    WriteExtGState(name.c_str());
+  }
+  m_written.transfer = m_requested.transfer;
+  m_written.transfer2 = m_requested.transfer2;
 }
 
 void CContentGeneratorEx::WriteTransparency() {
