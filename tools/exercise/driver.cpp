@@ -6,13 +6,14 @@
 
 namespace EXERCISE {
 
-static void CopyListedResources(DOC::CDocumentDriver& driver, PDFDOC::CDocument* source, PDFDOC::CDocument* target) {
+static bool CopyListedResources(DOC::CDocumentDriver& driver, PDFDOC::CDocument* source, PDFDOC::CDocument* target) {
   driver.SetContainers(source, target);
   const auto pages = source->CreatePageExtractor();
   while (const auto page = pages->GetNext()) {
     const auto resources = page->CreateResourceExtractor(driver.GetErrorContext());
     while (const auto resource = resources->GetNext()) driver.CopyResource(resource, source, target);
   }
+  return driver.IsComplete();
 }
 
 static bool CopyThroughDriver(const SJob& job) {
@@ -21,9 +22,10 @@ static bool CopyThroughDriver(const SJob& job) {
   const auto output = job.OpenInput(*source) ? job.CreateOutput() : nullptr;
   if (!output || !target->Create(output)) return false;
   DOC::CDocumentDriver driver(job.errors);
-  if (job.option == std::string_view("resources")) CopyListedResources(driver, source, target);
+  const bool hasListed = job.option != std::string_view("resources") ||
+                         job.DoWithinLimit([&] { return CopyListedResources(driver, source, target); });
   driver.CopyDocument(source, target);
-  return target->Close() && output->Close() && driver.IsComplete();
+  return target->Close() && output->Close() && hasListed && driver.IsComplete();
 }
 
 static const CRoad DriverRoad("driver", CopyThroughDriver);

@@ -78,8 +78,10 @@ static bool ExportImages(const SJob& job) {
     if (!image->IsStream() || !image.IsImage()) continue;
     const std::string name = job.output + ("-" + std::to_string(number)) + "." + extension;
     const auto file = BSE::MakeObject<BSE::CFileStream>(name.c_str(), BSE::CFileStream::ForWriting, job.errors);
-    if (ChangeImage(image, how) && image.Export(file, name.c_str(), PDF::CCodec::DefaultCompression) && file->Close())
-      continue;
+    const auto write = [&] {
+      return ChangeImage(image, how) && image.Export(file, name.c_str(), PDF::CCodec::DefaultCompression);
+    };
+    if (job.DoWithinLimit(write) && file->Close()) continue;
     std::fprintf(stderr, "image %d is not exported\n", number);
     isWhole = false;
   }

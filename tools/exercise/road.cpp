@@ -62,7 +62,7 @@ bool SJob::CopyDocument(PDF::CDocumentCopier& copier) const {
 bool SJob::DoWithinLimit(const std::function<bool()>& task) const {
   const BSE::CWorkLimit limit(std::filesystem::file_size(input));
   const bool isDone = task();
-  if (limit.WasReached()) BSE::CWorkLimit::ReportLoss(errors, "Read page");
+  if (limit.WasReached()) BSE::CWorkLimit::ReportLoss(errors, "Exercise");
   return isDone && !limit.WasReached();
 }
 

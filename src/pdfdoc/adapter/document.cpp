@@ -7,6 +7,7 @@
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "bse/system/uuid.h"
+#include "bse/work_limit.h"
 #include "doc/encoding.h"
 #include "doc/path.h"
 #include "pdf/color/color_space.h"
@@ -91,7 +92,9 @@ PDF::CObjectPtr CDocument::NewObject(PDF::CEntries entries) {
 // The data are taken at once: they may be read from a document that is closed before this one is written.
 PDF::CObjectPtr CDocument::NewStream(PDF::CEntries entries, BSE::IStream* data) {
   const auto bytes = BSE::MakeObject<BSE::CMemoryStream>();
-  if (data && !bytes->CopyFrom(data, BSE::CopyAll)) BSE::Trace("E", TraceComponent, "Stream data end with a fault.");
+  constexpr int64_t Step = 16 << 20;  // decoded data can be endless
+  for (int64_t end = 0; data && bytes->GetLength() == end && (end == 0 || BSE::CWorkLimit::HasRoomFor(end)); end += Step)
+    if (!bytes->CopyFrom(data, Step)) BSE::Trace("E", TraceComponent, "Stream data end with a fault.");
   bytes->Rewind();
   PDF::CObjectPtr stream = NewObject(entries);
   stream->Encode(bytes, "FlateDecode", nullptr);
