@@ -2,7 +2,9 @@
 #include <zlib.h>
 
 #include "bse/error_codes.h"
+#include "edit/driver/document_driver.h"
 #include "page_objects.h"
+#include "pdfdoc/adapter/adapter_test_tools.h"
 #include "test_memory.h"
 
 namespace {
@@ -44,6 +46,19 @@ std::string MakeTrap(const std::string& content, const std::string& object) {
                   "/Resources<</XObject<</X 7 0 R>>>>>>",
                   "<</Type/Page/Parent 2 0 R/Contents[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Contents 6 0 R>>",
                   MakeStream("q " + content + " Q"), MakeStream(corner), object});
+}
+
+TEST(Endurance, SlowTheDriverDoesNotFillTheMemoryWithEndlessData) {
+  PDFDOC::STestSource source(
+      MakePages(1, "0 0 9 9", "/S sh", "/Shading<</S 6 0 R>>", "",
+                {MakeBomb(" ",
+                          "/ShadingType 4/ColorSpace/DeviceGray/BitsPerFlag 8/BitsPerCoordinate 8"
+                          "/BitsPerComponent 8/Decode[0 1 0 1 0 1]")}));
+  PDFDOC::STestTarget target;
+  DOC::CDocumentDriver driver(&source.errors);
+  driver.CopyDocument(source.document, target.document);
+  EXPECT_THAT(source.errors.codes, testing::Contains(TaskFailed));
+  EXPECT_LT(target.Close().size(), 1 << 20);  // packed a thousandfold
 }
 
 TEST(Endurance, ContentInSeveralStreamsIsPaintedWhole) {

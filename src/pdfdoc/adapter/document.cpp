@@ -93,7 +93,8 @@ PDF::CObjectPtr CDocument::NewObject(PDF::CEntries entries) {
 PDF::CObjectPtr CDocument::NewStream(PDF::CEntries entries, BSE::IStream* data) {
   const auto bytes = BSE::MakeObject<BSE::CMemoryStream>();
   constexpr int64_t Step = 16 << 20;  // decoded data can be endless
-  for (int64_t end = 0; data && bytes->GetLength() == end && (end == 0 || BSE::CWorkLimit::HasRoomFor(end)); end += Step)
+  for (int64_t end = 0; data && bytes->GetLength() == end && (end == 0 || BSE::CWorkLimit::HasRoomFor(end));
+       end += Step)
     if (!bytes->CopyFrom(data, Step)) BSE::Trace("E", TraceComponent, "Stream data end with a fault.");
   bytes->Rewind();
   PDF::CObjectPtr stream = NewObject(entries);
