@@ -52,8 +52,8 @@ public:
   uint16_t GetSID(std::string_view text);
   bool HasRoomForStrings(int count) const;
 
-  // Makes this a set of one font with the glyphs of a Type 1 font. False for a CID-keyed font, and for one that
-  // grows out of all proportion: its later glyphs are then empty.
+  // Makes this a set of one font with the glyphs of a Type 1 font. False for a CID-keyed font, and where glyphs
+  // stay empty: damaged ones, and the later ones of a font that grows out of all proportion.
   bool CreateFromType1(const PFB::CPFB& font);
   // Turns every name-keyed font into a CID-keyed one in which a glyph's CID is its number.
   void ConvertToCIDKeyed();

@@ -71,15 +71,16 @@ bool CDictionary::LoadFromType1(const PFB::CPFB& font) {
   CharStrings.SetCount(count);
   CType1ToType2Converter converter(&font, this);
   CData program;
+  bool isSound = true;
   size_t size = 0;
   for (int glyph = 0; glyph < count; ++glyph) {
     if (size >= MaxConvertedSize) return false;
     charset[glyph] = getSID(font.glyphs[glyph].name);
-    converter.Convert(glyph, program);
+    isSound &= converter.Convert(glyph, program);
     size += program.GetSize();
     CharStrings.Set(glyph, program.GetBytes());
   }
-  return true;
+  return isSound;
 }
 
 void CDictionary::ExportToType1(PFB::CPFB& font) const {

@@ -7,12 +7,13 @@
 
 namespace CFF {
 
-void CType1ToType2Converter::Convert(int glyph, CData& output) {
+bool CType1ToType2Converter::Convert(int glyph, CData& output) {
   m_writer.emplace(output, CCharStringGenerator::Type2);
   m_penX = m_penY = 0;
   m_sbx = m_sby = 0;
   m_hasWidth = m_hasPath = m_pathOpen = m_ended = false;
-  if (ParseCharString(m_font->glyphs[glyph].program) < 0 || IsFull()) {
+  const bool isSound = ParseCharString(m_font->glyphs[glyph].program) >= 0 && !IsFull();
+  if (!isSound) {
     m_ended = false;
     m_writer.emplace(output, CCharStringGenerator::Type2);
     if (std::exchange(m_hasWidth, false)) Sbw(m_sbx, m_sby, m_wx, m_wy);
@@ -20,6 +21,7 @@ void CType1ToType2Converter::Convert(int glyph, CData& output) {
   if (!m_ended) m_writer->PutOperator(Op::EndChar);
   m_writer->Finish();
   m_writer.reset();
+  return isSound;
 }
 
 bool CType1ToType2Converter::IsFull() const { return m_writer->GetSize() >= CIndex::MaxItemSize; }

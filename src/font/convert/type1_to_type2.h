@@ -16,8 +16,8 @@ public:
   CType1ToType2Converter(const PFB::CPFB* source, const CDictionary* target)
       : CType1CharStringParser(source), m_target(target) {}
 
-  // A damaged glyph keeps nothing but its width.
-  void Convert(int glyph, CData& output);
+  // False for a glyph that is damaged or too complex, which keeps nothing but its width.
+  bool Convert(int glyph, CData& output);
 
 protected:
   void Sbw(double sbx, double sby, double wx, double wy) override;

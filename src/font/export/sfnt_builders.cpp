@@ -140,7 +140,7 @@ public:
     for (auto kind : {CFontProgram::COutline::Path, CFontProgram::COutline::Compound})
       for (int glyph = 0; glyph < int(m_glyphs.size()); ++glyph)
         if (const auto* outline = m_program.GetOutline(glyph, false);
-            outline ? outline->kind == kind && !Build(glyph, *outline) : !m_program.IsSafeToDraw(glyph))
+            outline ? outline->kind == kind && !Build(glyph, *outline) : m_program.IsGlyphDamaged(glyph))
           return false;
     std::vector<FONT::CBytes> data;
     for (const SGlyph& glyph : m_glyphs) data.push_back(glyph.data.GetBytes());

@@ -93,7 +93,7 @@ bool CFontProgram::CreateType1(PFB::CPFB& target, const CFont& font) {
   const auto add = [&](const char* glyphName, uint16_t glyph) {
     CCharStringPen pen(*program, widths[glyph] / (Em * built.FontMatrix[0]));
     built.glyphs.push_back({glyphName, built.InternProgram(pen.Draw(glyph ? glyph : -1))});
-    return pen.IsSound() && program->IsSafeToDraw(glyph);
+    return pen.IsSound() && !program->IsGlyphDamaged(glyph);
   };
   add(PFB::NotDefName, 0);
   const std::vector<uint16_t> glyphs = program->GetCodeToGlyphMap(SimpleCodeCount, false, built.Encoding);

@@ -186,6 +186,8 @@ public:
   virtual bool IsWhole() const { return true; }
   // Whether the glyph draws anything.
   virtual bool HasGlyphOutline(int glyph) = 0;
+  // Whether it lacks an outline only because its program cannot be run to the end.
+  virtual bool IsGlyphDamaged(int glyph) { return !IsSafeToDraw(glyph); }
   // Null for a glyph that draws nothing. The first call for a glyph decides whether its outline has stems.
   const COutline* GetOutline(int glyph, bool withStems);
 

@@ -194,6 +194,19 @@ TEST(FontProgram, SubsetTagsDependOnTheUsedGlyphs) {
   EXPECT_EQ(getTag(), u"AAAABB");
 }
 
+TEST(FontProgram, ADamagedType1GlyphFailsAConversionButNotTheDrawingOfOthers) {
+  for (bool isDamaged : {false, true}) {
+    std::vector<STestGlyph> glyphs = Type1Glyphs;
+    glyphs.push_back({"C", isDamaged ? "0 500 hsbw 9 hmoveto 7 rlineto endchar" : "0 500 hsbw endchar"});
+    const std::string file = MakeType1(glyphs);
+    EXPECT_EQ(DrawGlyph(file, 1), DrawGlyph(MakeType1(Type1Glyphs), 1));
+    for (const char* name : {"a.otf", "a.ttf"}) {
+      const auto output = BSE::MakeObject<BSE::CMemoryStream>();
+      EXPECT_EQ(OpenFontProgram(file)->Export(output, nullptr, name, false, false), !isDamaged) << name;
+    }
+  }
+}
+
 // Everything that callers ask of a program must bear any bytes; the sanitizers watch.
 TEST(FontProgram, ChangedBytesDoNoHarm) {
   const std::string files[] = {MakeType1(Type1Glyphs, {.form = EType1Form::Binary, .lenIV = -1}),

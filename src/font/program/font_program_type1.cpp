@@ -55,7 +55,7 @@ bool CFontProgramType1::SetWeight(int weight) {
 FONT::CFontData CFontProgramType1::GetRenderingData() {
   if (m_converted || m_font.IsCIDKeyed()) return m_converted;
   CFF::CCFF set;
-  set.CreateFromType1(m_font);  // of a font that grows too large, the first glyphs can still be drawn
+  set.CreateFromType1(m_font);  // where glyphs are lost, the others can still be drawn
   m_converted = WriteToMemory(set);
   return m_converted;
 }
@@ -93,6 +93,10 @@ bool CFontProgramType1::HasGlyphOutline(int glyph) {
   m_isSound.resize(GetGlyphCount());
   if (!m_isSound[glyph]) m_isSound[glyph] = !program.empty() && m_checker.ParseCharString(program) >= 0;
   return *m_isSound[glyph];
+}
+
+bool CFontProgramType1::IsGlyphDamaged(int glyph) {
+  return glyph >= 0 && glyph < GetGlyphCount() && !m_font.glyphs[glyph].program.empty() && !HasGlyphOutline(glyph);
 }
 
 std::unique_ptr<CFontProgram::COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {

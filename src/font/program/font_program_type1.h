@@ -33,6 +33,7 @@ public:
   const BSE::WChar* GetFontName() override { return ConvertFontName(m_font.FontName); }
   int GetWeight() const override;
   bool HasGlyphOutline(int glyph) override;
+  bool IsGlyphDamaged(int glyph) override;
 
   bool SetFontName(const BSE::WChar* name) override;
   bool SetStretch(const char* stretch) override { return false; }
