@@ -59,8 +59,7 @@ static bool ImportImages(const SJob& job) {
     if (number > 1) codec->SetDecode(false);
     PDF::CImage image(document.GetFile()->CreateObject());
     if (!image.CreateFromCodec(codec.get()) || !ChangeImage(image, job.option)) return false;
-    if (image.IsBitonal()) image.Compress();
-    if (!AddImagePage(document, image, *codec)) return false;
+    if ((image.IsBitonal() && !image.Compress()) || !AddImagePage(document, image, *codec)) return false;
     isWhole = isWhole && codec->GetMissingRows() == 0;
   }
   return document.Close() && output->Close() && isWhole;

@@ -62,11 +62,12 @@ bool CImage::GetBlackIs1() const {
   return filter == EFilter::CCITTFax && parameters["BlackIs1"]->GetBooleanValue();
 }
 
-void CImage::CompressSamples(bool onlyDeflate) {
+bool CImage::CompressSamples(bool onlyDeflate) {
   constexpr int LeastJPEGSide = 16;
+  if (Get("Filter")) return true;
   CImageParams params;
-  const CStreamPtr samples = Get("Filter") ? nullptr : OpenStoredSamples(params);
-  if (!samples) return;
+  const CStreamPtr samples = OpenStoredSamples(params);
+  if (!samples) return false;
   // A colour key needs its samples as they are.
   const bool fitsJPEG = params.bitsPerComponent == 8 && !params.HasIndexes() && !GetMask()->IsArray() &&
                         GetDeviceFormat(params.GetComponents()) != DOC::FormatNone &&
@@ -77,15 +78,15 @@ void CImage::CompressSamples(bool onlyDeflate) {
                           : fitsJPEG    ? CCodec::JPEG
                                         : CCodec::Flate;
   // Encoders take neither fewer rows nor more.
-  ReplaceStoredSamples(new CImageSizeFilter(samples, Get(), GetDataSize(), params.colorSpace), params,
-                       GetFilterName(compression), CreateFaxParameters(compression, params.width));
+  return ReplaceStoredSamples(new CImageSizeFilter(samples, Get(), GetDataSize(), params.colorSpace), params,
+                              GetFilterName(compression), CreateFaxParameters(compression, params.width));
 }
 
 bool CImage::Compress() {
-  CompressSamples(false);
-  if (GetMask()->IsStream()) CImage(GetMask()).CompressSamples(false);
-  if (Get("SMask")->IsStream()) GetSMask().CompressSamples(true);
-  return true;
+  bool isDone = CompressSamples(false);
+  if (GetMask()->IsStream()) isDone &= CImage(GetMask()).CompressSamples(false);
+  if (Get("SMask")->IsStream()) isDone &= GetSMask().CompressSamples(true);
+  return isDone;
 }
 
 }  // namespace PDF

@@ -178,6 +178,13 @@ TEST(ImageCompression, IsToldAndChosen) {
   }
 }
 
+TEST(ImageCompression, FailsForAnImageOrAMaskWithoutSamples) {
+  EXPECT_FALSE(CImageInFile(Size(0, 1, 8) + Gray, "x").image.Compress());
+  CImageInFile masked(Size(1, 1, 8) + Gray + "/SMask 7 0 R", "x", {::MakeStream("x", Size(1, 0, 8) + Gray)});
+  EXPECT_FALSE(masked.image.Compress());
+  EXPECT_TRUE(CImageInFile(Size(1, 1, 8) + Gray + "/Filter/AHx", "00>").image.Compress());
+}
+
 Bytes Export(CImage& image, const char* name) {
   const CStreamPtr file = new BSE::CMemoryStream;
   return image.Export(file, name, CCodec::DefaultCompression) && file->Rewind() ? ReadAll(file) : "failed";

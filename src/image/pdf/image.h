@@ -96,7 +96,8 @@ public:
   bool Export(BSE::IStream* file, const char* name, int compression);
   bool WriteToCodec(CCodec* codec);
 
-  // Chooses a filter for an image that has none, and for its masks: JPEG where that can serve.
+  // Chooses a filter for an image that has none, and for its masks: JPEG where that can serve. False when
+  // one of them has no samples that can be read; that one stays as it is.
   bool Compress();
   int GetCompressionType() const;  // a CCodec::ECompression
   bool GetBlackIs1() const;
@@ -153,7 +154,7 @@ private:
   bool TakeEncodedData(CCodec& codec);
   bool TakeSamples(CCodec& codec);
   void TakeMasks(CCodec& codec);
-  void CompressSamples(bool onlyDeflate);
+  bool CompressSamples(bool onlyDeflate);
   CStreamPtr OpenPlainJPEG();
 
   bool HasLastFilter(const char* name) const;
