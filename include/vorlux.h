@@ -322,7 +322,8 @@ enum {
  * Colour space of the image, at first RGB; unknown values lead to RGB. Sets the bits per pixel that belong to it. Some
  * formats change both to what they can store, and the settings stay so: GIF to a palette, JBIG2 to black and white,
  * JPEG, EPS and PPM a palette to gray. BMP shows CMYK in RGB. VorluxRenderPage fails for CMYK in PNG and PPM, for black
- * ink in these, EPS and PDF, and for a palette in PDF. 11 without a handle.
+ * ink in these, EPS and PDF, for a palette in PDF, and for gray of 3, 5, 6 or 7 bits in PNG and PDF. 11 without a
+ * handle.
  */
 VORLUX_API void VorluxSetColorSpace(VorluxHandle converter, int colorSpace);
 VORLUX_API int VorluxGetColorSpace(VorluxHandle converter);

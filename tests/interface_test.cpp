@@ -107,6 +107,15 @@ TEST(Interface, AFailingSourceIsAnErrorAndNoBlankPage) {
   }
 }
 
+TEST(Interface, ASourceWithoutFunctionsIsRefusedWithAReason) {
+  const VorluxStreamCallbacks none = {};
+  for (const VorluxStreamCallbacks* callbacks : {&none, static_cast<const VorluxStreamCallbacks*>(nullptr)}) {
+    CTestConverter converter;
+    EXPECT_FALSE(VorluxOpenStreamA(converter, callbacks, nullptr));
+    EXPECT_EQ(VorluxGetErrorCode(converter), 0x80410101);
+  }
+}
+
 TEST(Interface, AFailingSeekIsNoBlankPageEither) {
   SSource source{MakePages(1, "0 0 100 100", std::string(1 << 20, ' ') + "0 0 9 9 re f")};
   VorluxStreamCallbacks callbacks = source.GetCallbacks();

@@ -3,6 +3,7 @@
 #include "api/stream_adapter.h"
 #include "bse/net/http_client.h"
 #include "bse/stream/memory_stream.h"
+#include "pdf/file/error_codes.h"
 
 namespace {
 
@@ -14,8 +15,12 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
     object->Close();
     object->errors.ClearCodes();
     BSE::CObjectPtr<BSE::IStream> input = makeInput(object->converter.GetInputContext());
-    if (!BSE::IsValidStream<unsigned char>(input) || !object->converter.Open(input, PDF::CTextString(password)))
+    if (!BSE::IsValidStream<unsigned char>(input)) {
+      // Files and addresses have given a better reason.
+      if (!object->errors.GetLastCode()) BSE::ReportError(&object->errors, new BSE::CError(PDF::Code::CannotOpen));
       return 0;
+    }
+    if (!object->converter.Open(input, PDF::CTextString(password))) return 0;
     if (forgetWarnings) object->errors.ClearCodes();
     return 1;
   });

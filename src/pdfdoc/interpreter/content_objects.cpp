@@ -82,8 +82,8 @@ int CContentStreamParser::MarkContent(int op) {
     m_marks.End();
     return 0;
   }
-  if (GetOperandCount() < 1) return Fail(PDF::WrongOperandCount);
   const bool hasProperties = op == PDF::Op_BDC || op == PDF::Op_DP;
+  if (GetOperandCount() < (hasProperties ? 2 : 1)) return Fail(PDF::WrongOperandCount);
   const PDF::COperand& properties = GetOperand(1);
   int64_t tagDepth = 1;
   if (hasProperties) {

@@ -149,6 +149,7 @@ TEST_F(Interpreter, StopsAtWrongOperandsAndUnknownNames) {
                                                     {"/Pattern cs /X scn", UnknownPattern},
                                                     {"/Font gs", UnknownFont},
                                                     {"/T 1 BDC", DictionaryExpected},
+                                                    {"1 BDC", WrongOperandCount},
                                                     {"rl", InvalidOperator},
                                                     {"BI /W 1 f", WrongOperandCount}};
   for (const auto& [content, error] : cases) Check({{"q "s + content + " f", "q ", {error}}});
