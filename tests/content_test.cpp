@@ -181,6 +181,8 @@ TEST(HasColor, AnswersFromTheContent) {
                                                {"/Pattern CS /Shaded SCN", 1},
                                                {"BI /W 1/H 1/BPC 8/CS/Icc ID aaa EI", 0},
                                                {"BI /W 1/H 1/BPC 8/CS/Icc/F/AHx ID 010203> EI", 1},
+                                               {"BI /W 1/H 1/BPC 8/CS/Lab/F/AHx ID 208080> EI", 0},
+                                               {"BI /W 1/H 1/BPC 8/CS/Lab/F/AHx ID 208090> EI", 1},
                                                {"BI /W 1/H 1/BPC 1/CS/G ID a EI", 1}};
   for (const auto& [content, hasColor] : cases) {
     CTestConverter converter;

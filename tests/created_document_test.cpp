@@ -388,14 +388,15 @@ TEST(CreatedDocument, ACollectionTakesFieldsUntilItIsClosed) {
   ASSERT_TRUE(document.Commit());
   document.AddSchemaField(W(u"Size"), CCreator::Size, CCreator::Descending, false);
   const auto file = CreateEmbeddedFile(MakeStream("text"), {.fileName = W(u"a.txt")});
+  file->SetCollectionField(W(u"Weight"), MakeInteger(7));
   EXPECT_TRUE(document.SetInitialDocument(file));
   EXPECT_FALSE(document.SetInitialDocument(file));
   document.Finish();
   EXPECT_THAT(RunTool("pdfinfo " + document.path), ContainsRegex("Pages: +1\n.*PDF version: +1.7"));
-  EXPECT_THAT(
-      document.GetObjects(),
-      AllOf(HasSubstr("/Size:{/N:u:Size,/O:1,/Subtype:/Size,/Type:/CollectionField,/V:false}"),
-            HasSubstr("/Sort:{/A:[true,false],/S:[/Name,/Size],"), HasSubstr("/View:/T"), HasSubstr("/D:u:a.txt")));
+  EXPECT_THAT(document.GetObjects(),
+              AllOf(HasSubstr("/Size:{/N:u:Size,/O:1,/Subtype:/Size,/Type:/CollectionField,/V:false}"),
+                    HasSubstr("/Sort:{/A:[true,false],/S:[/Name,/Size],"), HasSubstr("/View:/T"),
+                    HasSubstr("/Weight:7"), HasSubstr("/D:u:a.txt")));
 }
 
 TEST(CreatedDocument, NewBookmarksJoinThoseOfTheFile) {
@@ -428,6 +429,19 @@ TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) {
   EXPECT_LT(lastMemory, firstMemory + 8000 * 200) << "more than the cross references";
   document.Finish();
   EXPECT_THAT(RunTool("pdffonts " + document.path), ContainsRegex("---\n[A-Z]{6}\\+LiberationSans[^\n]*\n$"));
+}
+
+TEST(CreatedDocument, AFontTakesTheCodesOfAPredefinedCMap) {
+  CNewDocument document;
+  document.DrawPage([&](auto& writer) {
+    EXPECT_TRUE(ShowLine(writer, document.Installed(u"DroidSansFallback", "90ms-RKSJ-H"), 1, u"日本語"));
+    EXPECT_TRUE(ShowLine(writer, document.Installed(u"DroidSansFallback", "Identity-H"), 2, u"日本語"));
+  });
+  document.Finish();
+  const CPicture page = RenderPDF(document.folder.Read("new.pdf"));
+  const int byCMap = page.CountPainted(0, Side - 30, Side, Side);
+  EXPECT_GT(byCMap, 200);
+  EXPECT_EQ(byCMap, page.CountPainted(0, 0, Side, Side - 30));
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // Pages that have gone through the document driver, operator by operator, look as they did.
+#include "bse/filters/filter_test_tools.h"
 #include "doc/cms/colorimetry.h"
 #include "doc/cms/lcms_profile.h"
 #include "edit/driver/document_driver.h"
@@ -132,6 +133,18 @@ TEST(DriverCopy, Images) {
             MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace/DeviceGray/Matte[1 1 1]", "80FF")),
       {"inline, with a palette", "80 0 0 80 0 0 cm BI/W 2/H 1/BPC 8/CS/C/F/AHx ID 0001> EI",
        "/ColorSpace<</C[/Indexed/DeviceRGB 1<FF000000FF00>]>>"},
+      {"fax",
+       "80 0 0 80 0 0 cm /I Do",
+       "/XObject<</I 6 0 R>>",
+       {MakeStream(BSE::FromHex("36C0040040"),
+                   "/Subtype/Image/Width 8/Height 1/ImageMask true/Filter/CCITTFaxDecode"
+                   "/DecodeParms<</K -1/Columns 8/BlackIs1 true>>")}},
+      {"with a predictor",
+       "80 0 0 80 0 0 cm /I Do",
+       "/XObject<</I 6 0 R>>",
+       {MakeStream(BSE::FromHex("789C7370000000C20081"),
+                   "/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/FlateDecode"
+                   "/DecodeParms<</Predictor 2/Columns 2>>")}},
       {"inline mask", "1 0 0 rg 80 0 0 80 0 0 cm BI/W 2/H 2/IM true/D[1 0]/F/AHx ID 8040> EI", ""},
   });
 }

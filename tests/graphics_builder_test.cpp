@@ -2,6 +2,7 @@
 #include "page_objects.h"
 #include "pdf/content/write/graphics_operators.h"
 #include "pdf/document/document_test_tools.h"
+#include "pdf/object/make.h"
 
 namespace {
 
@@ -64,6 +65,41 @@ TEST(GraphicsBuilder, InlineImagesKeepWhatDecodesThemAndResourcesReachThePage) {
   const CPicture picture = built.Render();
   EXPECT_GT(picture.CountPainted(0, 50, 100, 100), 50);
   EXPECT_EQ(picture.CountPainted(0, 0, 100, 50), 40 * 40);
+}
+
+TEST(GraphicsBuilder, AFormHoldsShapesTextAndImages) {
+  SBuiltPage built;
+  PDF::CFile& file = *built.document.GetFile();
+  const PDF::CObjectPtr one = PDF::MakeInteger(1);
+  const PDF::CObjectPtr mask = PDF::AddEntries(
+      file.CreateObject(),
+      {{"Subtype", PDF::MakeName("Image")}, {"Width", one}, {"Height", one}, {"ImageMask", PDF::MakeBoolean(true)}});
+  ASSERT_TRUE(mask->Encode(PDF::MakeInput(std::string(1, 0)), "FlateDecode", nullptr));
+
+  PDF::CGraphics inner(&built.document);
+  PDF::CPath* oval = inner.CreatePath();
+  oval->Ellipse(0, 0, 40, 20);
+  PDF::CFillOperator(oval, inner.CreateRGBPaint(nullptr, 1, 0, 0)).Write(inner);
+  const BSE::WChar text[] = {'I', 'I', 0};
+  PDF::CFont* font = built.document.GetDefaultFont();
+  EXPECT_TRUE(
+      inner.DrawText({.text = text, .y = 70, .size = 30, .charSpacing = 60}, font, nullptr, nullptr, nullptr, 0));
+  inner.Transform({30, 0, 0, 30, 50, 0});
+  EXPECT_TRUE(inner.DrawImage(mask, inner.CreateRGBPaint(nullptr, 0, 0, 1)));
+  inner.Transform({1, 0, 0, 1, 0, 1.2});
+  EXPECT_TRUE(inner.DrawLabel(text, font, nullptr));
+  PDF::CForm form(built.document.CreateFormXObject({0, 0, 100, 100}));
+  ASSERT_TRUE(inner.EndForm(form));
+  EXPECT_TRUE(built.page.CreateGraphics(&built.document)->DrawForm(form, nullptr, nullptr, nullptr));
+
+  const CPicture picture = built.Render();
+  EXPECT_NEAR(picture.CountPainted(0, 0, 45, 30), 20 * 10 * 3.14, 70);
+  EXPECT_EQ(picture.At(38, 10), Red);
+  EXPECT_EQ(picture.At(65, 15), Blue);
+  EXPECT_EQ(picture.At(4, 80), Black);
+  EXPECT_EQ(picture.At(72, 80), Black) << "the spacing";
+  EXPECT_EQ(picture.At(54, 45), Black);
+  EXPECT_EQ(picture.At(62, 45), Black) << "a label has none";
 }
 
 }  // namespace

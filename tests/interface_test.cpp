@@ -1,8 +1,10 @@
 // The C interface: handles, sources of documents, and failures that must reach the caller.
+#include <fcntl.h>
 #include <unistd.h>
 #include <cstring>
 #include <thread>
 
+#include "api/stream_adapter.h"
 #include "test_files.h"
 #include "test_page.h"
 #include "test_server.h"
@@ -274,6 +276,38 @@ TEST(Interface, ConvertersInEightThreadsGiveTheSameBytes) {
   }
   EXPECT_FALSE(images[0].empty());
   EXPECT_EQ(std::count(images.begin(), images.end(), images[0]), 8);
+}
+
+TEST(Interface, ADocumentWithoutANameComesFromAPipe) {
+  int ends[2];
+  const int input = dup(STDIN_FILENO);
+  ASSERT_EQ(pipe(ends), 0);
+  ASSERT_EQ(write(ends[1], Square.data(), Square.size()), std::ssize(Square));
+  dup2(ends[0], STDIN_FILENO);
+  for (int end : ends) close(end);
+  CTestConverter converter;
+  EXPECT_TRUE(VorluxOpenA(converter, nullptr, nullptr));
+  EXPECT_EQ(converter.Render(3).At(20, 20), Red);
+  VorluxClose(converter);
+  EXPECT_NE(fcntl(STDIN_FILENO, F_GETFD), -1) << "it is still the caller's";
+  dup2(input, STDIN_FILENO);
+  close(input);
+}
+
+TEST(Interface, DuplicatesOfACallersStreamHavePlacesOfTheirOwn) {
+  SSource source{"0123456789"};
+  const VorluxStreamCallbacks callbacks = source.GetCallbacks();
+  BSE::CObjectPtr<BSE::IStream> first = new BSE::CCAPIStreamAdapter(&callbacks, nullptr);
+  ASSERT_TRUE(first->Skip(2));
+  BSE::CObjectPtr<BSE::IStream> second = first->Duplicate();
+  unsigned char read[5] = {};
+  for (int i = 0; i < 4; ++i) (i % 2 ? second : first)->ReadRaw(read + i, 1);
+  EXPECT_STREQ(reinterpret_cast<char*>(read), "2031");
+  EXPECT_EQ(first->Write(read, 1), 0u);
+  first = nullptr;
+  EXPECT_EQ(source.releases, 0);
+  second = nullptr;
+  EXPECT_EQ(source.releases, 1);
 }
 
 }  // namespace

@@ -124,4 +124,15 @@ TEST(OutputFormats, AFullDiskIsAnErrorInEveryOne) {
   }
 }
 
+TEST(OutputFormats, BMPShowsInksInRGB) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 9 9", "0 1 1 0 k 0 0 5 9 re f")));
+  const CPicture expected = converter.Render();
+  VorluxSetColorSpace(converter, VORLUX_COLOR_CMYK);
+  const CPicture shown =
+      CPicture::FromPPM(RunTool("convert " + folder.Write("a.bmp", converter.Encode(".bmp")) + " ppm:-"));
+  for (int x : {2, 7}) EXPECT_THAT(shown.At(x, 4), IsColor(expected.At(x, 4), 3));
+}
+
 }  // namespace

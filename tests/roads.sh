@@ -155,6 +155,7 @@ done
 
 # ---- Fonts: a page in three whole fonts of different kinds, which `fonts` must make much smaller.
 tests/page_with_fonts.py "$work/fonts.pdf"
+for road in driver editor old-pages; do same $road "$work/fonts.pdf"; done
 same fonts "$work/fonts.pdf" unicode
 test "$(wc -c <"$copy")" -lt $(($(wc -c <"$work/fonts.pdf") / 4))
 exercise font-files "$work/fonts.pdf" "$work/fonts"
@@ -162,6 +163,8 @@ ls "$work"/fonts/*.{ttf,otf,pfb} >/dev/null
 tests/font_files.py "$work/fonts"
 
 # ---- Words.
+exercise old-words "$work/fonts.pdf" "$work/words"
+test "$(tail -n 1 "$work/words" | cut -d ' ' -f 5)" = ACE
 exercise old-words examples/sample.pdf "$work/words"
 test -s "$work/words"
 test "$(cut -d ' ' -f 5 "$work/words" | xargs)" = "$(pdftotext -raw examples/sample.pdf - | tr -d '\f' | xargs)"

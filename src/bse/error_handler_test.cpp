@@ -61,5 +61,15 @@ TEST(ErrorHandler, OutlivesALogThatCannotBeWritten) {
   EXPECT_EQ(handler.GetLastCode(), unsigned(ENOSPC));
 }
 
+TEST(ErrorHandler, PrintsAMessageOfTheCatalogWithItsArguments) {
+  auto log = MakeObject<CMemoryStream>();
+  CStreamErrorHandler handler(log, LocaleText);
+  CNamedContext context(&handler, "context");
+  ReportMessage(&context, 0x03428976, 2, 63);
+  ReportMessage(nullptr, 0x03428976, 2, 63);
+  log->Rewind();
+  EXPECT_EQ(ReadAll(log), "Warning in DCT stream: Inconsistent progression sequence for component 2 coefficient 63.");
+}
+
 }  // namespace
 }  // namespace BSE

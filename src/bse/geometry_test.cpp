@@ -1,6 +1,7 @@
 #include "bse/geometry.h"
 
 #include <gtest/gtest.h>
+#include <cmath>
 
 namespace BSE {
 namespace {
@@ -43,6 +44,21 @@ TEST(Matrix, InvertsAndTurnsExactly) {
 TEST(IntRect, HasAWidthWhateverTheCoordinates) {
   EXPECT_EQ(CIntRect::Around(CRect(0.2, -0.7, 9.1, 4)), (CIntRect{0, -1, 10, 4}));
   EXPECT_GT(CIntRect::Around(CRect(-INFINITY, -1e300, INFINITY, 1e300)).GetWidth(), 0);
+}
+
+TEST(Quadrilateral, SnapsOutwardAroundItself) {
+  for (const CMatrix& matrix : {CMatrix(1, 0, 0, 1, 0.3, -0.6), CMatrix(1, 1, -1, 1, 0.5, 0.5)}) {
+    const CQuadrilateral before(CRect(0, 0, 10, 10), matrix);
+    CQuadrilateral after = before;
+    after.SnapOutward();
+    const CRect& box = before.GetBox();
+    EXPECT_EQ(after.GetBox(), CRect(std::floor(box.x1), std::floor(box.y1), std::ceil(box.x2), std::ceil(box.y2)));
+    EXPECT_TRUE(after.ContainsQuadrilateral(&before.GetPoint(0), 0.5));
+    EXPECT_FALSE(before.ContainsQuadrilateral(&after.GetPoint(0), 0.1));
+  }
+  int width, height;
+  EXPECT_TRUE(CMatrix(0, 2, -3, 0, 0.5, 0.5).GetPixelSize(CRect(0, 0, 10, 10), width, height));
+  EXPECT_EQ(std::pair(width, height), std::pair(21, 31));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 import com.quillmark.vorluxapi.Ocg;
 import com.quillmark.vorluxapi.Vorlux;
 import java.io.IOException;
+import java.lang.reflect.Method;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.Arrays;
@@ -65,6 +66,31 @@ public class InterfaceTest {
     return converter.getImage();
   }
 
+  /** Each setting reaches the converter and comes back by its own getter. */
+  static void checkSettings() throws Exception {
+    for (String name : "PageBoxType RotateMode FilterRatio ColorSpace BitsPerPixel Compression ImageQuality Dithering BilevelThreshold FillOrder MinHintingSize Options Options2 Center FitPage PreserveAspectratio".split(" ")) {
+      Vorlux converter = new Vorlux();
+      converter.createObject();
+      Method getter = Vorlux.class.getMethod("get" + name);
+      Object value = getter.invoke(converter) instanceof Boolean isSet ? (Object) !isSet : name.equals("FillOrder") ? 2 : 4;
+      Vorlux.class.getMethod("set" + name, getter.getReturnType()).invoke(converter, value);
+      check(getter.invoke(converter).equals(value), name);
+      converter.destroyObject();
+    }
+  }
+
+  static void checkGeometry(Vorlux converter) {
+    converter.setXDPI(72);
+    converter.setYDPI(288);
+    converter.setPageSize(100, 50);
+    converter.setPageOffs(3, 4);
+    check(converter.setPage(1) && converter.hasColor(1) && converter.getPageCount() == 1, "the page");
+    float[] results = {converter.getBitmapWidth(), converter.getBitmapHeight(), converter.getXDPI(), converter.getYDPI(), converter.getDPI(),
+      converter.getPageWidth(), converter.getPageHeight(), converter.getPageXOffs(), converter.getPageYOffs()};
+    check(Arrays.equals(results, new float[] {100, 200, 72, 288, 144, 100, 50, 3, 4}), Arrays.toString(results));
+    check(converter.setRenderingProperty(0x7FFFFFFF, "true") && !converter.setRenderingProperty(0x7FFFFFFF, null), "property");
+  }
+
   public static void main(String[] arguments) throws Exception {
     System.loadLibrary("vorlux");
     try {
@@ -90,6 +116,8 @@ public class InterfaceTest {
     Source source = new Source(document);
     check(converter.openStream(source, null), "openStream");
     check(Arrays.equals(render(converter), image), "openStream differs");
+    checkGeometry(converter);
+    checkSettings();
     source = new Source(document);
     source.fails = true;
     check(!converter.openStream(source, null), "a failing stream opens");

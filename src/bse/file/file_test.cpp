@@ -79,5 +79,14 @@ TEST_F(FileSystem, CreatesFoldersWithTheirParents) {
   EXPECT_EQ(GetLastError()->GetCode(), 20u);
 }
 
+TEST(File, NamesAreShortenedAndTheFolderStays) {
+  CFile file("/a.b/tmp7_report.pdf");
+  EXPECT_FALSE(file.RemoveNamePrefix("tmq?_"));
+  EXPECT_TRUE(file.RemoveNamePrefix("tmp?_"));
+  file.ChangeExtension(".tiff");
+  file.TruncateName(8);
+  EXPECT_EQ(Path(file), "/a.b/rep.tiff");
+}
+
 }  // namespace
 }  // namespace BSE

@@ -9,6 +9,7 @@
 #include "font/cff/type2_parser.h"
 #include "font/type1/pfb.h"
 #include "font/type1/pfm.h"
+#include "test_files.h"
 #include "test_fonts.h"
 
 namespace {
@@ -186,6 +187,15 @@ TEST(CFF, StaticFontsAreFittedToTheWidths) {
   const auto program = OpenFontProgram(file);
   EXPECT_STREQ(program->GetGlyphNames()[3], "uni4E00");
   EXPECT_STREQ(program->GetGlyphNames()[4], "cid00004");
+}
+
+TEST(CFF, TheDumpOfACIDKeyedFontHasItsDictionariesAndCurves) {
+  const auto set = MakeFontSet(Glyphs, Subrs);
+  set->ConvertToCIDKeyed();
+  const CTestFolder folder;
+  ASSERT_TRUE(set->GetFont(0)->Dump(folder.Path("dump").c_str()));
+  EXPECT_THAT(folder.Read("dump"), testing::ContainsRegex("Ordering: *Identity.*Begin FD.*End FD"));
+  EXPECT_THAT(folder.Read("dump"), testing::HasSubstr("rrcurveto"));
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "font/cmap/to_unicode.h"
+#include "font/installed/installed_font_collection.h"
 #include "font/pdf/font_cache.h"
 #include "font/pdf/font_descriptor.h"
 #include "font/pdf/font_test_tools.h"
+#include "font/pdf/to_unicode_guesser.h"
 #include "font/program/font_program.h"
 #include "test_fonts.h"
 
@@ -122,6 +124,38 @@ TEST(FontWriting, ANameThatTheProgramLacksGetsNoMacintoshGlyph) {
               testing::ElementsAre(NoGlyph, 2, 2));
   EXPECT_THAT(std::span(program->GetCodeToGlyphMap(256, false, names).data() + 0xA1, 3),
               testing::ElementsAre(NoGlyph, 2, NoGlyph));
+}
+
+TEST(FontWriting, TextIsGuessedFromTheOutlinesOfAnInstalledFont) {
+  const FONT::CFontData file = CInstalledFontCollection::Get().FindFont(BSE::W(u"LiberationSans"))->GetData();
+  const std::unique_ptr<CFontProgram> program = CFontProgram::Create(file, nullptr, false);
+  const uint32_t letter = 'g';
+  const int copy = program->DuplicateGlyph(program->GetGlyphMap(1, &letter).at(0), 0, nullptr);
+  CFontTestDocument document(
+      {MakeType0Font("/Encoding/Identity-H", "/BaseFont/LiberationSans/FontDescriptor<</FontFile2 7 0 R>>"),
+       MakeStreamOf(ToString(program->GetRenderingData()))});
+  CToUnicodeGuesser guesser(*document.GetFont());
+  ASSERT_TRUE(guesser.GuessFromInstalledFont(true));
+  std::vector<uint32_t> table(copy + 1);
+  ASSERT_TRUE(guesser.GetUnicodeTable(table.data(), table.size()));
+  EXPECT_EQ(table[copy], letter);
+}
+
+TEST(FontWriting, AType1ExportNamesGlyphsByTheirText) {
+  CFontTestDocument document(
+      {"<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/odd]>>/ToUnicode 8 0 R/FontDescriptor<</FontFile 7 0 "
+       "R>>>>",
+       MakeStreamOf(MakeType1({{"odd", "0 500 hsbw 10 hmoveto 0 9 9 90 9 0 rrcurveto closepath endchar"}},
+                              {.entries = "/FontBBox [0 0 0 0] def"})),
+       MakeStreamOf("1 beginbfchar <01> <0416> endbfchar")});
+  const auto file = BSE::MakeObject<BSE::CBufferStream>();
+  ASSERT_TRUE(document.GetFont()->GetFontProgram()->Export(file, document.GetFont(), ".pfb", false, true));
+  const std::unique_ptr<CFontProgram> exported = CFontProgram::Create(file, nullptr, false);
+  EXPECT_STREQ(exported->GetEncoding()[1], "uni0416");
+  EXPECT_STREQ(exported->GetGlyphNames().at(1), "uni0416");
+  double box[4];
+  ASSERT_TRUE(exported->GetFontBBox(box));
+  EXPECT_THAT(box, testing::ElementsAre(0, 0, 28, 99));
 }
 
 }  // namespace

@@ -1,9 +1,13 @@
 #include <gmock/gmock.h>
+#include <iterator>
+#include <sstream>
 
 #include "bse/stream/memory_stream.h"
 #include "font/cff/cff.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/pdf/font_test_tools.h"
 #include "font/program/cmap_ranges.h"
+#include "font/program/font_program_opentype.h"
 #include "font/program/font_program_truetype.h"
 #include "test_fonts.h"
 
@@ -138,11 +142,14 @@ TEST(Subset, ChangedValuesReachTheFile) {
     const CProgram program = OpenFontProgram(make(30));
     ASSERT_TRUE(program->SetFontName(BSE::W(u"ABCDEF+Name")) && program->AddFontBBox({-5000, 0, 0, 5000}));
     program->SetWeight(700);
+    ASSERT_TRUE(program->SetFlags(PDF::FontFlag::FixedPitch) && program->SetItalicAngle(-12));
     const CProgram written = OpenFontProgram(Save(*program));
     double box[4];
     written->GetFontBBox(box);
     EXPECT_EQ(BSE::StrCmp(written->GetFontName(), BSE::W(u"ABCDEF+Name")), 0);
     EXPECT_THAT(box, ElementsAre(-5000, testing::_, testing::_, 5000));
+    EXPECT_TRUE(written->GetFlags() & PDF::FontFlag::FixedPitch) << program->GetFileNamePattern();
+    EXPECT_EQ(written->GetItalicAngle(), -12);
     EXPECT_EQ(written->GetWeight(), make == Makers[1] ? 400 : 700);
   }
 }
@@ -182,6 +189,91 @@ TEST(Subset, ACharacterMapThatOutgrowsItsOffsetsIsRefused) {
     EXPECT_EQ(PDF::BuildFormat4(ranges, map), fits);
     EXPECT_EQ(map.GetGlyph(count - 6), fits ? 7 : 0);
   }
+}
+
+TEST(Subset, FingerprintsTellWhatMayBeMerged) {
+  const auto print = [](CFontProgram& program, int glyph) {
+    const auto bytes = BSE::MakeObject<BSE::CBufferStream>();
+    EXPECT_TRUE(glyph < 0 ? program.WriteFingerprint(bytes) : program.WriteGlyphFingerprint(bytes, glyph, true));
+    return ToString({bytes->GetArray().GetData(), bytes->GetArray().GetSize()});
+  };
+  std::set<std::string> kinds;
+  for (const auto make : Makers) {
+    const CProgram whole = OpenFontProgram(make(30)), other = OpenFontProgram(make(31));
+    SCOPED_TRACE(whole->GetFileNamePattern());
+    EXPECT_TRUE(kinds.insert(print(*whole, -1)).second);
+    EXPECT_EQ(print(*Cut(make(30), {2}), -1), print(*whole, -1));
+    EXPECT_EQ(print(*other, 2), print(*whole, 2));
+    EXPECT_NE(print(*other, 3), print(*whole, 3));
+  }
+}
+
+TEST(Subset, EachKindIsExportedAsAnother) {
+  for (const auto make : Makers) {
+    for (const char* name : {".pfb", ".otf", ".ttf"}) {
+      const CProgram program = OpenFontProgram(make(30));
+      SCOPED_TRACE(program->GetFileNamePattern() + std::string(name));
+      const auto file = BSE::MakeObject<BSE::CBufferStream>();
+      ASSERT_TRUE(program->Export(file, nullptr, name, true, false));
+      const CProgram exported = CFontProgram::Create(file, nullptr, false);
+      ASSERT_TRUE(exported);
+      // TrueType contours run the other way round.
+      const auto getPoints = [](CFontProgram& p) {
+        std::istringstream words(DrawGlyph(Save(p), 4));
+        return std::set<std::string>(std::istream_iterator<std::string>(words), {});
+      };
+      EXPECT_EQ(getPoints(*exported), getPoints(*program));
+    }
+  }
+}
+
+TEST(Subset, ExportGivesWindowsAMapWhateverTheProgramHas) {
+  const std::string bytes = Words({0, 262, 0}) + std::string('A', 0) + '\2' + std::string(255 - 'A', 0);
+  const struct {
+    std::vector<STestSubtable> subtables;
+    const char* flags;
+    int encoding, code;
+  } cases[] = {
+      {{{1, 0, bytes}}, "32", 1, 'A'},
+      {{{1, 0, bytes}}, "4", 0, 0xF041},
+      {{{3, 1, bytes}}, "32", 1, 'A'},
+      {{{3, 0, MakeFormat4({{0xF041, 2}})}}, "4", 0, 'A'},
+      {{{3, 1, MakeFormat4({{'A', 2}})}}, "4", 0, 0xF041},
+      {{{0, 3, MakeFormat4({{'A', 2}})}}, "32", 1, 'A'},
+      {{}, "32", 1, 'A'},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    CSfntTables tables = MakeTrueTypeTables({"", SquareGlyph(10), SquareGlyph(20)});
+    tables["post"] = MakePostTable({".notdef", "B", "A"});
+    if (!test.subtables.empty()) tables["cmap"] = MakeCharacterMap(test.subtables);
+    PDF::CFontTestDocument document(
+        {"<</Subtype/TrueType/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile2 7 0 R/Flags " +
+             std::string(test.flags) + ">>>>",
+         MakeStream(MakeSfnt(tables))});
+    const auto file = BSE::MakeObject<BSE::CBufferStream>();
+    ASSERT_TRUE(document.GetFont()->ExportFontProgram(file, true, false));
+    TTF::CTTF exported;
+    ASSERT_TRUE(exported.Read(FONT::CFontData::Read(file), nullptr, false));
+    const auto& maps = exported.cmap.subTables;
+    const auto map = std::ranges::find_if(maps, [&](const auto& m) { return m.Is(TTF::Windows, test.encoding); });
+    ASSERT_NE(map, maps.end());
+    EXPECT_EQ(map->GetGlyph(test.code), 2);
+  }
+}
+
+TEST(Subset, OutlinesLeaveTheirOpenTypeFileAndLoseTheirCIDsForType1) {
+  const CProgram whole = OpenFontProgram(MakeOpenTypeLetters());
+  const CProgram inner = dynamic_cast<PDF::CFontProgramOpenType&>(*whole).ExtractInnerProgram();
+  ASSERT_TRUE(inner);
+  EXPECT_EQ(DrawLetter(*inner, 'C'), DrawLetter(*whole, 'C'));
+
+  const auto file = BSE::MakeObject<BSE::CBufferStream>();
+  ASSERT_TRUE(Cut(MakeCFFLetters(), {3}, CFontProgram::ForCIDFont)->Export(file, nullptr, ".pfb", false, false));
+  const CProgram named = CFontProgram::Create(file, nullptr, false);
+  ASSERT_TRUE(named);
+  EXPECT_STREQ(named->GetGlyphNames().at(1), "cid3");
+  EXPECT_EQ(DrawGlyph(Save(*named), 1), DrawGlyph(MakeCFFLetters(), 3));
 }
 
 }  // namespace

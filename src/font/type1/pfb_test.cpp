@@ -1,8 +1,10 @@
 #include "font/type1/pfb.h"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 #include "font/type1/char_string_copier.h"
+#include "font/type1/cipher.h"
 #include "test_fonts.h"
 
 namespace {
@@ -125,6 +127,16 @@ TEST(Type1Generator, GoesOnAfterItsProgramWasTakenAway) {
   generator.LineTo(5, 7);
   EXPECT_EQ(ToString(first.GetBytes()), AssembleType1("5 hmoveto endchar"));
   EXPECT_EQ(ToString(generator.Detach().GetBytes()), AssembleType1("7 vlineto"));
+}
+
+TEST(PFB, TheSharedCipherBeginsAnewInEachThread) {
+  const auto inNewThread = [](std::string text, unsigned char (*step)(unsigned char)) {
+    std::thread([&] { std::ranges::transform(text, text.begin(), step); }).join();
+    return text;
+  };
+  const std::string secret = inNewThread("some text", CFF::Encrypt);
+  EXPECT_NE(secret, "some text");
+  EXPECT_EQ(inNewThread(secret, CFF::Decrypt), "some text");
 }
 
 }  // namespace

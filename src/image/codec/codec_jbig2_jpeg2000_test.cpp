@@ -83,5 +83,22 @@ TEST(CodecJPEG2000, HandsOnlySoundFilesThrough) {
   }
 }
 
+TEST(CodecJBIG2, ReadsAFileWhoseHeadersAllComeFirst) {
+  const SPage page{CCodec::Gray, 1, 1, "\x5A"};
+  const Bytes file = WritePages("a.jb2", {page});
+  constexpr size_t FlagsAt = 8, HeaderSize = 11;  // of segments that refer to none
+  size_t at = file[FlagsAt] & 2 ? 9 : 13;
+  Bytes headers = file.substr(0, at), data;
+  headers[FlagsAt] &= ~1;
+  for (size_t length; at < file.size(); at += HeaderSize + length) {
+    length = static_cast<unsigned char>(file[at + HeaderSize - 1]);
+    headers += file.substr(at, HeaderSize);
+    data += file.substr(at + HeaderSize, length);
+  }
+  const auto codec = OpenFile(headers + data);
+  ASSERT_TRUE(codec);
+  ExpectPage(*codec, 1, page);
+}
+
 }  // namespace
 }  // namespace PDF

@@ -222,11 +222,16 @@ TEST(Codec, HandsOutOnlySoundJPEGDataAsItIs) {
 }
 
 TEST(Codec, TestsTheLevelsOfGrayPagesOnly) {
-  auto passes = [](const SPicture& picture) { return OpenPage(WriteFile(".png", picture))->AdjustLevels(); };
+  auto passes = [](const SPicture& picture) {
+    const bool result = OpenPage(WriteFile(".png", picture))->AdjustLevels();
+    EXPECT_EQ(OpenPage(WriteFile(".tif", picture))->AdjustLevels(), result);
+    return result;
+  };
   EXPECT_TRUE(passes({2, 1, CCodec::Gray, 1, 8, FromHex("00 00")}));
   EXPECT_TRUE(passes({1, 1, CCodec::RGB, 3, 8, FromHex("00 03 01")}));
   EXPECT_FALSE(passes({1, 1, CCodec::RGB, 3, 8, FromHex("00 04 01")}));
   EXPECT_FALSE(passes({3, 1, CCodec::Gray, 1, 8, FromHex("64 65 66")}));
+  EXPECT_FALSE(passes({3, 1, CCodec::Gray, 1, 8, FromHex("20 65 90")}));
 }
 
 TEST(Codec, SlowSurvivesDamagedFiles) {

@@ -10,6 +10,8 @@
 #include "interactive/annotations/stamp_annotation.h"
 #include "interactive/annotations/widget_annotation.h"
 #include "pdf/object/make.h"
+#include "pdf/write/write_test_tools.h"
+#include "test_page.h"
 
 namespace PDF {
 namespace {
@@ -227,6 +229,37 @@ TEST(AnnotationEditing, InANewPdfADocumentFontsAreEmbeddedAndColoursCalibrated) 
   EXPECT_TRUE(!dictionary["C"] && resources["ColorSpace"]);
   const CObjectPtr descriptor = resources["Font"]->GetValue(0)["DescendantFonts"][0]["FontDescriptor"];
   EXPECT_TRUE(descriptor["FontFile2"] || descriptor["FontFile3"]);
+}
+
+TEST(AnnotationEditing, ResizedOnesAreDrawnAnewAndSaved) {
+  CWrittenDocument document(MakeAnnotatedFile(
+      {"<</Subtype/Circle/Rect[0 0 9 9]/IC[1 0 0]>>",
+       "<</Subtype/FreeText/Rect[0 0 9 9]/Contents(MMM)/DA(/Helv 40 Tf)>>", "<</Subtype/Stamp/Rect[200 0 240 40]>>",
+       "<</Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB"
+       "/Filter/ASCIIHexDecode/Length 7>>stream\n00FF00>\nendstream"},
+      3));
+  {
+    CPage page = document.GetPage(1);
+    EXPECT_TRUE(page.GetAnnotation(0)->Resize({100, 0, 160, 60}));
+    page.GetAnnotation(0)->SetName("round");
+    auto& text = dynamic_cast<CFreeTextAnnotation&>(*page.GetAnnotation(1));
+    EXPECT_TRUE(text.SetFontByName(BSE::W(u"Courier-Bold")));
+    text.SetTextColor({0, 0, 1});
+    EXPECT_TRUE(text.Resize({0, 100, 200, 160}));
+    auto& stamp = dynamic_cast<CStampAnnotation&>(*page.GetAnnotation(2));
+    stamp.SetImage(9);
+    EXPECT_TRUE(stamp.GenerateAppearance(CAnnotation::Normal, nullptr, true));
+  }
+  const std::string file = document.Save();
+  const CPicture picture = RenderPDF(file);
+  EXPECT_EQ(picture.At(130, 30), Red);
+  EXPECT_EQ(picture.At(220, 20), Green);
+  EXPECT_EQ(picture.CountPainted(0, 0, 90, 90), 0);
+  CTestDocument saved(file);
+  EXPECT_EQ(saved[6]["NM"]->GetStringValue(), "round");
+  const auto text = LoadAnnotation<CFreeTextAnnotation>(saved[7]);
+  EXPECT_TRUE(text->GetFont() == CourierBold && text->GetTextColor() == DOC::CColor({0, 0, 1}));
+  EXPECT_THAT(ReadContent(saved[7]["AP"]["N"]), testing::ContainsRegex("0 0 1 rg.*MMM"));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "interactive/forms/form_field_root.h"
 #include "interactive/forms/radio_button_field.h"
 #include "interactive/forms/text_fields.h"
+#include "pdf/object/copier.h"
 #include "pdf/object/values.h"
 #include "pdf/write/write_test_tools.h"
 #include "small_stack.h"
@@ -183,6 +184,46 @@ TEST(FormFields, EachKindIsCreatedFilledAndReadAgain) {
   EXPECT_THAT(RunTool("qpdf --json --json-key=acroform " + path),
               testing::AllOf(HasSubstr("all.comb"), HasSubstr("u:12345")));
   EXPECT_THAT(RunTool("pdftotext " + path + " -"), testing::AllOf(HasSubstr("Pear"), HasSubstr("Typed")));
+}
+
+TEST(FormFields, TextsAndButtonsAreCopiedWithTheirWidgets) {
+  CTestDocument source(MakeFormFile(
+      "7 0 R 8 0 R 9 0 R",
+      {"<</T(text)/FT/Tx/V(hello)/MaxLen 7/Q 2/Kids[10 0 R]>>", "<</T(box)/FT/Btn/V/Ja/Kids[11 0 R]>>",
+       "<</T(group)/FT/Btn/Ff 32768/V/b/Kids[12 0 R 13 0 R]>>", "<</Subtype/Widget/Parent 7 0 R/Rect[0 0 90 20]>>",
+       Switch("Ja", "/AS/Ja/Parent 8 0 R"), Switch("a", "/AS/Off/Parent 9 0 R"), Switch("b", "/AS/b/Parent 9 0 R")}));
+  CWrittenDocument target;
+  CPage page = target.CreatePage();
+  CObjectCopier copier(source.GetFile(), target.GetFile());
+  const auto copy = [&]<class T>(const char16_t* name) {
+    T* original = FindField<T>(source, name);
+    const auto field = BSE::MakeObject<T>(&target, *original);
+    ASSERT_TRUE(target.GetFormFieldRoot(true)->AddChild(W(name), field));
+    for (int i = 0; i < original->GetWidgetCount(); ++i) {
+      const CObjectPtr dictionary = copier.Traverse(original->GetWidget(i)->GetObject());
+      const auto annotation = CAnnotation::CreateForDocument(dictionary, &target);
+      auto* widget = dynamic_cast<CWidgetAnnotation*>(annotation.Get());
+      widget->SetText(original->GetWidget(i)->GetText());
+      page.AddAnnotation(widget);
+      field->AddWidget(widget, page.GetSemanticPage());
+      EXPECT_EQ(target.GetFormFieldRoot(false)->FindTerminalField(widget), field.Get());
+    }
+  };
+  copy.operator()<CGeneralTextField>(u"text");
+  copy.operator()<CCheckBoxField>(u"box");
+  copy.operator()<CRadioButtonField>(u"group");
+  ASSERT_TRUE(target.AddPage(page));
+
+  CTestDocument saved(target.Save());
+  const auto* text = FindField<CGeneralTextField>(saved, u"text");
+  const auto* box = FindField<CCheckBoxField>(saved, u"box");
+  const auto* group = FindField<CRadioButtonField>(saved, u"group");
+  ASSERT_TRUE(text && box && group);
+  EXPECT_TRUE(ToText(text->GetValue()) == u"hello" && text->GetMaxLen() == 7 && text->GetQuadding() == 2);
+  EXPECT_TRUE(box->IsChecked() && box->GetOnStateName() == std::string("Ja"));
+  EXPECT_EQ(group->GetButtons().size(), 2u);
+  EXPECT_STREQ(group->GetSelected()->GetOnStateName(), "b");
+  EXPECT_EQ(saved.GetPage(1).GetAnnotationCount(), 4);
 }
 
 }  // namespace

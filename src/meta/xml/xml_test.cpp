@@ -3,6 +3,7 @@
 #include "meta/xml/error_codes.h"
 #include "meta/xml/traverser.h"
 #include "meta/xml/xml_test_tools.h"
+#include "test_files.h"
 
 namespace XML {
 namespace {
@@ -109,6 +110,15 @@ TEST(XmlTraverser, NormalizerKeepsWhatAttributesNeed) {
     CNamespaceNormalizer().Traverse(document);
     EXPECT_EQ(Serialized(*document->GetDocumentElement()), result);
   }
+}
+
+TEST(XmlDocument, IncludesFilesOnlyWhenAskedTo) {
+  const CTestFolder folder;
+  const auto document = ParseXml("<r xmlns:i='http://www.w3.org/2001/XInclude'><i:include href='" +
+                                 folder.Write("part.xml", "<part>text</part>") + "'/></r>");
+  EXPECT_THAT(Serialized(*document), ::testing::Not(HasSubstr("<part")));
+  ASSERT_TRUE(document->ProcessXIncludes());
+  EXPECT_TRUE(document->GetDocumentElement()->GetFirstChildElement()->TextContentEquals(u"text"));
 }
 
 }  // namespace

@@ -184,6 +184,20 @@ TEST(XmpMeta, KeepsNoTraceOfWhatItDoesNotHold) {
   EXPECT_EQ(item->GetParentErrorContext(), root);
 }
 
+TEST(XmpMeta, StructuresAreCopiedComparedAndMovedToAnotherNamespace) {
+  const auto packet = ReadProperties("<a:s rdf:parseType='Resource'><a:x>1</a:x><dc:y>2</dc:y></a:s>");
+  CMeta* meta = packet->GetMeta();
+  const auto copy = CCopier().Copy(meta, nullptr);
+  EXPECT_TRUE(CCompare().Compare(meta, copy));
+  CUri* a = meta->GetUri(u"u:a/");
+  auto* structure = dynamic_cast<CStructure*>(copy->GetProperty(a, u"s"));
+  structure->SetCommonNamespace(a);
+  EXPECT_TRUE(structure->SetDefaultAltProperty(a, u"z", u"3"));
+  EXPECT_EQ(Describe(copy), "{a:s={a:x=1 a:y=2 a:z=alt(3@x-default)}}");
+  EXPECT_EQ(Describe(meta), "{a:s={a:x=1 dc:y=2}}");
+  EXPECT_FALSE(CCompare().Compare(meta, copy));
+}
+
 TEST(XmpMeta, TracksHistoryAsFarAsTheModeSays) {
   BSE::CDate when;
   ASSERT_TRUE(when.Parse("2020-01-02", BSE::eDateFormatXMP));

@@ -114,6 +114,7 @@ TEST(BalancePageContent, ClosesWhatIsOpen) {
     bool changesState;
   } cases[] = {{"q 2 w 1 0 0 rg Q 0 g", "q 2 w 1 0 0 rg Q 0 g", false},
                {"2 w", "2 w", true},
+               {"/DeviceRGB CS", "/DeviceRGB CS", true},
                {"0 0 5 5 re W n", "0 0 5 5 re W n", true},
                {"Q Q q 2 w", "q\nq\n Q Q q 2 w Q\n", false}};
   for (const auto& [content, balanced, expected] : cases) {

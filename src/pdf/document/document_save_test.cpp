@@ -138,5 +138,17 @@ TEST(OutputNameTree, OlderAttachmentsStay) {
   EXPECT_EQ(read.GetCatalog()["Names"]->GetSize(), 2);
 }
 
+TEST(DocumentSave, PrivateDataOfAPageJoinsThatOfOthers) {
+  for (const char* pieces : {"", "/PieceInfo 6 0 R", "/PieceInfo<</Other 7 0 R/Mine 8 0 R>>"}) {
+    CWrittenDocument document(Replaced(MakeFileWith({"<</Other 7 0 R>>", "<</Private 1>>", "<</Private 2>>"}),
+                                       "/Contents", pieces + std::string("/Contents")));
+    document.GetPage(1).SetPieceInfoPrivate("Mine", MakeInteger(3));
+    document.SetModified();
+    CTestDocument saved(document.Save());
+    EXPECT_EQ(saved.GetPage(1).GetPieceInfoPrivate("Mine")->GetIntegerValue(), 3) << pieces;
+    EXPECT_EQ(saved.GetPage(1).GetPieceInfoPrivate("Other")->GetIntegerValue(), *pieces ? 1 : 0);
+  }
+}
+
 }  // namespace
 }  // namespace PDF

@@ -1,5 +1,6 @@
 #include "pdf/write/generator.h"
 
+#include "pdf/file/parser.h"
 #include "pdf/write/write_test_tools.h"
 
 namespace PDF {
@@ -68,6 +69,12 @@ TEST(Generator, FillsInASignature) {
   EXPECT_FALSE(file.UpdateByteRange(range));
   ASSERT_TRUE(file.WriteChanges());
   ASSERT_TRUE(signature->Load());  // fills the reader's buffer with the placeholders
+
+  const auto again = BSE::MakeObject<CByteRangeObject>(new CContentsObject(0));
+  ASSERT_TRUE(CParser(&file).LocateSignatureRanges(signature, again.Get()));
+  const auto getPlace = [](const auto* value) { return std::pair(value->m_position, value->m_size); };
+  EXPECT_EQ(getPlace(again->GetContents()), getPlace(contents.Get()));
+  EXPECT_EQ(getPlace(again.Get()), getPlace(dynamic_cast<CByteRangeObject*>(range.Get())));
 
   contents->SetValue("12345");
   EXPECT_FALSE(file.UpdateSignatureContents(contents.Get()));
