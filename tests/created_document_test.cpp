@@ -411,7 +411,7 @@ TEST(CreatedDocument, NewBookmarksJoinThoseOfTheFile) {
   EXPECT_THAT(RunTool("mutool show " + document.path + " outline"), ContainsRegex("Old.*page=1.*New"));
 }
 
-TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) {
+void WatchTenThousandPages() {
   CNewDocument document;
   const auto addPages = [&](int count) {
     const std::clock_t start = std::clock();
@@ -430,6 +430,8 @@ TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) {
   document.Finish();
   EXPECT_THAT(RunTool("pdffonts " + document.path), ContainsRegex("---\n[A-Z]{6}\\+LiberationSans[^\n]*\n$"));
 }
+
+TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) { RunOnVisibleHeap(WatchTenThousandPages); }
 
 TEST(CreatedDocument, AFontTakesTheCodesOfAPredefinedCMap) {
   CNewDocument document;

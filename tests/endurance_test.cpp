@@ -106,7 +106,7 @@ TEST(Endurance, SlowCodedImagesAreNotReadWithoutEnd) {
   }
 }
 
-TEST(Endurance, SlowMemoryDoesNotGrowWithThePages) {
+void WatchThousandsOfPages() {
   constexpr int Pages = 3000, Settled = 1000;
   std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "",
                                       MakeStream("/C cs 1 sc 0 0 5 5 re f BT /F 9 Tf 9 9 Td (abc) Tj ET /I Do")};
@@ -136,7 +136,9 @@ TEST(Endurance, SlowMemoryDoesNotGrowWithThePages) {
   EXPECT_LE(late, early + (256 << 10));
 }
 
-TEST(Endurance, ThousandsOfColorSpacesOnAPageTakeLittleMemory) {
+TEST(Endurance, SlowMemoryDoesNotGrowWithThePages) { RunOnVisibleHeap(WatchThousandsOfPages); }
+
+void WatchThousandsOfColorSpaces() {
   std::string spaces, content;
   for (int i = 0; i < 2000; ++i) {
     const std::string name = "/C" + std::to_string(i);
@@ -150,5 +152,7 @@ TEST(Endurance, ThousandsOfColorSpacesOnAPageTakeLittleMemory) {
   EXPECT_THAT(converter.Render().At(2, 2), IsColor(Black));
   EXPECT_LE(GetHeapBytes(), before + (30 << 20));
 }
+
+TEST(Endurance, ThousandsOfColorSpacesOnAPageTakeLittleMemory) { RunOnVisibleHeap(WatchThousandsOfColorSpaces); }
 
 }  // namespace

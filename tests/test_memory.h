@@ -4,6 +4,10 @@
 #include <malloc.h>
 
 #include <cstddef>
+#include <thread>
+
+// The library serves the first thread from a heap of its own (bse/heap.h), which GetHeapBytes does not see.
+inline void RunOnVisibleHeap(void (*work)()) { std::thread(work).join(); }
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 extern "C" size_t __sanitizer_get_current_allocated_bytes();
