@@ -3,7 +3,6 @@
 #include <sys/stat.h>
 
 #include <map>
-#include <optional>
 
 #include "bse/file/file_stream.h"
 #include "bse/net/http_client.h"
@@ -32,9 +31,10 @@ public:
     const auto named = m_byName.find(PDF::GetText(annotation["NM"]));
     const bool replaces = named != m_byName.end();
     const auto old = replaces ? m_byNumber.find(m_list[named->second]["Popup"]->GetObjNumber()) : m_byNumber.end();
-    const std::optional<size_t> popupPlace = old == m_byNumber.end() ? std::nullopt : std::optional(old->second);
-    Put(replaces ? named->second : m_list.size(), annotation);
-    if (!popupPlace || *popupPlace != named->second) Put(popupPlace.value_or(m_list.size()), popup);
+    const size_t place = replaces ? named->second : m_list.size();
+    const size_t popupPlace = old != m_byNumber.end() ? old->second : m_list.size() + !replaces;
+    Put(place, annotation);
+    if (popupPlace != place) Put(popupPlace, popup);
   }
 
   PDF::CObjectPtr MakeArray() const {

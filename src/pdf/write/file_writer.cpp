@@ -80,7 +80,7 @@ CStreamPtr CFileWriter::BeginStream(const CObjectPtr& object, int64_t length) {
 }
 
 bool CFileWriter::EndStream() {
-  const auto stream = std::exchange(m_openStream, {});
+  const auto stream = std::exchange(m_openStream, std::nullopt);
   return stream && Write([&] { return m_generator->EndStream(*stream); });
 }
 
