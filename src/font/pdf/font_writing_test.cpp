@@ -130,7 +130,7 @@ TEST(FontWriting, TextIsGuessedFromTheOutlinesOfAnInstalledFont) {
   const FONT::CFontData file = CInstalledFontCollection::Get().FindFont(BSE::W(u"LiberationSans"))->GetData();
   const std::unique_ptr<CFontProgram> program = CFontProgram::Create(file, nullptr, false);
   const uint32_t letter = 'g';
-  const int copy = program->DuplicateGlyph(program->GetGlyphMap(1, &letter).at(0), 0, nullptr);
+  const int copy = program->DuplicateGlyph(program->GetGlyphMap(1, &letter).at(0), 0xE000, nullptr);
   CFontTestDocument document(
       {MakeType0Font("/Encoding/Identity-H", "/BaseFont/LiberationSans/FontDescriptor<</FontFile2 7 0 R>>"),
        MakeStreamOf(ToString(program->GetRenderingData()))});

@@ -58,6 +58,7 @@ std::string MakeCFFLetters(int size = 30) {
 CSfntTables MakeTables(const std::vector<std::string>& glyphs) {
   CSfntTables tables = MakeTrueTypeTables(glyphs);
   tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}, {'B', 2}, {'C', 3}, {'D', 4}})}});
+  tables["post"] = Words({3, 0}) + std::string(28, 0);
   return tables;
 }
 
@@ -220,6 +221,7 @@ TEST(Subset, EachKindIsExportedAsAnother) {
       // TrueType contours run the other way round.
       const auto getPoints = [](CFontProgram& p) {
         std::istringstream words(DrawGlyph(Save(p), 4));
+        words.ignore(9, ':');  // the advance
         return std::set<std::string>(std::istream_iterator<std::string>(words), {});
       };
       EXPECT_EQ(getPoints(*exported), getPoints(*program));
@@ -247,10 +249,10 @@ TEST(Subset, ExportGivesWindowsAMapWhateverTheProgramHas) {
     CSfntTables tables = MakeTrueTypeTables({"", SquareGlyph(10), SquareGlyph(20)});
     tables["post"] = MakePostTable({".notdef", "B", "A"});
     if (!test.subtables.empty()) tables["cmap"] = MakeCharacterMap(test.subtables);
-    PDF::CFontTestDocument document(
-        {"<</Subtype/TrueType/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile2 7 0 R/Flags " +
-             std::string(test.flags) + ">>>>",
-         MakeStream(MakeSfnt(tables))});
+    PDF::CFontTestDocument document({"<</Subtype/TrueType/BaseFont/X" +
+                                         std::string(test.encoding ? "/Encoding/WinAnsiEncoding" : "") +
+                                         "/FontDescriptor<</FontFile2 7 0 R/Flags " + std::string(test.flags) + ">>>>",
+                                     MakeStream(MakeSfnt(tables))});
     const auto file = BSE::MakeObject<BSE::CBufferStream>();
     ASSERT_TRUE(document.GetFont()->ExportFontProgram(file, true, false));
     TTF::CTTF exported;

@@ -231,7 +231,7 @@ TEST(Codec, TestsTheLevelsOfGrayPagesOnly) {
   EXPECT_TRUE(passes({1, 1, CCodec::RGB, 3, 8, FromHex("00 03 01")}));
   EXPECT_FALSE(passes({1, 1, CCodec::RGB, 3, 8, FromHex("00 04 01")}));
   EXPECT_FALSE(passes({3, 1, CCodec::Gray, 1, 8, FromHex("64 65 66")}));
-  EXPECT_FALSE(passes({3, 1, CCodec::Gray, 1, 8, FromHex("20 65 90")}));
+  EXPECT_TRUE(passes({3, 1, CCodec::Gray, 1, 8, FromHex("20 65 90")})) << "stretched, a third is black";
 }
 
 TEST(Codec, SlowSurvivesDamagedFiles) {

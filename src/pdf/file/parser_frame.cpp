@@ -82,8 +82,17 @@ void CParser::ReadRevisionEnd() {
     if (strstr(line, "%%EOF")) return m_file->m_revisionEnds.push_back(m_scanner->GetPosition());
 }
 
-// Records where the values of "Contents" and "ByteRange" stand: from the start of the value to the token behind it,
-// less the two bytes that the writer puts between a value and the next key.
+// The bytes from `start` up to `end`, without those of `trailing` at the end. The stream stays where it is.
+static int64_t MeasureValue(BSE::IStream& stream, int64_t start, int64_t end, std::string_view trailing) {
+  const int64_t place = stream.Tell();
+  unsigned char last;
+  while (end > start && stream.Seek(end - 1) && stream.Read(&last, 1) == 1 && trailing.find(last) != trailing.npos)
+    --end;
+  stream.Seek(place);
+  return end - start;
+}
+
+// Records where the values of "Contents" and "ByteRange" stand. Blanks behind the byte range are room for it.
 bool CParser::LocateSignatureRanges(const CObjectPtr& signature, const CObjectPtr& byteRange) {
   auto* range = dynamic_cast<CByteRangeObject*>(byteRange.Get());
   if (!range || !signature->IsIndirect() || !SeekToOffset(signature->Tell())) return false;
@@ -102,7 +111,8 @@ bool CParser::LocateSignatureRanges(const CObjectPtr& signature, const CObjectPt
     m_scanner->NextToken();
     int64_t start = m_scanner->GetTokenStart();
     ParseObject();
-    int64_t length = m_scanner->GetTokenStart() - 2 - start;
+    const int64_t length = MeasureValue(*m_scanner->GetStream(), start, m_scanner->GetTokenStart(),
+                                        key == "ByteRange" ? "\r\n" : " \t\r\n");
     if (key == "Contents") {
       contents->m_position = start;
       contents->m_size = length;
