@@ -9,6 +9,7 @@
 #include "image/samples/bilevel.h"
 #include "pdf/content/write/content_generator_ex.h"
 #include "pdf/file/file.h"
+#include "pdf/object/met_objects.h"
 #include "tools/exercise/road.h"
 
 namespace EXERCISE {
@@ -65,12 +66,27 @@ static bool ImportImages(const SJob& job) {
   return document.Close() && output->Close() && isWhole;
 }
 
+// Objects that damaged cross references leave out are found only by a reference to them.
+static void FollowReferences(const PDF::CObjectPtr& root) {
+  PDF::CMetObjects met;
+  for (std::vector<PDF::CObjectPtr> waiting = {root}; !waiting.empty();) {
+    const PDF::CObjectPtr object = std::move(waiting.back());
+    waiting.pop_back();
+    if (!met.IsNew(object)) continue;
+    for (int i = 0; object->IsArray() && i < object->GetSize(); ++i) waiting.push_back(object[i]);
+    if (!object->IsDictionary()) continue;
+    for (int i = object->GetBegin(); i != object->GetEnd(); i = object->GetNext(i))
+      waiting.push_back(object->GetValue(i));
+  }
+}
+
 // A second word in the option, as in "png,gray", changes each image first.
 static bool ExportImages(const SJob& job) {
   PDF::CDocument document(job.errors);
   if (!job.OpenInput(document)) return false;
   const std::string option = *job.option ? job.option : "png", extension = option.substr(0, option.find(','));
   const std::string how = option.substr(std::min(extension.size() + 1, option.size()));
+  FollowReferences(document.GetCatalog());
   bool isWhole = true;
   for (int number = 1, end = document.GetFile()->GetXRefTable().GetSize(); number < end; ++number) {
     PDF::CImage image(document.GetFile()->GetObject(number));

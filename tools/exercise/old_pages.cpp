@@ -21,8 +21,9 @@ static bool CopyOldPages(const SJob& job) {
   if (isCopied) {
     input.ImportDestsNameTree(output);
     if (input.NeedAppearances()) output.GetFormEntries().Set("/NeedAppearances", PDValue::NewText("true"));
-    isCopied = output.Close() && !output.GetError() && !input.GetError();
+    isCopied = output.Close() && !output.GetError() && !input.HasLostObjects();
   }
+  if (input.HasLostObjects()) fputs("Damaged objects are left out.\n", stderr);
   if (!isCopied) fprintf(stderr, "Error %d of the input, %d of the output.\n", input.GetError(), output.GetError());
   return isCopied;
 }

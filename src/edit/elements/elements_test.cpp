@@ -48,7 +48,10 @@ BSE::CMatrix MatrixOf(const CElement& element) {
 }
 
 const std::string Square = " 0 0 9 9 re f ", Clip = " 0 0 5 5 re W n ", Move = " 1 0 0 1 10 20 cm ";
-const std::string Font = "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>/V 6 0 R>>";
+const std::string Font =
+    "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>/V 6 0 R"
+    "/T<</Subtype/Type3/FontMatrix[.125 0 0 .125 0 0]/FirstChar 97/LastChar "
+    "97/Widths[4]/Encoding<</Differences[97/a]>>>>>>";
 
 TEST(Elements, OnlyDifferencesOfStatesAreWritten) {
   const std::pair<std::string, const char*> cases[] = {
@@ -154,6 +157,7 @@ TEST(TextFragment, KnowsPositionsAndText) {
   } cases[] = {{"/F 10 Tf (ab) Tj", {0, 6}, u"ab"},
                {"/F 10 Tf 1 Tc 2 Tw (a b) Tj", {0, 7, 16}, u"a b"},
                {"/F 10 Tf 50 Tz [(a) -1000 (b) 300] TJ", {0, 8}, u"ab"},
+               {"/T 10 Tf (aa) Tj", {0, 5}, u"aa"},
                {"/V 12 Tf 5 Tw <65E5 0020 672C> Tj", {0, -12, -24}, u"日 本"}};
   for (const auto& [content, positions, text] : cases) {
     SEditedPage edited("BT " + std::string(content) + " ET", Font, {vertical});

@@ -1,6 +1,7 @@
 #include "edit/elements/text_fragment.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "bse/system/trace.h"
 #include "doc/encoding.h"
@@ -11,6 +12,14 @@ namespace {
 
 DOC::CCodeBytes ToCodes(const std::string& string) {
   return {reinterpret_cast<const unsigned char*>(string.data()), string.size()};
+}
+
+// Thousandths of the font size for each unit of its metrics: a Type 3 font has units of its own.
+BSE::CPoint GetGlyphScale(DOC::IFont* font) {
+  const auto* type3 = dynamic_cast<const DOC::IType3Font*>(font);
+  if (!type3) return {1, 1};
+  const BSE::CMatrix matrix = type3->GetFontMatrix();
+  return {1000 * matrix.a, 1000 * std::abs(matrix.d)};
 }
 
 }  // namespace
@@ -68,8 +77,9 @@ void CTextFragment::ComputeHorizontal() {
   const DOC::CFontDescription& metrics = *m_cache->GetFontMetrics(m_run->font);
   if (metrics.ascent == 0 && metrics.descent == 0)
     BSE::Trace("E", EditTrace, "Failed to get font metrics for horizontal text.");
+  const BSE::CPoint scale = GetGlyphScale(m_run->font);
   ComputeGlyphPositions(false, [&](DOC::CCodeBytes& codes) {
-    return SGlyph{widths->DecodeWidth(codes), metrics.descent, metrics.ascent};
+    return SGlyph{widths->DecodeWidth(codes) * scale.x, metrics.descent * scale.y, metrics.ascent * scale.y};
   });
 }
 

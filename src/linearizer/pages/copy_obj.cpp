@@ -58,7 +58,7 @@ bool PDCopyObj::OnReference(int slot, PDValue& reference) {
   const int64_t number = reference.GetReference();
   if (m_hasFailed || !IsFollowed(slot, number)) return true;
   PDPagePtr object = Fetch(number);
-  if (!object && m_input.HasObject(number)) m_input.SetError(PDFile::ObjectUnreadable);
+  if (!object && m_input.HasObject(number)) m_input.NoteLostObject();
   if (!object) return false;
   if (object->IsInPageTree() || IsPageWithoutType(object->Value())) {
     m_skippedPages.insert(number);

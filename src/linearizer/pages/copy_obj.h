@@ -11,8 +11,7 @@ public:
   PDCopyObj(PDPage& object, bool useCache);  // which has an input and an output
 
   // Both remove the references that lead nowhere from the value, and are false when the output fails. "Parent" and
-  // "Prev" are followed only from within an object, and a page's parent never. The loss of a damaged object is left
-  // as the input's error.
+  // "Prev" are followed only from within an object, and a page's parent never.
   bool CopyFrom(PDPage& object);
   bool CopyFrom(PDValue& value);
 

@@ -44,6 +44,7 @@ void PDFInput::PrepareClose(Mode mode) {
   m_onHold.clear();
   m_written.clear();
   m_copied.Clear();
+  m_hasLostObjects = false;
   m_outputSerial = 0;
 }
 

@@ -70,6 +70,9 @@ public:
   int GetSection() const { return m_section; }
   bool NeedsCopy(int64_t number) const;
   void SetCopied(int64_t number, bool isCopied);
+  // A copy goes on without an object that the cross references list but that can't be read.
+  bool HasLostObjects() const { return m_hasLostObjects; }
+  void NoteLostObject() { m_hasLostObjects = true; }
   bool WasWritten(int64_t number) const { return m_written.contains(number); }  // pages, nodes and held objects
   void ForgetWritten(int64_t number);                                           // its next copy gets another number
   // Objects on hold may still change, so they are written after the pages that use them.
@@ -135,6 +138,7 @@ private:
   PDFile* m_output;
   int m_outputSerial = 0, m_section = 0;
   PDNumberTable<bool> m_copied;
+  bool m_hasLostObjects = false;
   std::set<int64_t> m_onHold;
   std::unordered_set<int64_t> m_written;
   PDArr<int64_t> m_outputPageList;

@@ -51,6 +51,16 @@ TEST(PDFInput, CopiesAPageTwiceWithOneFont) {
   }
 }
 
+TEST(PDFInput, TellsOfADamagedObjectButNotOfAMissingOne) {
+  for (const bool isDamaged : {false, true}) {
+    PDTestOutput output;
+    PDTestInput input(
+        MakePages(1, "0 0 9 9", "", "/Font<</F 6 0 R/G 99 0 R>>", "", {isDamaged ? "<</A b c>>" : "<<>>"}));
+    EXPECT_TRUE(input.InsertPages(output, 1, 1));
+    EXPECT_EQ(input.HasLostObjects(), isDamaged);
+  }
+}
+
 TEST(PDFInput, CopiesToTheEnd) {
   PDTestOutput output;
   PDTestInput input(MakeFivePages());
