@@ -111,7 +111,7 @@ VORLUX_API const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter);
 /*
  * Converts all pages of a document into one image file: opens `input`, creates `output`, renders each page and closes
  * both, as the functions below do one by one. Returns 1 when every page has been rendered and the file is complete on
- * disk. Stops at the first page that fails.
+ * disk. Stops at the first page that fails, which is the second for a format that holds one.
  *
  * A document or image that was open before is closed. `output` is empty afterwards when `input` could not be opened.
  */
@@ -184,7 +184,7 @@ VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 
 /*
  * What the page rendered last uses and the library does not fully support, as bits: 0x10 more saved graphics states
- * than can be kept (99). The other bits up to 0x20 are reserved and never set, not even for overprinting.
+ * than can be kept (about 100). The other bits up to 0x20 are reserved and never set, not even for overprinting.
  */
 VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 

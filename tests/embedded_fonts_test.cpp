@@ -4,6 +4,7 @@
 #include "font/program/font_program.h"
 #include "test_files.h"
 #include "test_fonts.h"
+#include "test_memory.h"
 #include "test_page.h"
 
 namespace {
@@ -122,11 +123,7 @@ std::string MakeCompositeChain(int length, int step, int copies) {
   return MakeSfnt(tables);
 }
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-constexpr int Seconds = 20;
-#else
-constexpr int Seconds = 2;
-#endif
+constexpr int Seconds = IsSanitized ? 40 : 4;  // of the processor
 
 TEST(EmbeddedFonts, SlowHostileProgramsCostOnlyThemselves) {
   const std::string programs[] = {

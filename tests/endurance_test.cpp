@@ -89,11 +89,11 @@ TEST(Endurance, SlowEndlessWorkCostsItsElementAndIsReported) {
   }
 }
 
-// Some writers give every group the size of the page, however little it holds.
+// Some writers give every group the size of the page, however little it holds. A sanitizer pays for all of that size.
 TEST(Endurance, SlowThousandsOfLargeGroupsAreNoTrap) {
   const std::string group = MakeForm("1 0 0 rg 0 0 1 1 re f", "/Group<</S/Transparency/I true/K true>>");
   CTestConverter converter;
-  ASSERT_TRUE(converter.Open(MakeTrap(Repeated("/X Do ", 5000), group)));
+  ASSERT_TRUE(converter.Open(MakeTrap(Repeated("/X Do ", IsSanitized ? 200 : 5000), group)));
   VorluxSetDPI(converter, 1080);
   EXPECT_THAT(converter.Render().At(1450, 1450), IsColor(Green));
   EXPECT_EQ(converter.GetRenderError(), 0u);

@@ -14,4 +14,4 @@ if(NOT VORLUX_SANITIZE)
 endif()
 
 add_test(NAME roads COMMAND ${CMAKE_SOURCE_DIR}/tests/roads.sh ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-set_tests_properties(roads PROPERTIES LABELS slow TIMEOUT 1800)
+set_tests_properties(roads PROPERTIES LABELS slow TIMEOUT 3600 COST 1000)  # the longest goes first

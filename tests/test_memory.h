@@ -10,9 +10,13 @@
 inline void RunOnVisibleHeap(void (*work)()) { std::thread(work).join(); }
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+inline constexpr bool IsSanitized = true;
+
 extern "C" size_t __sanitizer_get_current_allocated_bytes();
 inline size_t GetHeapBytes() { return __sanitizer_get_current_allocated_bytes(); }
 #else
+inline constexpr bool IsSanitized = false;
+
 inline size_t GetHeapBytes() {
   const struct mallinfo2 heap = mallinfo2();
   return heap.uordblks + heap.hblkhd;
