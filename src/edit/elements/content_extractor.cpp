@@ -6,8 +6,9 @@
 #include "bse/error_context.h"
 #include "bse/limits.h"
 #include "edit/elements/text_element.h"
+#include "pdf/color/default_color_spaces.h"
 #include "pdf/content/read/content_errors.h"
-#include "pdfdoc/interpreter/content.h"
+#include "pdfdoc/adapter/content_stream.h"
 #include "pdfdoc/interpreter/graphics_state.h"
 
 namespace PDF::Edit {
@@ -35,6 +36,11 @@ bool NeedsStartSpace(const DOC::COperator& op) {
   if (const auto* shading = op.Get<DOC::CShadingOperation>()) return shading->transparency.softMask;
   const auto* text = op.Get<DOC::CTextRunList>();
   return text && std::ranges::any_of(text->runs, [](const auto& run) { return NeedsStartSpace(*run); });
+}
+
+PDF::CDefaultColorSpaces GetDefaultColorSpaces(DOC::IContentStream* content) {
+  auto* own = dynamic_cast<PDFDOC::CContentBase*>(content);
+  return own ? PDF::CDefaultColorSpaces(own->GetDocument(), *own->GetResources(false)) : PDF::CDefaultColorSpaces();
 }
 
 template <class Element, class... Rest>
@@ -141,6 +147,7 @@ bool CContentExtractor::Expand(const DOC::CFormOperation& form) {
   if (!m_expandsForms || !CGroupElement::CanInline(form) || m_frames.size() > BSE::MaxNesting) return false;
   if (std::ranges::any_of(m_frames, [&](const SFrame& frame) { return frame.form.Get() == form.form.Get(); }))
     return false;
+  if (GetDefaultColorSpaces(form.form) != GetDefaultColorSpaces(m_source)) return false;
   std::deque<DOC::COperator> operators;
   if (!ReadPlainForm(*form.form, operators)) return false;
   BSE::CRect box;

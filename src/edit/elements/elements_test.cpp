@@ -84,11 +84,13 @@ TEST(Elements, FormsAreExpandedWhereNothingIsLost) {
   auto form = [](const std::string& content, const std::string& entries = "") {
     return MakeStream(content, "/Subtype/Form/BBox[0 0 50 50]/Matrix[2 0 0 2 0 0]" + entries);
   };
-  const std::pair<std::string, const char*> cases[] = {{form(Square), "q cm q W* f Q Q"},
-                                                       {form(""), ""},
-                                                       {form(Square, "/Group<</S/Transparency/I true>>"), "Do"},
-                                                       {form("/Pattern cs /P scn" + Square), "Do"},
-                                                       {form(Square + "unknown"), "Do"}};
+  const std::pair<std::string, const char*> cases[] = {
+      {form(Square), "q cm q W* f Q Q"},
+      {form(""), ""},
+      {form(Square, "/Group<</S/Transparency/I true>>"), "Do"},
+      {form("/Pattern cs /P scn" + Square), "Do"},
+      {form(Square, "/Resources<</ColorSpace<</DefaultGray[/CalGray<</WhitePoint[1 1 1]>>]>>>>"), "Do"},
+      {form(Square + "unknown"), "Do"}};
   const std::string pattern =
       MakeStream(Square, "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>");
   const std::string resources = "/XObject<</X 6 0 R>>/Pattern<</P 7 0 R>>";

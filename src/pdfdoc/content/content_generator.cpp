@@ -284,6 +284,7 @@ void CContentGenerator::Write(const DOC::CFormOperation& operation) {
   ApplyInheritedState(*form->GetGraphicsState(), form->GetContextDependency(), m_writer);
   if (!form->IsPlainContent()) {
     SetTransparency(operation.transparency, operation.overprint);
+    m_writer.SetStrokeAlpha(operation.transparency.alpha);  // it means nothing to a group, but some viewers heed it
     m_writer.SetRenderingIntent(operation.intent);
   } else {
     if (!HasDefaultTransparency(operation))
