@@ -118,6 +118,11 @@ TEST(DriverCopy, KeepsTheRangesOfALabProfile) {
                              MakeStream(profile, "/N 3/Range[0 100 -20 20 -30 30]" + alternate)}}});
 }
 
+TEST(DriverCopy, KeepsTheUnitOfAPage) {
+  const std::string pdf = Replaced(MakePages(1, "0 0 10 10", "0 0 5 5 re f"), "/Contents", "/UserUnit 3/Contents");
+  EXPECT_EQ(RenderPDF(SDriverCopy(pdf).file), RenderPDF(pdf));
+}
+
 TEST(DriverCopy, Images) {
   const auto shown = [](const char* name, const std::string& entries, const std::string& mask = "null") {
     return SDriverCase{name,

@@ -19,6 +19,7 @@ public:
   virtual bool GetBleedBox(BSE::CRect& box) = 0;
   virtual bool GetArtBox(BSE::CRect& box) = 0;
   virtual int GetRotate() = 0;  // degrees
+  virtual double GetUserUnit() = 0;  // points
   virtual BSE::CObjectPtr<IExtractor<CMetadataEntry>> CreateMetadataExtractor(BSE::IErrorContext* context) = 0;
 
   virtual void SetMediaBox(const BSE::CRect& box) = 0;
@@ -27,6 +28,7 @@ public:
   virtual void SetBleedBox(const BSE::CRect& box) = 0;
   virtual void SetArtBox(const BSE::CRect& box) = 0;
   virtual void SetRotate(int degrees) = 0;  // 0 writes nothing
+  virtual void SetUserUnit(double points) = 0;  // nor does 1
   virtual BSE::CObjectPtr<IGenerator<CMetadataEntry>> CreateMetadataGenerator() = 0;
 
   // Appends a page that was created to its document. Throws when that fails.

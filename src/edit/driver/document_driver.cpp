@@ -57,6 +57,7 @@ void CDocumentDriver::CopyPage(IPage* source, IPage* target) {
   if (source->GetBleedBox(box)) target->SetBleedBox(box);
   if (source->GetArtBox(box)) target->SetArtBox(box);
   target->SetRotate(source->GetRotate());
+  target->SetUserUnit(source->GetUserUnit());
   const BSE::CWorkLimit limit(0);
   CopyContent(source, target);
   if (limit.WasReached()) {

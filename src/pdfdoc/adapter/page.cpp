@@ -38,6 +38,10 @@ void CPage::SetRotate(int degrees) {
   if (degrees != 0) PDF::CPage::SetRotate(degrees);
 }
 
+void CPage::SetUserUnit(double points) {
+  if (points != 1) GetDictionary()->AddEntry("UserUnit", PDF::MakeReal(points));
+}
+
 bool CPage::AddToDocument() {
   if (!m_document->AddPage(GetDictionary()))
     FailOnPage("Unknown error while adding page to document (should not happen!)");

@@ -19,12 +19,14 @@ public:
   bool GetBleedBox(BSE::CRect& box) override { return PDF::CPage::GetBleedBox(box); }
   bool GetArtBox(BSE::CRect& box) override { return PDF::CPage::GetArtBox(box); }
   int GetRotate() override { return PDF::CPage::GetRotate(); }
+  double GetUserUnit() override { return PDF::CPage::GetUserUnit(); }
   void SetMediaBox(const BSE::CRect& box) override { PDF::CPage::SetMediaBox(box); }
   void SetCropBox(const BSE::CRect& box) override { PDF::CPage::SetCropBox(box); }
   void SetTrimBox(const BSE::CRect& box) override { PDF::CPage::SetTrimBox(box); }
   void SetBleedBox(const BSE::CRect& box) override { PDF::CPage::SetBleedBox(box); }
   void SetArtBox(const BSE::CRect& box) override { PDF::CPage::SetArtBox(box); }
   void SetRotate(int degrees) override;
+  void SetUserUnit(double points) override;
   // A page has no metadata, and takes none.
   BSE::CObjectPtr<DOC::IExtractor<DOC::CMetadataEntry>> CreateMetadataExtractor(BSE::IErrorContext* context) override;
   BSE::CObjectPtr<DOC::IGenerator<DOC::CMetadataEntry>> CreateMetadataGenerator() override;
