@@ -154,6 +154,21 @@ TEST(PaintPath, ACircleInUnitCoordinatesIsRound) {
   }
 }
 
+TEST(PaintPath, ATightCurveMakesNoSpikeButACornerOfCurvesKeepsItsTip) {
+  for (const std::string dash : {"", "[90 1] 0 d "}) {
+    const CPicture page = RenderContent(dash + "20 w 30 50 m 50 50 l 50.1 50 49.7 50.05 49.8 50.05 c 70 50.05 l S");
+    EXPECT_EQ(page.CountPainted(), page.CountPainted(29, 39, 71, 61)) << dash;
+  }
+  EXPECT_THAT(RenderContent("10 w 10 40 m 20 41 40 47 50 50 c 40 53 20 59 10 60 c S").At(58, 50), IsColor(Black));
+}
+
+TEST(PaintPath, AStrokeOfThousandsOfSegmentsIsWhole) {
+  std::string bottom = "6 w 20 20 m ";
+  for (int i = 1; i < 5000; ++i) bottom += std::to_string(20 + i * 0.012) + " 20 l ";
+  for (const std::string rest : {"80 20 l 80 80 l 20 80 l S", "80 20 l 80 80 l 20 80 l s"})
+    EXPECT_EQ(RenderContent(bottom + rest), RenderContent("6 w 20 20 m " + rest)) << rest;
+}
+
 TEST(PaintPath, OptionsGiveWholePixels) {
   const std::string pdf =
       MakePages(1, "0 0 100 100", ".5 .5 10 10 re f 20.1 0 .1 10 re f 30.4 .4 m 40.4 .4 l 30.4 9 l f");

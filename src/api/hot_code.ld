@@ -718,7 +718,7 @@ SECTIONS { .text : {
 .text._ZN3REN11CPathStream6AssignERNS_13IVertexSourceE
 .text._ZN3REN11CRasterizer10AccumulateERKNS0_5SEdgeEii
 .text._ZN3REN11CRasterizer10SweepEdgesEv
-.text._ZN3REN11CRasterizer11AddVerticesERKSt6vectorIN3BSE7CVertexESaIS3_EE
+.text._ZN3REN11CRasterizer11AddVerticesERKSt6vectorIN3BSE7CVertexESaIS3_EERNS0_4SPenE
 .text._ZN3REN11CRasterizer3RunEPFvPviRKNS_5SSpanEES1_
 .text._ZN3REN11CRasterizer7AddLineEN3BSE6CPointES2_
 .text._ZN3REN11CRasterizer7AddPathERNS_13IVertexSourceE
@@ -750,6 +750,9 @@ SECTIONS { .text : {
 .text._ZN3REN15CCurveConverterC2EPNS_13IVertexSourceEd
 .text._ZN3REN16CStrokeConverter12SetLineWidthEd
 .text._ZN3REN16CStrokeConverter14ConvertSubpathEv
+.text._ZN3REN16CStrokeConverter15ContinueSubpathEv
+.text._ZN3REN16CStrokeConverter6RewindEv
+.text._ZN3REN11CPathStream10AppendNextERNS_13IVertexSourceEm
 .text._ZN3REN16CStrokeConverter7AddJoinEmb
 .text._ZN3REN16CStrokeConverterC2EPNS_13IVertexSourceEd
 .text._ZN3REN16ConvertGrayToRGBEPKhPhi.avx2

@@ -1,4 +1,5 @@
-// Replaces the curves of a path by lines that stay within a given distance of them.
+// Replaces the curves of a path by lines that stay within a given distance of them. Corners that the path does not
+// have as they come out are marked (BeginsAtBend).
 #pragma once
 
 #include "render/path/curve.h"
@@ -23,6 +24,8 @@ private:
   CFlatCurve m_curve;  // the last one, returned up to m_step
   int m_step = 0;
   bool m_curveCloses = false;
+  bool m_endStrays = false;  // the last line of the curve leaves its direction
+  bool m_isAtBend = false;   // for the line that begins at m_current
 };
 
 }  // namespace REN

@@ -112,7 +112,7 @@ void CDashConverter::CutPart(const SCorner& segment, double from, double to) {
     const double next = step < length - done ? done + step : length;
     if (m_position.IsDash() && step > 0) {
       if (!m_isPenDown) add(done, SVertex::Move);
-      add(next, SVertex::Line);
+      add(next, segment.isBend && m_isPenDown ? SVertex::Line | BeginsAtBend : SVertex::Line);
     }
     m_isPenDown = m_position.IsDash() && step > 0;
     done = next;

@@ -59,21 +59,44 @@ void CStrokeConverter::ClosePolygon() {
   m_isInPolygon = false;
 }
 
+void CStrokeConverter::Rewind() {
+  CSubpathConverter::Rewind();
+  m_stop = m_stops;
+  m_isInPolygon = false;
+}
+
 void CStrokeConverter::ConvertSubpath() {
   const size_t n = m_corners.size();
-  if (n == 1 && m_cap != RoundCap) return;  // a point has no direction, which only a round cap can do without
-  if (m_closed) {
-    for (size_t i = 0; i < n; ++i) AddJoin(i, false);
-    ClosePolygon();
-    if (n == 2) return;  // there and back, which made both sides
-    for (size_t i = n; i-- > 0;) AddJoin(i, true);
-    return ClosePolygon();
-  }
-  AddCap(m_corners[0].point, m_corners[0].direction);
-  for (size_t i = 1; i + 1 < n; ++i) AddJoin(i, false);
-  AddCap(m_corners[n - 1].point, -m_corners[n > 1 ? n - 2 : 0].direction);
-  for (size_t i = n - 1; i-- > 1;) AddJoin(i, true);
-  ClosePolygon();
+  m_stop = 0;
+  if (n == 1)
+    m_stops = m_cap == RoundCap ? 2 : 0;  // a point has no direction, which only a round cap can do without
+  else
+    m_stops = m_closed && n > 2 ? 2 * n : 2 * n - 2;  // two corners, there and back, make both sides at once
+  ContinueSubpath();
+}
+
+bool CStrokeConverter::ContinueSubpath() {
+  constexpr size_t StopsInPiece = 256;
+  if (m_stop == m_stops) return false;
+  for (const size_t end = std::min(m_stops, m_stop + StopsInPiece); m_stop < end; ++m_stop)
+    m_closed ? AddStopOfClosed(m_stop) : AddStopOfOpen(m_stop);
+  if (m_stop == m_stops) ClosePolygon();
+  return true;
+}
+
+// Each side is a polygon of its own.
+inline void CStrokeConverter::AddStopOfClosed(size_t stop) {
+  const size_t n = m_corners.size();
+  if (stop >= n) return AddJoin(m_stops - 1 - stop, true);
+  AddJoin(stop, false);
+  if (stop + 1 == n) ClosePolygon();
+}
+
+inline void CStrokeConverter::AddStopOfOpen(size_t stop) {
+  const size_t turn = m_stops / 2;
+  if (stop == 0) return AddCap(m_corners[0].point, m_corners[0].direction);
+  if (stop == turn) return AddCap(m_corners.back().point, -m_corners[turn - 1].direction);
+  AddJoin(stop < turn ? stop : m_stops - stop, stop > turn);
 }
 
 // From the right of the line's end, seen inwards, to its left.
@@ -124,7 +147,8 @@ void CStrokeConverter::AddJoin(size_t corner, bool backwards) {
     return Add(point, second);
   }
   const bool looksStraight = cosine > 0 && m_half * (1 - cosine) < Flatness * m_pixelSize / 2;
-  const bool isMitered = m_join == MiterJoin && !turnsBack && 2 <= m_miterLimit * m_miterLimit * (1 + cosine);
+  const bool hasNoTip = turnsBack || (after.isBend && cosine < 0);  // a tight curve has no corner to make a spike of
+  const bool isMitered = m_join == MiterJoin && !hasNoTip && 2 <= m_miterLimit * m_miterLimit * (1 + cosine);
   if (looksStraight || isMitered) return addMeeting();
   if (m_join == RoundJoin)
     AddArc(point, first, -std::acos(std::clamp(cosine, -1.0, 1.0)));

@@ -22,8 +22,13 @@ public:
   void SetLineJoin(unsigned join) { m_join = join; }  // others than those of EJoin are bevels
   void SetMiterLimit(double limit) { m_miterLimit = limit; }
 
+  void Rewind() override;
+
 private:
   void ConvertSubpath() override;
+  bool ContinueSubpath() override;
+  void AddStopOfClosed(size_t stop);
+  void AddStopOfOpen(size_t stop);
   void AddCap(const BSE::CPoint& end, const BSE::CPoint& inwards);
   void AddJoin(size_t corner, bool backwards);
   void AddArc(const BSE::CPoint& center, BSE::CPoint from, double sweep);
@@ -37,6 +42,7 @@ private:
   unsigned m_join = MiterJoin;
   double m_arcStep = 0;  // angle between the points of round caps and joins; 0 until it is needed
   int64_t m_arcPoints = 0;
+  size_t m_stops = 0, m_stop = 0;  // the caps and joins on the way around the subpath, and the next of them
   bool m_isInPolygon = false;
 };
 

@@ -20,6 +20,7 @@ bool CSubpathConverter::GetVertex(SVertex& vertex) {
   while (m_next == m_output.size()) {
     m_output.clear();
     m_next = 0;
+    if (ContinueSubpath()) continue;
     if (!ReadSubpath()) return false;
     ConvertSubpath();
   }
@@ -45,6 +46,7 @@ bool CSubpathConverter::ReadSubpath() {
     }
     if (IsMove(vertex)) m_corners.clear();
     hasLine |= IsLine(vertex);
+    if ((vertex.command & BeginsAtBend) && !m_corners.empty()) m_corners.back().isBend = true;
     AddCorner({vertex.x, vertex.y});
     if (ClosesSubpath(vertex)) {
       Close();

@@ -22,6 +22,7 @@ protected:
     BSE::CPoint point;
     BSE::CPoint direction;
     double length;
+    bool isBend = false;  // see BeginsAtBend
   };
 
   // The source stays the caller's; null gives an empty path.
@@ -30,6 +31,8 @@ protected:
   // Appends to m_output what becomes of m_corners. A single corner is a subpath that never left its start; a move alone
   // is no subpath.
   virtual void ConvertSubpath() = 0;
+  // For those that make a long subpath in pieces: appends the next one. False when there is none.
+  virtual bool ContinueSubpath() { return false; }
 
   IVertexSource* GetSource() const { return m_source; }
 

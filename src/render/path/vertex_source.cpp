@@ -29,12 +29,17 @@ void CPathStream::Append(IVertexSource& source) {
     for (size_t i = 0; i < count; ++i) vertices.push_back(path->GetVertices()[i]);
     return;
   }
-  constexpr int VertexWork = 15;
   source.Rewind();
-  SVertex vertex;
-  const size_t before = vertices.size();
-  while (MayPileUp(vertices.size(), 1) && source.GetVertex(vertex)) vertices.push_back(vertex);
-  BSE::CWorkLimit::Spend((vertices.size() - before) * VertexWork);
+  AppendNext(source, SIZE_MAX);
+}
+
+bool CPathStream::AppendNext(IVertexSource& source, size_t most) {
+  constexpr int VertexWork = 15;
+  auto& vertices = GetVertices();
+  size_t count = 0;
+  for (SVertex vertex; count < most && MayPileUp(vertices.size(), 1) && source.GetVertex(vertex); ++count)
+    vertices.push_back(vertex);
+  return BSE::CWorkLimit::Spend(count * VertexWork) && count == most;
 }
 
 void CVertexTransformer::Rewind() {

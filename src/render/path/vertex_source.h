@@ -15,7 +15,10 @@ namespace REN {
 // subpath's last vertex closes it.
 using SVertex = BSE::CVertex;
 
-inline int GetCommand(const SVertex& vertex) { return vertex.command & ~SVertex::Closes; }
+// A further bit of a line's command: the corner at which it begins was made, or much changed, by flattening a curve.
+constexpr uint8_t BeginsAtBend = 0x40;
+
+inline int GetCommand(const SVertex& vertex) { return vertex.command & ~(SVertex::Closes | BeginsAtBend); }
 inline bool ClosesSubpath(const SVertex& vertex) { return vertex.command & SVertex::Closes; }
 inline bool IsMove(const SVertex& vertex) { return GetCommand(vertex) == SVertex::Move; }
 inline bool IsLine(const SVertex& vertex) { return GetCommand(vertex) == SVertex::Line; }
@@ -55,6 +58,8 @@ public:
   void Clear();
   void Assign(IVertexSource& source);  // may be this path itself
   void Append(IVertexSource& source);
+  // Appends up to so many of the vertices that the source has left. True when it may have more.
+  bool AppendNext(IVertexSource& source, size_t most);
 
 private:
   int m_position = 0;

@@ -20,6 +20,7 @@ namespace {
 constexpr int GroupCells = 8;         // cells for each bit
 constexpr int BandCells = 16 * 1024;  // a band should stay in the first cache level or close to it
 constexpr int FewestBandRows = 4;
+constexpr size_t VerticesInPiece = 4096;
 constexpr int ShortGap = 32;    // runs of even coverage up to this length become part of the mask around them
 constexpr int NarrowRect = 64;  // up to this width a row of a rectangle is one span with a mask
 constexpr int EdgeWork = 20, CellWork = 7;
@@ -149,10 +150,18 @@ bool CRasterizer::AddRect(const BSE::CRect& rect) {
   return m_isRect;
 }
 
+// True when more may follow. The outline of a long stroke is never in memory as a whole.
+inline bool CRasterizer::RecordPiece(IVertexSource& source) {
+  m_recording.Clear();
+  return m_recording.AppendNext(source, VerticesInPiece);
+}
+
 bool CRasterizer::AddPath(IVertexSource& source) {
   const BSE::CPath* path = source.GetRecording();
+  bool goesOn = false;
   if (!path) {
-    m_recording.Assign(source);
+    source.Rewind();
+    goesOn = RecordPiece(source);
     path = &m_recording;
   }
   if (BSE::CRect rect; IsUprightRect(*path, rect)) return AddRect(rect);
@@ -163,15 +172,19 @@ bool CRasterizer::AddPath(IVertexSource& source) {
   if (m_limits.IsEmpty()) return false;
   m_minX = m_minY = INT32_MAX;
   m_maxX = m_maxY = INT32_MIN;
-  AddVertices(path->GetVertices());
+  SPen pen;
+  AddVertices(path->GetVertices(), pen);
+  while (goesOn && MayPileUp(m_edges.size(), VerticesInPiece)) {
+    goesOn = RecordPiece(source);
+    AddVertices(m_recording.GetVertices(), pen);
+  }
+  AddLine(pen.points[0], pen.start);
   if (m_minX >= m_maxX) m_edges.clear();
   return !m_edges.empty();
 }
 
-void CRasterizer::AddVertices(const std::vector<SVertex>& vertices) {
-  BSE::CPoint start, points[4];  // the current point, and those of a curve being read
-  int count = 0;
-  bool hasStart = false;
+void CRasterizer::AddVertices(const std::vector<SVertex>& vertices, SPen& pen) {
+  auto& [start, points, count, hasStart] = pen;
   for (const SVertex& vertex : vertices) {
     if (!IsFinite(vertex)) {
       count = 0;
@@ -193,7 +206,6 @@ void CRasterizer::AddVertices(const std::vector<SVertex>& vertices) {
     points[0] = ClosesSubpath(vertex) ? start : point;
     if (ClosesSubpath(vertex)) AddLine(point, start);
   }
-  AddLine(points[0], start);
 }
 
 void CRasterizer::AddCurve(const BSE::CPoint* points, int degree) {

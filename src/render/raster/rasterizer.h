@@ -67,9 +67,17 @@ private:
     int32_t winding;
   };
 
+  // Where the vertices so far have led.
+  struct SPen {
+    BSE::CPoint start, points[4];  // the current point, and those of a curve being read
+    int count = 0;
+    bool hasStart = false;
+  };
+
   // The area that can be painted, in device pixels. Parts of a path to the left of it still count for the winding.
   BSE::CRect GetLimits() const;
-  void AddVertices(const std::vector<SVertex>& vertices);
+  void AddVertices(const std::vector<SVertex>& vertices, SPen& pen);
+  bool RecordPiece(IVertexSource& source);
   void AddCurve(const BSE::CPoint* points, int degree);
   void AddLine(BSE::CPoint from, BSE::CPoint to);
   void AddCutLine(BSE::CPoint low, BSE::CPoint high, int winding);
@@ -97,7 +105,7 @@ private:
   unsigned m_threshold = 64;
   const CClipPath* m_clip = nullptr;
 
-  CPathStream m_recording;  // of a source that is none itself
+  CPathStream m_recording;  // a piece of a source that is none itself
   BSE::CRect m_limits;
   bool m_isRect = false;  // the path is m_rect, and there are no edges
   SBand m_bands[3] = {};
