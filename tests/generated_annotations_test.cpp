@@ -25,6 +25,12 @@ TEST(GeneratedAnnotations, MarkedTextAndInkAreFoundAlsoOutsideTheirRectangle) {
   EXPECT_EQ(RenderPDF(MakeBare("/Subtype/Highlight/QuadPoints[0 9 9 9 0 0 9 0]")).CountPainted(), 81);
 }
 
+TEST(GeneratedAnnotations, ARectangleThatIsAMereAnchorCutsNothingOff) {
+  for (const std::string entries : {"Highlight/QuadPoints[10 20 90 20 10 10 90 10]/Rect[9 14 11 16]",
+                                    "PolyLine/Vertices[10 15 90 15]/BS<</W 4>>/Rect[50 50 50 50]"})
+    EXPECT_THAT(RenderPDF(MakeBare("/C[1 0 0]/Subtype/" + entries)).At(70, 15), IsColor(Red)) << entries;
+}
+
 TEST(GeneratedAnnotations, AreAsTransparentAsTheySay) {
   const std::string quad = "/QuadPoints[0 100 100 100 0 10 100 10]";
   for (const std::string& entries :

@@ -209,7 +209,7 @@ protected:
   [[nodiscard]] virtual bool SaveEntries() { return true; }
   // The colour of one whose dictionary names none.
   virtual DOC::CColor GetUsualColor() const { return {}; }
-  // Where it shows by points of its own, for a file whose rectangle misses them all; empty when it has none.
+  // Where it shows by points of its own, for a file whose rectangle misses nearly all; empty when it has none.
   virtual BSE::CRect GetMarkedArea() const { return {}; }
   virtual CObjectPtr GetOwnFieldEntry(const char* key) const { return GetEntry(key); }
 

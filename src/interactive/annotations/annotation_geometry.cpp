@@ -66,8 +66,10 @@ void CAnnotation::FitRect(std::span<const double> coordinates, double margin) {
 // Some writers get the rectangle wrong, which no viewer minds as long as there is no appearance to be placed in it.
 void CAnnotation::MendRect() {
   if (m_object["AP"]) return;
+  constexpr double SmallestShare = 0.1;
+  const auto getArea = [](const BSE::CRect& rect) { return rect.IsEmpty() ? 0 : rect.GetWidth() * rect.GetHeight(); };
   const BSE::CRect marked = GetMarkedArea();
-  if (!marked.IsEmpty() && marked.Intersect(m_rect).IsEmpty()) m_rect = marked;
+  if (getArea(marked.Intersect(m_rect)) < SmallestShare * getArea(marked)) m_rect = marked;
 }
 
 // Quadrilaterals.

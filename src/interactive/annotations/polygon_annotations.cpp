@@ -30,6 +30,11 @@ void CPolybaseAnnotation::AddVertex(double x, double y) {
   MarkModified();
 }
 
+BSE::CRect CPolybaseAnnotation::GetMarkedArea() const {
+  const std::vector<double> vertices = GetVertices();
+  return vertices.size() < FewestCoordinates ? BSE::CRect() : GetBoxAround(vertices, 1);
+}
+
 bool CPolybaseAnnotation::SaveEntries() {
   Write("Vertices", MakeRealArray(GetVertices()));
   return CShapeAnnotation::SaveEntries();

@@ -15,6 +15,9 @@ public:
 protected:
   using CShapeAnnotation::CShapeAnnotation;
   bool SaveEntries() override;
+
+private:
+  BSE::CRect GetMarkedArea() const override;
 };
 
 class CPolygonAnnotation final : public CPolybaseAnnotation {
