@@ -33,6 +33,20 @@ TEST(PaintImage, DepthsPalettesAndDecodeArrays) {
   });
 }
 
+TEST(PaintImage, AReducedImageLooksTheSameWhereverElseItStands) {
+  std::string samples;
+  for (int i = 0; i < 30 * 30 * 3; ++i) samples += static_cast<char>(i * i % 251);
+  const std::string image =
+      MakeStream(samples, "/Subtype/Image/Width 30/Height 30/BitsPerComponent 8/ColorSpace/DeviceRGB");
+  const auto at = [](const std::string& place) { return "q 12 0 0 12 " + place + " cm /I Do Q "; };
+  const auto render = [&](const std::string& before) {
+    return RenderContent(before + "1 g 0 0 100 100 re f " + at("50.3 50.6"), "/XObject<</I 6 0 R>>", {image});
+  };
+  EXPECT_GT(render("").CountPainted(), 100);
+  EXPECT_EQ(render(at("10 10")), render(""));
+  EXPECT_EQ(render(at("10 10") + at("30.5 10")), render(""));
+}
+
 TEST(PaintImage, ThePageShowsThroughMasks) {
   const std::string blues = "0000FF0000FF";
   ExpectPainted({

@@ -22,6 +22,11 @@ public:
     return &found->second->value;
   }
 
+  // Whether a key from `first` on and before `end` is there.
+  bool HasAnyOf(const Key& first, const Key& end) const {
+    return m_places.lower_bound(first) != m_places.lower_bound(end);
+  }
+
   // A value that would push out most of the others is not kept.
   bool CanKeep(size_t bytes) const { return bytes + EntryBytes <= m_mostBytes / 2; }
 

@@ -1,6 +1,7 @@
 #include "render/image/image_decoder.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -65,7 +66,7 @@ void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurf
 
 class CImageDecoder {
 public:
-  CImageDecoder(REN::CColorTransformCache& transforms, const CImageCache& cache, const CDefaultColorSpaces& defaults,
+  CImageDecoder(REN::CColorTransformCache& transforms, CImageCache& cache, const CDefaultColorSpaces& defaults,
                 const SImageLimits& limits, const BSE::CRect& visible)
       : m_transforms(transforms), m_cache(cache), m_defaults(defaults), m_limits(limits), m_visible(visible) {}
 
@@ -74,13 +75,15 @@ public:
 private:
   CSurfacePtr CreateRaster(const CImage& image, CColorSpace* colorSpace, int components) const;
   CRowReducer CreateReducer(const CImage& image, REN::CSurface& raster) const;
+  CSurfacePtr GetSharedSamples(const CImage& image, BSE::IStream& samples, CSampleUnpacker& unpacker,
+                               unsigned char blank);
   void ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey);
   void ReadAlphaChannel(const CImage& image, BSE::IStream& alpha);
   void ReadMask(CImage& mask, bool isStencil);
   void ReadWithMask(CImage& image);
 
   REN::CColorTransformCache& m_transforms;
-  const CImageCache& m_cache;
+  CImageCache& m_cache;
   const CDefaultColorSpaces m_defaults;
   const SImageLimits m_limits;
   const BSE::CRect m_visible;
@@ -105,6 +108,28 @@ CRowReducer CImageDecoder::CreateReducer(const CImage& image, REN::CSurface& ras
   return reducer;
 }
 
+// An image that stands in several places is reduced anew for each, since it lies differently in its pixels. From the
+// second place on its samples are therefore kept as they are decoded. Null when they are not.
+CSurfacePtr CImageDecoder::GetSharedSamples(const CImage& image, BSE::IStream& samples, CSampleUnpacker& unpacker,
+                                            unsigned char blank) {
+  constexpr int64_t MostSamples = 1 << 20;
+  const int number = image->GetObjNumber(), width = image.GetWidth(), height = image.GetHeight();
+  if (number <= 0 || int64_t(width) * height > MostSamples / unpacker.GetComponents()) return nullptr;
+  const auto getKey = [](int object, SImageLimits size) { return std::tuple(object, size, CDefaultColorSpaces()); };
+  const auto key = getKey(number, {width, height, 0});
+  if (const SDecodedImage* known = m_cache.Find(key)) return known->colors;
+  if (!m_cache.HasAnyOf(getKey(number, {}), getKey(number, {INT_MAX, INT_MAX, INT64_MAX}))) return nullptr;
+
+  const auto raster = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, width, height, unpacker.GetComponents());
+  if (!raster->HasPixels()) return nullptr;
+  CRowReducer copier(width, height, *raster);
+  ReadRows(samples, unpacker.GetSourceRowSize(), height, blank, copier,
+           [&](const unsigned char* row) { copier.AddRow(unpacker.Unpack(row)); });
+  if (!copier.IsComplete()) return nullptr;
+  m_cache.Add(key, {.colors = raster, .mask = nullptr}, raster->GetByteCount());
+  return raster;
+}
+
 // With a colour key the mask comes from the same pass over the samples.
 void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObjectPtr& colorKey) {
   if (!BSE::IsValidStream(samples)) return BSE::Trace("D", "PaintImage", "Missing sample stream");
@@ -117,6 +142,12 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   if (!m_result.colors) return;
   const int width = image.GetWidth(), height = image.GetHeight();
   CRowReducer colors = CreateReducer(image, *m_result.colors);
+  if (const CSurfacePtr shared =
+          colorKey ? nullptr : GetSharedSamples(image, *samples, unpacker, GetPaperSample(*space))) {
+    for (int y = height; y-- > 0 && !colors.IsComplete();) colors.AddRow(shared->GetRow(y));
+    BSE::CWorkLimit::Spend(shared->GetByteCount() * ByteWork);
+    return;
+  }
 
   std::optional<CRowReducer> mask;
   std::vector<int64_t> ranges;
