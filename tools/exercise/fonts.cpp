@@ -1,5 +1,6 @@
 // Copies the document with each embedded font program cut down to the glyphs that are shown with it. With
 // "unicode" the Unicode maps of those fonts are written anew as well.
+#include <deque>
 #include <set>
 
 #include "edit/copy/document_copier.h"
@@ -25,7 +26,6 @@ public:
   explicit CShownGlyphs(PDF::CDocument& document) : m_document(document) {}
 
   bool ReadDocument(const SJob& job);
-  void Read(const CObjectPtr& content, const CObjectPtr& outerResources);
 
   void Add(PDF::CFont& font, uint32_t code) {
     CFontProgram* program = font.GetFontProgram();
@@ -65,11 +65,13 @@ private:
       visit(dictionary->GetValue(i));
   }
   void Parse(BSE::IStream* content, const CObjectPtr& resources);
+  void Find(const CObjectPtr& content, const CObjectPtr& outerResources);
   void ReadPage(const PDF::CPage& page, const CObjectPtr& fieldResources);
 
   PDF::CDocument& m_document;
   std::map<int, SProgram> m_programs;
-  std::set<int> m_read, m_ofFields;  // numbers of streams
+  std::set<int> m_found, m_ofFields;                        // numbers of streams
+  std::deque<std::pair<CObjectPtr, CObjectPtr>> m_waiting;  // content and its resources
 };
 
 class CGlyphFinder : public PDF::CContentParser {
@@ -102,28 +104,30 @@ void CShownGlyphs::Parse(BSE::IStream* content, const CObjectPtr& resources) {
   if (BSE::IsValidStream(content)) CGlyphFinder(*this, &m_document, content).Parse(&context, true);
   for (const char* category : {"Pattern", "XObject"})
     ForEachValue(resources[category], [&](const CObjectPtr& item) {
-      if (item["BBox"]) Read(item, resources);
+      if (item["BBox"]) Find(item, resources);
     });
-  ForEachValue(resources["ExtGState"], [&](const CObjectPtr& state) { Read(state["SMask"]["G"], resources); });
+  ForEachValue(resources["ExtGState"], [&](const CObjectPtr& state) { Find(state["SMask"]["G"], resources); });
   ForEachValue(resources["Font"], [&](const CObjectPtr& font) {
     ForEachValue(font["CharProcs"],
-                 [&](const CObjectPtr& glyph) { Read(glyph, font["Resources"] ? font["Resources"] : resources); });
+                 [&](const CObjectPtr& glyph) { Find(glyph, font["Resources"] ? font["Resources"] : resources); });
   });
 }
 
-void CShownGlyphs::Read(const CObjectPtr& content, const CObjectPtr& outerResources) {
-  if (content->IsStream() && m_read.insert(content->GetObjNumber()).second)
-    Parse(content->OnGetDecodedStream(), content["Resources"] ? content["Resources"] : outerResources);
+void CShownGlyphs::Find(const CObjectPtr& content, const CObjectPtr& outerResources) {
+  if (content->IsStream() && m_found.insert(content->GetObjNumber()).second)
+    m_waiting.emplace_back(content, content["Resources"] ? content["Resources"] : outerResources);
 }
 
 void CShownGlyphs::ReadPage(const PDF::CPage& page, const CObjectPtr& fieldResources) {
   Parse(page.GetContents(), page.GetResources());
   for (int i = 0; i < page["Annots"]->GetSize(); ++i)
     ForEachValue(page["Annots"][i]["AP"], [&](const CObjectPtr& appearance) {
-      Read(appearance, fieldResources);
+      Find(appearance, fieldResources);
       if (!appearance->IsStream())
-        ForEachValue(appearance, [&](const CObjectPtr& state) { Read(state, fieldResources); });
+        ForEachValue(appearance, [&](const CObjectPtr& state) { Find(state, fieldResources); });
     });
+  for (; !m_waiting.empty(); m_waiting.pop_front())
+    Parse(m_waiting.front().first->OnGetDecodedStream(), m_waiting.front().second);
 }
 
 bool CShownGlyphs::ReadDocument(const SJob& job) {
