@@ -71,6 +71,7 @@ private:
   PDF::CDocument& m_document;
   std::map<int, SProgram> m_programs;
   std::set<int> m_found, m_ofFields;                        // numbers of streams
+  std::map<const void*, CObjectPtr> m_searched;             // resources; held, so that no others get their address
   std::deque<std::pair<CObjectPtr, CObjectPtr>> m_waiting;  // content and its resources
 };
 
@@ -102,6 +103,7 @@ private:
 void CShownGlyphs::Parse(BSE::IStream* content, const CObjectPtr& resources) {
   PDF::CParserContext context(&m_document, resources);
   if (BSE::IsValidStream(content)) CGlyphFinder(*this, &m_document, content).Parse(&context, true);
+  if (!m_searched.emplace(resources.Get(), resources).second) return;
   for (const char* category : {"Pattern", "XObject"})
     ForEachValue(resources[category], [&](const CObjectPtr& item) {
       if (item["BBox"]) Find(item, resources);
