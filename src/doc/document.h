@@ -18,7 +18,7 @@ public:
   virtual bool GetTrimBox(BSE::CRect& box) = 0;
   virtual bool GetBleedBox(BSE::CRect& box) = 0;
   virtual bool GetArtBox(BSE::CRect& box) = 0;
-  virtual int GetRotate() = 0;  // degrees
+  virtual int GetRotate() = 0;       // degrees
   virtual double GetUserUnit() = 0;  // points
   virtual BSE::CObjectPtr<IExtractor<CMetadataEntry>> CreateMetadataExtractor(BSE::IErrorContext* context) = 0;
 
@@ -27,7 +27,7 @@ public:
   virtual void SetTrimBox(const BSE::CRect& box) = 0;
   virtual void SetBleedBox(const BSE::CRect& box) = 0;
   virtual void SetArtBox(const BSE::CRect& box) = 0;
-  virtual void SetRotate(int degrees) = 0;  // 0 writes nothing
+  virtual void SetRotate(int degrees) = 0;      // 0 writes nothing
   virtual void SetUserUnit(double points) = 0;  // nor does 1
   virtual BSE::CObjectPtr<IGenerator<CMetadataEntry>> CreateMetadataGenerator() = 0;
 

@@ -6,7 +6,7 @@ namespace BSE {
 
 CByteArray ReadEncodedData(IStream& source) {
   constexpr size_t Piece = 64 << 10;
-  constexpr size_t MostDecoded = 128 << 20;  // of data that another decoder delivers: that may be without end
+  constexpr size_t MostDecoded = 128 << 20;   // of data that another decoder delivers: that may be without end
   constexpr int64_t MostReserved = 16 << 20;  // the length is only what the file claims
   const size_t size = std::max(source.GetBufferSize(), Piece);
   const auto piece = std::make_unique_for_overwrite<unsigned char[]>(size);

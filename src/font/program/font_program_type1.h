@@ -56,7 +56,7 @@ private:
   void OnGlyphsChanged();
 
   PFB::CPFB m_font;
-  FONT::CFontData m_converted;  // made once, for all fonts that share the program
+  FONT::CFontData m_converted;                     // made once, for all fonts that share the program
   PFB::CType1CharStringParser m_checker{&m_font};  // one for all glyphs, so that they share its budget
   std::vector<std::optional<bool>> m_isSound;
 };

@@ -52,7 +52,7 @@ private:
   PDFile& m_output;
   std::map<int64_t, FieldPtr> m_fields;  // all, by number
   PDArr<PDFormFieldObj*> m_roots;
-  std::unordered_map<std::string, size_t> m_rootIndexes;  // by name
+  std::unordered_map<std::string, size_t> m_rootIndexes;                      // by name
   std::map<std::pair<std::string, int64_t>, std::vector<int64_t>> m_widgets;  // by full name and page
   // Numbers that are given up stay free: other objects may have been written with references to them.
   std::unordered_map<int64_t, int64_t> m_survivors;

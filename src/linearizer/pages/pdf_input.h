@@ -29,7 +29,7 @@ public:
   PDPagePtr BorrowObj(int64_t number);                                        // reads without filling the cache
   PDValue* Follow(PDValue* value);                                            // itself, or what it refers to
   const PDValue& Resolve(const PDValue* value);  // the same for reading; of no kind for none
-  PDPage* AddNewObject(PDValuePtr value);                                     // under the next number
+  PDPage* AddNewObject(PDValuePtr value);        // under the next number
   // With `scan` also the loaded objects that it leads to. The current page, new objects and those on hold stay.
   void ReleaseObj(PDPage*& object, bool scan);
   // Keeps what lies above the current page, and what is on hold. With `keepHot` also new objects and those in frequent

@@ -136,7 +136,7 @@ private:
   CStreamPtr m_data;  // the packet as it was read or written; null when that is out of date
   CObjectPtr m_stream;
   std::vector<CXMPHistoryEvent> m_pendingEvents, m_laterEvents;
-  bool m_isDirty = false;       // the stream is out of date
+  bool m_isDirty = false;  // the stream is out of date
   bool m_isUnreadable = false;
   bool m_isNewDocument = false;
   bool m_isChanged = false;

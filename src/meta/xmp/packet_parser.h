@@ -23,7 +23,7 @@ public:
   // From the start of the stream. Null, after a report, when it holds no XML that can be read; a packet without
   // properties when that holds no XMP. Pool and context may be null.
   BSE::CObjectPtr<CPacket> Parse(BSE::IStream* stream, XML::CUriPool* uriPool, BSE::IErrorContext* context);
-  bool HasFailed() const { return m_hasFailed; }  // something or all of it could not be read
+  bool HasFailed() const { return m_hasFailed; }        // something or all of it could not be read
   bool HasFoundMeta() const { return m_hasFoundMeta; }  // else the packet is an empty one
 
 private:

@@ -33,10 +33,7 @@ bool IsNewAtDepth(const CObjectPtr& object, CMetObjects& met, int depth) {
 
 }  // namespace
 
-bool CDocumentTraverser::Run() {
-  
-  return m_document && m_document->IsOpen() && Traverse(m_document->GetCatalog());
-}
+bool CDocumentTraverser::Run() { return m_document && m_document->IsOpen() && Traverse(m_document->GetCatalog()); }
 
 bool CDocumentTraverser::Traverse(const CObjectPtr& catalog) {
   if (const CObjectPtr resources = catalog["AcroForm"]["DR"]) TraverseResources(resources);

@@ -44,7 +44,7 @@ public:
   void SetTrimBox(const BSE::CRect& box);
   void SetArtBox(const BSE::CRect& box);
   double GetUserUnit() const;  // the points in one unit; 1 when absent or out of range
-  int GetRotate() const;  // degrees clockwise as written, 0 when absent
+  int GetRotate() const;       // degrees clockwise as written, 0 when absent
   void SetRotate(int angle);
 
   // Between page space and the view: the reference box (null: the crop box) turned by the page's rotation and `extra`,
