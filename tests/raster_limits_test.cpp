@@ -1,7 +1,6 @@
 // Pages that ask the rasterizer for too much, or for a great deal.
-#include <sys/resource.h>
-
 #include "page_objects.h"
+#include "test_memory.h"
 
 namespace {
 
@@ -42,15 +41,10 @@ TEST(RasterLimits, SlowLargestPagesTakeMemoryOnlyWhereTheyArePainted) {
   ASSERT_TRUE(converter.Open(MakePages(1, "0 0 2384 3370", "1 g 0 0 2384 3370 re f 0 g 100 3300 2200 20 re f")));
   VorluxSetDPI(converter, 600);
   VorluxSetBitsPerPixel(converter, 1);
-  auto getPeakKilobytes = [] {
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;
-  };
-  const long before = getPeakKilobytes();
+  const long before = GetPeakKilobytes();
   EXPECT_FALSE(converter.Encode(".tif").empty());
   EXPECT_EQ(VorluxGetBitmapHeight(converter), 28084);
-  EXPECT_LT(getPeakKilobytes() - before, 400'000);  // the whole surface has 1.7 GB
+  EXPECT_LT(GetPeakKilobytes() - before, 400'000);  // the whole surface has 1.7 GB
 }
 
 }  // namespace

@@ -2,9 +2,17 @@
 #pragma once
 
 #include <malloc.h>
+#include <sys/resource.h>
 
 #include <cstddef>
 #include <thread>
+
+// Of the whole process so far: only for slow tests, which have one each.
+inline long GetPeakKilobytes() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss;
+}
 
 // The library serves the first thread from a heap of its own (bse/heap.h), which GetHeapBytes does not see.
 inline void RunOnVisibleHeap(void (*work)()) { std::thread(work).join(); }

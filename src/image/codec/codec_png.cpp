@@ -92,7 +92,12 @@ bool CCodecPNG::StartReading() {
   if (!m_info) return false;
   png_set_read_fn(m_png, m_input.Get(), ReadData);
   png_set_crc_action(m_png, PNG_CRC_WARN_USE, PNG_CRC_WARN_DISCARD);
-  return m_input->Rewind();
+  // Texts, profiles and the like are skipped: libpng would take as much memory as their chunks claim to be long.
+  const bool skips = Guard([this] {
+    png_set_keep_unknown_chunks(m_png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
+    png_set_keep_unknown_chunks(m_png, PNG_HANDLE_CHUNK_AS_DEFAULT, reinterpret_cast<png_const_bytep>("pHYs"), 1);
+  });
+  return skips && m_input->Rewind();
 }
 
 bool CCodecPNG::OnReadPage(int) {

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "image/codec/codec_test_tools.h"
+#include "test_memory.h"
 
 namespace PDF {
 namespace {
@@ -253,6 +254,7 @@ TEST(Codec, SlowSurvivesDamagedFiles) {
   }
   testing::internal::GetCapturedStderr();
   EXPECT_GT(readable, 1000);
+  EXPECT_LT(GetPeakKilobytes(), IsSanitized ? 4'000'000 : 1'000'000);
 }
 
 }  // namespace
