@@ -436,10 +436,11 @@ TEST(CreatedDocumentSlow, TenThousandPagesShareOneFont) { RunOnVisibleHeap(Watch
 TEST(CreatedDocument, AFontTakesTheCodesOfAPredefinedCMap) {
   CNewDocument document;
   document.DrawPage([&](auto& writer) {
-    EXPECT_TRUE(ShowLine(writer, document.Installed(u"DroidSansFallback", "90ms-RKSJ-H"), 1, u"日本語"));
+    EXPECT_TRUE(ShowLine(writer, document.Installed(u"DroidSansFallback", "90ms-RKSJ-H", false, false), 1, u"日本語"));
     EXPECT_TRUE(ShowLine(writer, document.Installed(u"DroidSansFallback", "Identity-H"), 2, u"日本語"));
   });
   document.Finish();
+  EXPECT_THAT(document.GetObjects(), HasSubstr("/Encoding:/90ms-RKSJ-H"));
   const CPicture page = RenderPDF(document.folder.Read("new.pdf"));
   const int byCMap = page.CountPainted(0, Side - 30, Side, Side);
   EXPECT_GT(byCMap, 200);

@@ -295,4 +295,16 @@ TEST(DriverCopy, EachDocumentGetsCopiesOfItsOwn) {
   for (auto& target : targets) EXPECT_EQ(RenderPDF(target.Close()).CountPainted(), 60 * 60);
 }
 
+TEST(DriverCopy, ADamagedFontProgramComesAlongAsItIs) {
+  const std::string clear = "%!PS-AdobeFont-1.0: S\ncurrentfile eexec\n", secret = "damaged",
+                    end = "0000\ncleartomark\n";
+  const SDriverCase test = {"",
+                            "BT /F 40 Tf (A) Tj ET",
+                            "/Font<</F<</Subtype/Type1/BaseFont/S/FontDescriptor<</FontFile 6 0 R>>>>>>",
+                            {MakeStream(clear + secret + end)}};
+  const SDriverCopy copy(test.MakeFile());
+  EXPECT_THAT(copy.file,
+              testing::HasSubstr("/Length1 " + std::to_string(clear.size()) + "\n/Length2 7\n/Length3 17\n"));
+}
+
 }  // namespace

@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <thread>
 
+#include "bse/heap.h"
+
 // Of the whole process so far: only for slow tests, which have one each.
 inline long GetPeakKilobytes() {
   rusage usage;
@@ -14,8 +16,11 @@ inline long GetPeakKilobytes() {
   return usage.ru_maxrss;
 }
 
-// The library serves the first thread from a heap of its own (bse/heap.h), which GetHeapBytes does not see.
-inline void RunOnVisibleHeap(void (*work)()) { std::thread(work).join(); }
+// The library serves the first thread that asks from a heap of its own (bse/heap.h), which GetHeapBytes does not see.
+inline void RunOnVisibleHeap(void (*work)()) {
+  BSE::Free(BSE::Malloc(1));
+  std::thread(work).join();
+}
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 inline constexpr bool IsSanitized = true;

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "font/cmap/cmap_encoding.h"
+#include "font/cmap/embedded_cmap_encoding.h"
 #include "font/cmap/to_unicode.h"
 #include "font/pdf/font_test_tools.h"
 
@@ -177,6 +178,15 @@ TEST(ToUnicode, CanBeChangedCodeByCode) {
   EXPECT_EQ(GetText(map, 4), u"st");
   EXPECT_EQ(map.GetCode('e'), 5u);
   EXPECT_EQ(map.GetCode('d'), NoCode);
+}
+
+TEST(EmbeddedCMap, IsFilledFromHexadecimalCodes) {
+  PDF::CEmbeddedCMapEncoding map("M", 0, "");
+  map.AddCIDRange("<41>", "<43>", 10);
+  map.AddCIDRange("<8140>", nullptr, 500);
+  EXPECT_EQ(map.GetCID1(0x42), 11u);
+  EXPECT_EQ(map.GetCID2(0x8140), 500u);
+  EXPECT_EQ(map.GetCodeCount(), 501);
 }
 
 }  // namespace

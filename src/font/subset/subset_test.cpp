@@ -278,4 +278,15 @@ TEST(Subset, OutlinesLeaveTheirOpenTypeFileAndLoseTheirCIDsForType1) {
   EXPECT_EQ(DrawGlyph(Save(*named), 1), DrawGlyph(MakeCFFLetters(), 3));
 }
 
+TEST(Subset, AUnicodeMapBesideAMacintoshOneIsRepairedForWindows) {
+  CSfntTables tables = MakeTables({"", SquareGlyph(10)});
+  tables["cmap"] =
+      MakeCharacterMap({{0, 3, MakeFormat4({{'A', 1}})}, {1, 0, Words({0, 262, 0}) + std::string(256, 0)}});
+  const CProgram program = OpenFontProgram(MakeSfnt(tables));
+  ASSERT_TRUE(!program->HasWindowsUnicodeMap() && program->RepairCharMap());
+  EXPECT_EQ(program->DuplicateGlyph(1, 'Z', "Z"), 2);
+  EXPECT_TRUE(OpenFontProgram(Save(*program))->HasWindowsUnicodeMap());
+  for (char letter : {'A', 'Z'}) EXPECT_EQ(DrawLetter(*program, letter), DrawGlyph(MakeSfnt(tables), 1));
+}
+
 }  // namespace
