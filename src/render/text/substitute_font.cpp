@@ -81,8 +81,10 @@ CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_f
   m_isStandard = standard >= 0;
   m_isStandardText = m_isStandard && standard != Symbol && standard != ZapfDingbats;
   m_hasGlyphNumbers = HasOnlyGlyphNumbers(font);
-  m_hasMacintoshOrder = m_hasGlyphNumbers && (m_isStandardText || IsOfClassicFamily(name));
-  m_hasArialOrder = m_hasGlyphNumbers && m_isStandard && name.StartsWith(BSE::W(u"Arial"));
+  if (m_isStandard && name.StartsWith(BSE::W(u"Arial")))
+    m_characterOfGlyph = GetCharacterOfArialGlyph;
+  else if (m_isStandardText || IsOfClassicFamily(name))
+    m_characterOfGlyph = GetCharacterOfStandardGlyph;
   m_isTheFontItself = m_hasGlyphNumbers && installed && IsTheFontItself(*installed, name, standard);
   if (!font.IsComposite() && (standard == Symbol || standard == ZapfDingbats))
     m_symbols = CSimpleEncoding::Create(CStandardFontTable::Get(standard).encoding);
@@ -105,8 +107,7 @@ unsigned CSubstituteFont::GetGlyphNumber(unsigned cid) const {
 }
 
 unsigned CSubstituteFont::GetCharacter(unsigned code) const {
-  if (m_hasArialOrder) return GetCharacterOfArialGlyph(GetGlyphNumber(code));
-  if (m_hasGlyphNumbers) return m_hasMacintoshOrder ? GetCharacterOfStandardGlyph(GetGlyphNumber(code)) : 0;
+  if (m_hasGlyphNumbers) return m_characterOfGlyph ? m_characterOfGlyph(GetGlyphNumber(code)) : 0;
   const CEncoding* encoding = m_font.GetEncoding();
   if (encoding && encoding->HasUnicode()) return GetUnicodeCodePoint(*encoding, code);
   const IToUnicode* map = m_font.GetToUnicode();
@@ -162,12 +163,11 @@ SFaceGlyph CSubstituteFont::FindGlyph(unsigned code) {
   }
   request.addsBold = m_flags & CInstalledFontCollection::NotBold;
   request.addsItalic = m_flags & CInstalledFontCollection::NotItalic;
-  if (!m_isStandard && !m_isMadeToMeasure && !request.isRotated)
+  const bool isMark = !request.index && IsUnknownGlyph(code);
+  if (isMark || (!m_isStandard && !m_isMadeToMeasure && !request.isRotated))
     request.room = m_font.GetWidth(code) * m_font.GetGlyphScale();
-  if (request.index) return {face, request};
-  if (!IsUnknownGlyph(code)) return {nullptr, request};
-  request.room = m_font.GetWidth(code) * m_font.GetGlyphScale();
-  return {GetReserve().get(), request};
+  if (isMark) return {GetReserve().get(), request};
+  return {request.index ? face : nullptr, request};
 }
 
 }  // namespace PDF

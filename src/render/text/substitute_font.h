@@ -50,10 +50,9 @@ private:
   bool m_isStandard = false;                   // one of the 14 fonts, whose substitutes have the same widths
   bool m_isStandardText = false;               // one of them that has letters
   bool m_hasGlyphNumbers = false;              // the CIDs are all that is known of the glyphs
-  bool m_hasMacintoshOrder = false;            // which tells the characters of the first of them
-  bool m_hasArialOrder = false;                // which tells those of some further alphabets
   bool m_isTheFontItself = false;              // and the face is the one that they count in
-  bool m_isMadeToMeasure = false;              // the face has a glyph for each code
+  unsigned (*m_characterOfGlyph)(unsigned) = nullptr;  // where the order of those glyphs is known
+  bool m_isMadeToMeasure = false;                      // the face has a glyph for each code
 };
 
 }  // namespace PDF
