@@ -34,8 +34,8 @@ public:
   // for MoveClips and when a matrix that they need can't be inverted.
   virtual void GetMatrix(BSE::CMatrix& matrix) const { matrix = m_state->GetEffectiveMatrix(); }
   virtual bool SetMatrix(const BSE::CMatrix& matrix, int mode);
-  bool Transform(const BSE::CMatrix& matrix,
-                 int mode);  // applied in its own space; for a group, after its form's matrix
+  // Applied in its own space; for a group, after its form's matrix.
+  bool Transform(const BSE::CMatrix& matrix, int mode);
 
 protected:
   DOC::COperator m_operator;

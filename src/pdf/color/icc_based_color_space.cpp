@@ -11,7 +11,7 @@ namespace {
 
 constexpr char Component[] = "CICCBasedColorSpace";
 
-// A copy is made from the profile and the alternate alone, so that one has to know the ranges of a and b.
+// It stands in for the profile, here and in copies, so it has to know the ranges of a and b too.
 CColorSpace* GetLabAlternate(CDocument& document, const DOC::CColor& ranges) {
   CColorSpace* standard = document.GetStandardColorSpace(DOC::Lab);
   if (ranges.GetCount() != 6) return standard;
