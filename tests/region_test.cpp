@@ -48,7 +48,7 @@ TEST_F(CRegionTest, HasThePixelsOfTheWholePage) {
     ASSERT_TRUE(inSlices ? renderer.BeginRenderRegion(1, 0, rect, region) : renderer.RenderRegion(1, 0, rect, region));
     int slices = 0;
     for (CRendererImage other; renderer.ContinueRenderRegion(0); ++slices) {
-      params.m_options2 ^= CImageRendererParams::eOpenPopups;  // new options make a page drop what is kept
+      params.m_options2 ^= VORLUX_OPTION_OPEN_NOTES;  // new options make a page drop what is kept
       ASSERT_TRUE(renderer.RenderPageToImage(other, 1 + slices % 2));
     }
     EXPECT_EQ(slices > 20, inSlices);
@@ -153,7 +153,7 @@ TEST_F(CRegionTest, PagesComeWithTheirOwnPalette) {
 TEST(Measures, KnowBoxNamesAndPathWidths) {
   int type = -1, first, second;
   EXPECT_FALSE(GetPageBoxTypeFromName(type, "Media"));
-  EXPECT_TRUE(GetPageBoxTypeFromName(type, "media") && type == CImageRendererParams::eMediaBox);
+  EXPECT_TRUE(GetPageBoxTypeFromName(type, "media") && type == VORLUX_BOX_MEDIA);
   BSE::CPath path;
   EXPECT_EQ(GetPathWidth(path, first, second), INT_MIN);
   path.MoveTo(3.6, 0);

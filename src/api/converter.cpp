@@ -51,7 +51,7 @@ bool CVorlux::Attach() {
     BSE::ReportError(m_document.GetFile(), new BSE::CError(refusal));
     return false;
   }
-  if (!(m_options2 & ePrintVisibility)) m_document.ApplyOCGUsage(PDF::COptionalContent::View);
+  if (!(m_options2 & VORLUX_OPTION_PRINT)) m_document.ApplyOCGUsage(PDF::COptionalContent::View);
   m_renderer->Attach(&m_document);
   return true;
 }

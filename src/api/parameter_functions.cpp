@@ -26,7 +26,7 @@ Result Ask(VorluxObject* object, Result failure, Get get) {
 
 int SetFax(VorluxObject* object, double verticalResolution) {
   return Ask(object, 0, [&](PDF::CVorlux& settings) {
-    settings.m_rotateMode = PDF::CImageRendererParams::ePortrait;
+    settings.m_rotateMode = VORLUX_ROTATE_PORTRAIT;
     settings.SetCompression(PDF::CCodec::Group3);
     settings.m_bitmapWidth = FaxWidth;
     settings.m_bitmapHeight = 0;
@@ -129,7 +129,7 @@ void VorluxSetPageBoxType(VorluxHandle converter, int box) {
 }
 
 int VorluxGetPageBoxType(VorluxHandle converter) {
-  return Ask<int>(converter, PDF::CVorlux::eCropBox, [](PDF::CVorlux& settings) { return settings.m_pageBox; });
+  return Ask<int>(converter, VORLUX_BOX_CROP, [](PDF::CVorlux& settings) { return settings.m_pageBox; });
 }
 
 void VorluxSetBilevelThreshold(VorluxHandle converter, int threshold) {

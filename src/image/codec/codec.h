@@ -48,7 +48,7 @@ public:
     GrayToo = 6,
     Palette = 7,  // one index for each pixel
     Lab = 8,
-    CMYKToo = 9,  // of a rendered page: all of it in black ink
+    BlackInk = 9,  // CMYK of a rendered page, all of it in the black ink
     CMYKAlpha = 10,
     UnknownColor = 11,
   };
@@ -188,7 +188,7 @@ protected:
   }
 
   bool IsAttached() const;
-  bool IsInk() const { return m_colorSpace == CMYK || m_colorSpace == CMYKToo || m_colorSpace == CMYKAlpha; }
+  bool IsInk() const { return m_colorSpace == CMYK || m_colorSpace == BlackInk || m_colorSpace == CMYKAlpha; }
   void ClearImage();
   // Sets bytes per row and image size from width, height, components and bits; false when they make no sense.
   bool SetRowSize();

@@ -62,7 +62,7 @@ bool CCodecBMP::ChooseLayout() {
     case GrayAlpha:
     case RGBAlpha:
     case CMYK:
-    case CMYKToo:
+    case BlackInk:
       m_layout.bitCount = 32;
       m_layout.storage = BitFields;
       return m_components == (m_colorSpace == GrayAlpha ? 2 : 4);

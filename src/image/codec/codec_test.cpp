@@ -94,7 +94,7 @@ TEST(Codec, ConvertsWhatTheFormatCannotHold) {
       {".jpg", 0, {1, 1, CCodec::Gray, 1, 1, FromHex("80")}, FromHex("FF")},
       {".jpg", 0, {1, 1, CCodec::Palette, 1, 8, FromHex("09"), red + white}, white},  // an index beyond the palette
       {".jpg", 0, {1, 1, CCodec::RGBAlpha, 4, 8, FromHex("10203000")}, white},
-      {".jpg", 0, {1, 1, CCodec::CMYKToo, 4, 8, FromHex("000000FF")}, FromHex("000000FF")},
+      {".jpg", 0, {1, 1, CCodec::BlackInk, 4, 8, FromHex("000000FF")}, FromHex("000000FF")},
       {".tif", CCodec::JPEG, {1, 1, CCodec::GrayAlpha, 2, 8, FromHex("0080")}, FromHex("7F")},
       {".tif", 0, {2, 1, CCodec::Palette, 1, 2, FromHex("10"), red + white, 1}, FromHex("FF0000FF FFFFFF00")},
       {".tif", CCodec::Group4, {8, 1, CCodec::Palette, 1, 1, FromHex("F0"), white + FromHex("000000")}, FromHex("0F")},

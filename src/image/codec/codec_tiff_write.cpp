@@ -20,7 +20,7 @@ TIFF::EPhotometric GetPhotometric(CCodec::EColorSpace colorSpace) {
     case CCodec::RGBAlpha:
       return TIFF::RGB;
     case CCodec::CMYK:
-    case CCodec::CMYKToo:
+    case CCodec::BlackInk:
     case CCodec::CMYKAlpha:
       return TIFF::Separated;
     case CCodec::YCbCr:

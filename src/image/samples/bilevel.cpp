@@ -190,12 +190,12 @@ bool CDitherer::PackInWindow(int y, Byte* packed) {
 
 bool CDitherer::PackBilevel(int y, Byte* packed) {
   const int method = m_settings.method;
-  if (method == FloydSteinberg || method == Atkinson || method == Cells) return PackInWindow(y, packed);
+  if (method == FloydSteinberg || method == Atkinson || method == Halftone) return PackInWindow(y, packed);
   const Byte* row = y < m_settings.height ? GetSourceRow(y) : nullptr;
   if (!row) return false;
   if (method == Ordered)
     PackByOrderedScreen(row, m_settings.width, y, packed);
-  else if (method == Clustered || method == ClusteredToo)
+  else if (method == Clustered1 || method == Clustered2)
     PackByClusteredScreen(row, m_settings.width, y, packed);
   else
     PackByThreshold(row, m_settings.width, m_settings.threshold, packed);

@@ -29,7 +29,7 @@ void PackByAtkinson(unsigned char* gray, unsigned char* below, unsigned char* th
 // Base of those who dither an image from the top down. Only the few rows that a method looks at are held.
 class CDitherer {
 public:
-  enum EDithering { Threshold, FloydSteinberg, Cells, Ordered, Clustered, ClusteredToo, Atkinson };
+  enum EDithering { Threshold, FloydSteinberg, Halftone, Ordered, Clustered1, Clustered2, Atkinson };
 
 protected:
   struct SSettings {

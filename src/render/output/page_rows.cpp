@@ -26,7 +26,7 @@ int SettleColorSpace(CImageRendererParams& params) {
     case CCodec::Palette:
       return 3;
     case CCodec::CMYK:
-    case CCodec::CMYKToo:
+    case CCodec::BlackInk:
       return 4;
     default:
       params.SetColorSpace(CCodec::RGB);
@@ -66,7 +66,7 @@ const Byte* CPageRows::NextRow() {
   const int y = m_next++;
   if (m_layout.palette)
     MapToPalette(y);
-  else if (m_layout.colorSpace == CCodec::CMYKToo)
+  else if (m_layout.colorSpace == CCodec::BlackInk)
     MoveToBlack(y);
   else if (m_layout.bitsPerPixel == 1)
     PackBilevel(y, m_row.data());

@@ -29,7 +29,7 @@ void AdaptToFormat(CImageRendererParams& params, const CCodec& codec) {
 void Reconcile(CImageRendererParams& params) {
   const CCodec::EColorSpace colorSpace = params.m_colorSpace;
   const int bits = params.m_bitsPerPixel;
-  const bool isWide = colorSpace == CCodec::RGBAlpha || colorSpace == CCodec::CMYK || colorSpace == CCodec::CMYKToo;
+  const bool isWide = colorSpace == CCodec::RGBAlpha || colorSpace == CCodec::CMYK || colorSpace == CCodec::BlackInk;
   if (bits == 1) {
     if (colorSpace != CCodec::Gray) SetFormat(params, CCodec::Gray, 1);
   } else if (bits < 8) {

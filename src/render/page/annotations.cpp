@@ -37,8 +37,8 @@ void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, co
 }  // namespace
 
 void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup) {
-  const bool forPrinting = m_params.m_options2 & CImageRendererParams::ePrintVisibility;
-  const bool showsPopups = m_params.m_options2 & CImageRendererParams::eOpenPopups;
+  const bool forPrinting = m_params.m_options2 & VORLUX_OPTION_PRINT;
+  const bool showsPopups = m_params.m_options2 & VORLUX_OPTION_OPEN_NOTES;
   const bool needsAppearances = m_document->GetCatalog()["AcroForm"]["NeedAppearances"]->GetBooleanValue();
   const int turned = BSE::NormalizeDegrees(int64_t(setup.rotation) - page.GetRotate());
   BSE::CRect visible = setup.target;

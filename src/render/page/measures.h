@@ -7,7 +7,7 @@ class CPath;
 
 namespace PDF {
 
-// The CImageRendererParams::EPageBox of "art", "bleed", "crop", "media" or "trim". For other names the type stays.
+// The VORLUX_BOX_... of "art", "bleed", "crop", "media" or "trim". For other names the type stays.
 bool GetPageBoxTypeFromName(int& type, const char* name);
 
 // The rounded distance from the leftmost vertex to the rightmost, which both outputs receive too. INT_MIN for an empty

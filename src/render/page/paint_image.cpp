@@ -77,8 +77,8 @@ SDecodedImage CImageRenderer::Decode(CImage& image, const BSE::CMatrix& matrix, 
 
 unsigned CImageRenderer::GetImageMode(bool interpolate) const {
   unsigned mode = interpolate ? unsigned(REN::ImageInterpolate) : 0;
-  if (m_shapeOnly && !HasOption(CImageRendererParams::eNoShapeReduction)) mode |= REN::ImageReduce;
-  if (HasOption(CImageRendererParams::eBoxReduction)) mode |= REN::ImageBox;
+  if (m_shapeOnly && !HasOption(VORLUX_OPTION_NO_MASK_SMOOTHING)) mode |= REN::ImageReduce;
+  if (HasOption(VORLUX_OPTION_PLAIN_AVERAGES)) mode |= REN::ImageBox;
   return mode;
 }
 
@@ -99,7 +99,7 @@ void CImageRenderer::PaintImage(CResources& resources, CImage& image, bool,
   if (alpha == 0 || area.IsEmpty()) return;
   const SDecodedImage decoded = Decode(image, matrix, area);
   if (!decoded.colors) return;
-  const bool interpolate = image.GetInterpolate() && !HasOption(CImageRendererParams::eIgnoreInterpolate);
+  const bool interpolate = image.GetInterpolate() && !HasOption(VORLUX_OPTION_NO_INTERPOLATION);
   EREI::CColGenFactory& factory = GetFactory();
   EREI::CColGenPtr paint =
       factory.CreateImage(decoded.colors, REN::CSpanInterpolator(*decoded.colors, matrix), GetImageMode(interpolate));
@@ -124,7 +124,7 @@ void CImageRenderer::PaintImageMask(CResources& resources, CImage& image, const 
   const SDecodedImage decoded = Decode(image, matrix, area);
   const EREI::CColGenPtr color = decoded.mask ? m_fill.GetGenerator(*this, area) : nullptr;
   if (!color) return;
-  const bool interpolate = decoded.interpolatesMask && !HasOption(CImageRendererParams::eIgnoreInterpolate);
+  const bool interpolate = decoded.interpolatesMask && !HasOption(VORLUX_OPTION_NO_INTERPOLATION);
   const unsigned mode = GetImageMode(interpolate) | (m_shapeOnly ? unsigned(REN::ImageNoClamp) : 0);
   const REN::CSpanInterpolator map(*decoded.mask, matrix);
   SetCompositing(resources, rendering, paint.alpha, area);

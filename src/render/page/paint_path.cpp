@@ -60,12 +60,10 @@ BSE::CIntRect CImageRenderer::GetPathPixels(const BSE::CPath& path, double reach
   return GetVisiblePixels(Grow(box, Play), BSE::CMatrix());
 }
 
-bool CImageRenderer::FitsPaths() const {
-  return HasOption(CImageRendererParams::eGridFitting | CImageRendererParams::eGridFittingPolygons);
-}
+bool CImageRenderer::FitsPaths() const { return HasOption(VORLUX_OPTION_FIT_LINES | VORLUX_OPTION_FIT_POLYGONS); }
 
 void CImageRenderer::Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) const {
-  if (FitsPaths()) FitPath(path, fit, HasOption(CImageRendererParams::eGridFittingPolygons), evenOdd);
+  if (FitsPaths()) FitPath(path, fit, HasOption(VORLUX_OPTION_FIT_POLYGONS), evenOdd);
 }
 
 void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator) {

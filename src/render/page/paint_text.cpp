@@ -72,11 +72,10 @@ void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsStat
 SGlyphStyle CImageRenderer::GetGlyphStyle(const CImageRendererFont& font, const BSE::CMatrix& em, double size) const {
   SGlyphStyle style{font.GetId(),         Coarsen(em.a / size), Coarsen(em.b / size),
                     Coarsen(em.c / size), Coarsen(em.d / size), RoundToPixel(size)};
-  style.isHinted =
-      !HasOption(CImageRendererParams::eNoHinting) && style.pixels >= m_document.GetParams().m_minHintingSize;
+  style.isHinted = !HasOption(VORLUX_OPTION_NO_HINTING) && style.pixels >= m_document.GetParams().m_minHintingSize;
   // Below the size that its designer meant it for, a glyph in black and white cannot be read.
-  style.isGray = m_surface->GetAntiAliasing() || (!HasOption(CImageRendererParams::eNoHinting) &&
-                                                  style.pixels < font.GetFace()->GetSmallestReadableSize());
+  style.isGray = m_surface->GetAntiAliasing() ||
+                 (!HasOption(VORLUX_OPTION_NO_HINTING) && style.pixels < font.GetFace()->GetSmallestReadableSize());
   return style;
 }
 

@@ -19,11 +19,11 @@ struct SMirroredBit {
   int first, second;
   bool isInverted = false;
 };
-constexpr SMirroredBit MirroredBits[] = {{0x80, CImageRendererParams::eNoAntiAliasing, true},
-                                         {0x100, CImageRendererParams::eIgnoreInterpolate, true},
-                                         {0x800000, CImageRendererParams::eNoBlackPointCompensation},
-                                         {0x10000000, CImageRendererParams::ePrintVisibility},
-                                         {0x40000000, CImageRendererParams::eNoShapeReduction}};
+constexpr SMirroredBit MirroredBits[] = {{0x80, VORLUX_OPTION_NO_ANTI_ALIASING, true},
+                                         {0x100, VORLUX_OPTION_NO_INTERPOLATION, true},
+                                         {0x800000, VORLUX_OPTION_NO_BLACK_POINT},
+                                         {0x10000000, VORLUX_OPTION_PRINT},
+                                         {0x40000000, VORLUX_OPTION_NO_MASK_SMOOTHING}};
 constexpr int FirstNoHinting = 0x800;  // is passed on to the second word, but never back
 
 void SetBit(int& word, int bit, bool isSet) { word = isSet ? word | bit : word & ~bit; }
@@ -70,7 +70,7 @@ void CImageRendererParams::SetColorSpace(int code) {
       break;
     case CCodec::RGBAlpha:
     case CCodec::CMYK:
-    case CCodec::CMYKToo:
+    case CCodec::BlackInk:
       m_bitsPerPixel = 32;
       break;
     default:
@@ -91,7 +91,7 @@ void CImageRendererParams::SetBitsPerPixel(int bits) {
     stored = m_colorSpace == CCodec::RGB;
   } else if (bits == 32) {
     stored = m_colorSpace == CCodec::RGB || m_colorSpace == CCodec::RGBAlpha || m_colorSpace == CCodec::CMYK ||
-             m_colorSpace == CCodec::CMYKToo;
+             m_colorSpace == CCodec::BlackInk;
   } else {
     return;
   }
@@ -105,7 +105,7 @@ void CImageRendererParams::SetBitsPerPixel(int bits) {
 void CImageRendererParams::SetOptions(int value) {
   for (const SMirroredBit& bit : MirroredBits)
     SetBit(m_options2, bit.second, bool(value & bit.first) != bit.isInverted);
-  SetBit(m_options2, eNoHinting, value & FirstNoHinting);
+  SetBit(m_options2, VORLUX_OPTION_NO_HINTING, value & FirstNoHinting);
   m_options = value;
 }
 

@@ -1,8 +1,10 @@
 // Everything a caller can set about how a page becomes a raster image, and the values that were used for the last page.
+// The numbers for boxes, rotation, dithering and options are those of vorlux.h, which says what each means.
 #pragma once
 
 #include "bse/geometry.h"
 #include "image/codec/codec.h"
+#include "vorlux.h"
 
 namespace PDF {
 
@@ -10,24 +12,6 @@ namespace PDF {
 // called. The page writer uses the same setters to fit them to the output format, so they may change with a page.
 class CImageRendererParams {
 public:
-  enum EPageBox { eArtBox = 0, eBleedBox = 1, eCropBox = 2, eMediaBox = 3, eTrimBox = 4 };
-  enum ERotateMode { eIgnoreRotation = 0, eUseRotation = 1, ePortrait = 2, eLandscape = 3 };
-
-  // Bits of the second option word.
-  enum EOptions2 : unsigned {
-    eNoAntiAliasing = 0x1,
-    eIgnoreInterpolate = 0x2,
-    eNoShapeReduction = 0x4,
-    eNoHinting = 0x8,
-    ePrintVisibility = 0x10,
-    eNoBlackPointCompensation = 0x20,
-    eGridFitting = 0x40,
-    eBoxReduction = 0x80,
-    eNoAnnotations = 0x100,
-    eGridFittingPolygons = 0x200,
-    eOpenPopups = 0x400,
-  };
-
   virtual ~CImageRendererParams() = default;
 
   void SetCompression(int code);
@@ -59,8 +43,8 @@ public:
   double m_pageHeight = 0;
   int m_bitmapWidth = 0;
   int m_bitmapHeight = 0;
-  int m_rotateMode = eUseRotation;
-  int m_dithering = 1;  // error diffusion
+  int m_rotateMode = VORLUX_ROTATE_AS_PAGE;
+  int m_dithering = VORLUX_DITHER_FLOYD_STEINBERG;
   int m_compression = CCodec::LZW;
   CCodec::EColorSpace m_colorSpace = CCodec::RGB;
   int m_options = 0x1C0;
@@ -76,7 +60,7 @@ public:
   bool m_preserveAspectRatio = true;
   bool m_fillOrder2 = false;
   bool m_hideStamps = false;
-  int m_pageBox = eCropBox;
+  int m_pageBox = VORLUX_BOX_CROP;
 
   // What the last page was rendered with.
   double m_usedXDPI = 0;

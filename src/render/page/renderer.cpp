@@ -49,7 +49,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRenderer::Create(CImageRendererDocument& d
 CImageRenderer::CImageRenderer(CImageRendererDocument& document, const STarget& target,
                                REN::CTransparentSurface* raster)
     : m_document(document), m_surface(new EREI::CTransparentSurface(raster)), m_colorSpace(target.colorSpace) {
-  m_surface->SetAntiAliasing(!HasOption(CImageRendererParams::eNoAntiAliasing));
+  m_surface->SetAntiAliasing(!HasOption(VORLUX_OPTION_NO_ANTI_ALIASING));
   m_wholeArea = ToRect(GetBounds());
   m_state.clip = REN::CClipPath::Create(m_wholeArea);
   m_state.matrix = BSE::CMatrix(1, 0, 0, 1, -target.pixels.x1, -target.pixels.y1);

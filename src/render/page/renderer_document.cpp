@@ -30,16 +30,16 @@ constexpr size_t ImageBytes = 32 << 20;
 // Empty for an unknown kind of box.
 BSE::CRect GetPageBox(const CPage& page, int kind) {
   BSE::CRect box;
-  if (kind == Params::eArtBox) page.GetArtBox(box);
-  if (kind == Params::eBleedBox) page.GetBleedBox(box);
-  if (kind == Params::eCropBox) page.GetCropBox(box);
-  if (kind == Params::eMediaBox) page.GetMediaBox(box);
-  if (kind == Params::eTrimBox) page.GetTrimBox(box);
+  if (kind == VORLUX_BOX_ART) page.GetArtBox(box);
+  if (kind == VORLUX_BOX_BLEED) page.GetBleedBox(box);
+  if (kind == VORLUX_BOX_CROP) page.GetCropBox(box);
+  if (kind == VORLUX_BOX_MEDIA) page.GetMediaBox(box);
+  if (kind == VORLUX_BOX_TRIM) page.GetTrimBox(box);
   return box;
 }
 
 bool BlendsInks(CCodec::EColorSpace outputColorSpace) {
-  return outputColorSpace == CCodec::CMYK || outputColorSpace == CCodec::CMYKToo ||
+  return outputColorSpace == CCodec::CMYK || outputColorSpace == CCodec::BlackInk ||
          outputColorSpace == CCodec::CMYKAlpha;
 }
 
@@ -123,11 +123,11 @@ bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup)
   setup.box = GetPageBox(page, m_params.m_pageBox);
   double width = setup.box.GetWidth(), height = setup.box.GetHeight();
   int rotation = 0;
-  if (m_params.m_rotateMode != Params::eIgnoreRotation) {
+  if (m_params.m_rotateMode != VORLUX_ROTATE_NEVER) {
     rotation = BSE::NormalizeDegrees(page.GetRotate());
     if (rotation == 90 || rotation == 270) std::swap(width, height);
-    const bool turnUp = m_params.m_rotateMode == Params::ePortrait && width > height;
-    const bool turnDown = m_params.m_rotateMode == Params::eLandscape && height > width;
+    const bool turnUp = m_params.m_rotateMode == VORLUX_ROTATE_PORTRAIT && width > height;
+    const bool turnDown = m_params.m_rotateMode == VORLUX_ROTATE_LANDSCAPE && height > width;
     if (turnUp || turnDown) {
       rotation += turnUp ? 270 : 90;
       std::swap(width, height);
@@ -191,8 +191,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& p
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
   TrimCaches();
   limit.emplace(m_document->GetFile()->GetInputStream()->GetLength(), int64_t(setup.width) * setup.height);
-  m_document->GetColorManagement()->SetBlackPointCompensation(
-      !(m_params.m_options2 & Params::eNoBlackPointCompensation));
+  m_document->GetColorManagement()->SetBlackPointCompensation(!(m_params.m_options2 & VORLUX_OPTION_NO_BLACK_POINT));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
   if (renderer) PlacePage(*renderer, setup);
   return renderer;
@@ -200,7 +199,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& p
 
 void CImageRendererDocument::FinishPage(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup,
                                         const BSE::CWorkLimit& limit) {
-  if (!(m_params.m_options2 & Params::eNoAnnotations)) PaintAnnotations(renderer, page, setup);
+  if (!(m_params.m_options2 & VORLUX_OPTION_NO_ANNOTATIONS)) PaintAnnotations(renderer, page, setup);
   TraceUnsupportedFeatures(renderer.GetUnsupportedFeatures());
   m_isLastPageWhole = !limit.WasReached();
   if (!m_isLastPageWhole) ForgetUnfinished();
@@ -246,7 +245,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const
     target.kind.knockout = group["K"]->GetBooleanValue();
   }
   const bool annotationsBlend =
-      !(m_params.m_options2 & Params::eNoAnnotations) && m_blendModes.FindsInAppearances(page["Annots"]);
+      !(m_params.m_options2 & VORLUX_OPTION_NO_ANNOTATIONS) && m_blendModes.FindsInAppearances(page["Annots"]);
   // Only blend modes and knockouts can tell paper from white paint.
   target.kind.opaque = !target.kind.knockout && !UsesBlendModes(resources) && !annotationsBlend;
   BSE::CObjectPtr<CImageRenderer> renderer = CImageRenderer::Create(*this, target);
