@@ -3,8 +3,8 @@
 # make check                             the quick tests only
 # make install PREFIX=/usr/local         library, header and pkg-config file
 # make format                            lay out what was changed since main
+# WERROR=ON treats warnings as errors, until a call says OFF.
 PRESET ?= release
-WERROR ?= OFF
 PDF ?= examples/sample.pdf
 IMAGE ?= out/sample.png
 PREFIX ?= /usr/local
@@ -27,7 +27,13 @@ $(BUILD)/.setup-tests: tests/packages.txt $(BUILD)/.setup
 
 configure: $(BUILD)/build.ninja
 $(BUILD)/build.ninja: $(BUILD)/.setup
-	cmake --preset $(PRESET) -DVORLUX_WERROR=$(WERROR)
+	cmake --preset $(PRESET) $(if $(WERROR),-DVORLUX_WERROR=$(WERROR))
+
+ifdef WERROR
+$(BUILD)/build.ninja: $(BUILD)/.werror-$(WERROR)
+$(BUILD)/.werror-$(WERROR): $(BUILD)/.setup
+	@rm -f $(BUILD)/.werror-* && touch $@
+endif
 
 run: configure
 	cmake --build $(BUILD) --target convert
@@ -45,7 +51,7 @@ install: configure
 	cmake --install $(BUILD) --prefix $(PREFIX)
 	@if [ "$$(id -u)" = 0 ] && [ -z "$(DESTDIR)" ]; then ldconfig; fi
 
-format:
+format: setup-tests
 	@git clang-format --force --quiet --extensions h,c,cpp $$(git merge-base HEAD main) || true
 
 check-format: setup-tests

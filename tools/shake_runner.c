@@ -32,7 +32,7 @@ static void chooseSize(VorluxHandle converter, int page, float dpi) {
 }
 
 static void* run(void* context) {
-  char** arguments = context;
+  char** arguments = (char**)context;
   VorluxHandle converter = VorluxCreateObject();
 
   VorluxSetColorSpace(converter, atoi(arguments[kColorSpace]));
