@@ -26,7 +26,6 @@ namespace PDF {
 namespace {
 
 using BSE::MakeStream;
-using BSE::W;
 using testing::AllOf;
 using testing::ContainsRegex;
 using testing::HasSubstr;
@@ -67,7 +66,7 @@ public:
   }
 
   CFont* Installed(const char16_t* name, const char* encoding, bool subset = true, bool embed = true) {
-    return CreateInstalledFont(CInstalledFontCollection::Get().FindFont(W(name)), encoding, subset, embed);
+    return CreateInstalledFont(CInstalledFontCollection::Get().FindFont(name), encoding, subset, embed);
   }
 
   void Finish() {
@@ -87,7 +86,7 @@ bool ShowLine(CContentGeneratorEx& writer, CFont* font, int line, const char16_t
   writer.SetFont(font);
   writer.SetFontSize(20);
   writer.SetTextPosition(10, Side - 25 * line);
-  return writer.ShowText(W(text));
+  return writer.ShowText(text);
 }
 
 void FillSquare(CContentGeneratorEx& writer, CColorSpace* space, const DOC::CColor& color, double corner = 0,
@@ -138,8 +137,8 @@ void DrawColors(CNewDocument& document, CCells& cells) {
   cells.Fill(document.CreateICCBasedColorSpace(MakeStream(DOC::ClcmsProfile::CreateSGray().GetBytes())), {0.3});
   const unsigned char table[] = {0, 0, 0, 60, 200, 200};
   cells.Fill(document.CreateIndexedColorSpace(2, table, rgb), {1});
-  cells.Fill(document.CreateSeparationFromCMYK(W(u"Crème"), {0, 0.2, 0.4, 0.1}), {1});
-  const BSE::WChar* inks[] = {W(u"A"), W(u"B")};
+  cells.Fill(document.CreateSeparationFromCMYK(u"Crème", {0, 0.2, 0.4, 0.1}), {1});
+  const BSE::WChar* inks[] = {u"A", u"B"};
   const CObjectPtr mix = document.CreatePostScriptFunction(2, 3, nullptr, nullptr, MakeStream("{0.5}"));
   cells.Fill(document.CreateDeviceNColorSpace(2, inks, rgb, mix), {0.9, 0.5});
 }
@@ -201,7 +200,7 @@ void DrawImages(CNewDocument& document, CContentGeneratorEx& writer, CCells& cel
 }
 
 CFont* MakeBarFont(CNewDocument& document) {
-  const CObjectPtr font = document.CreateType3Font(W(u"Bars"), {0, 0, 10, 10}, {0.1, 0, 0, 0.1, 0, 0});
+  const CObjectPtr font = document.CreateType3Font(u"Bars", {0, 0, 10, 10}, {0.1, 0, 0, 0.1, 0, 0});
   for (const auto& [letter, height] : {std::pair(u"c", 8), {u"a", 4}}) {
     const CObjectPtr procedure = document.GetFile()->CreateObject();
     const auto draw = [&](CContentGeneratorEx& glyph) {
@@ -210,7 +209,7 @@ CFont* MakeBarFont(CNewDocument& document) {
       glyph.Fill();
     };
     procedure->Encode(document.DrawContent(nullptr, draw), "FlateDecode", nullptr);
-    document.AddType3Glyph(font, *letter, W(letter), procedure, 8);
+    document.AddType3Glyph(font, *letter, letter, procedure, 8);
   }
   return CFont::Create(&document, font);
 }
@@ -234,13 +233,13 @@ void DrawText(CNewDocument& document, CContentGeneratorEx& writer) {
                        6, u"WW"));
   for (const char* encoding : {"WinAnsiEncoding", "Identity-H"}) {
     writer.SetFont(document.CreateFont(MakeStream(WriteFontSet(*set)), nullptr, encoding, true, true));
-    EXPECT_TRUE(writer.ShowText(W(u"VV")));
+    EXPECT_TRUE(writer.ShowText(u"VV"));
   }
   if (document.GetVersion().IsPdfA()) return;
   EXPECT_TRUE(
       ShowLine(writer, document.Installed(u"LiberationMono", "WinAnsiEncoding", true, false), 7, u"Set é Жук λ"));
-  writer.SetFont(document.CreateStandardFont(W(u"Helvetica"), "WinAnsiEncoding"));
-  EXPECT_TRUE(writer.ShowText(W(u" Standard")));
+  writer.SetFont(document.CreateStandardFont(u"Helvetica", "WinAnsiEncoding"));
+  EXPECT_TRUE(writer.ShowText(u" Standard"));
 }
 
 // The largest difference between the mean colours of two cells.
@@ -297,7 +296,7 @@ TEST(CreatedDocument, FontsAreMadeOnceAndAnewAfterACommit) {
   document.DrawPage([&](auto& writer) {
     EXPECT_TRUE(ShowLine(writer, first, 1, u"вода"));
     double width;
-    EXPECT_FALSE(writer.GetTextWidths(W(u"я"), &width)) << "it is no longer in the font";
+    EXPECT_FALSE(writer.GetTextWidths(u"я", &width)) << "it is no longer in the font";
     EXPECT_TRUE(ShowLine(writer, document.Installed(u"LiberationSans", "Identity-H"), 2, u"три"));
   });
   document.Finish();
@@ -348,7 +347,7 @@ TEST(CreatedDocument, PdfA2LeavesOutWhatTheFontLacks) {
   const double widths[] = {10, 7, 3, 10};
   const CStreamPtr content = document.DrawContent(MakeDictionary(), [&](auto& writer) {
     ShowLine(writer, font, 1, u"");
-    EXPECT_FALSE(writer.ShowText(W(u"AxyA"), widths));
+    EXPECT_FALSE(writer.ShowText(u"AxyA", widths));
   });
   content->Rewind();
   EXPECT_THAT(BSE::ReadAll(*content), HasSubstr("[(A)-500(A)] TJ"));
@@ -382,13 +381,13 @@ TEST(CreatedDocument, PdfAGetsCalibratedColorsUnlessItsIntentFits) {
 
 TEST(CreatedDocument, ACollectionTakesFieldsUntilItIsClosed) {
   CNewDocument document("pdf1.4");
-  EXPECT_FALSE(document.AddSchemaField(W(u"Name"), CCreator::FileName, CCreator::Unsorted, true));
+  EXPECT_FALSE(document.AddSchemaField(u"Name", CCreator::FileName, CCreator::Unsorted, true));
   ASSERT_TRUE(document.CreateCollection(0x1700, CCreator::TileView));
-  document.AddSchemaField(W(u"Name"), CCreator::FileName, CCreator::Ascending, true);
+  document.AddSchemaField(u"Name", CCreator::FileName, CCreator::Ascending, true);
   ASSERT_TRUE(document.Commit());
-  document.AddSchemaField(W(u"Size"), CCreator::Size, CCreator::Descending, false);
-  const auto file = CreateEmbeddedFile(MakeStream("text"), {.fileName = W(u"a.txt")});
-  file->SetCollectionField(W(u"Weight"), MakeInteger(7));
+  document.AddSchemaField(u"Size", CCreator::Size, CCreator::Descending, false);
+  const auto file = CreateEmbeddedFile(MakeStream("text"), {.fileName = u"a.txt"});
+  file->SetCollectionField(u"Weight", MakeInteger(7));
   EXPECT_TRUE(document.SetInitialDocument(file));
   EXPECT_FALSE(document.SetInitialDocument(file));
   document.Finish();

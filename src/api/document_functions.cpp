@@ -20,7 +20,7 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
       if (!object->errors.GetLastCode()) BSE::ReportError(&object->errors, new BSE::CError(PDF::Code::CannotOpen));
       return 0;
     }
-    if (!object->converter.Open(input, PDF::CTextString(password))) return 0;
+    if (!object->converter.Open(input, PDF::CTextString(API::ToText(password)))) return 0;
     if (forgetWarnings) object->errors.ClearCodes();
     return 1;
   });
@@ -115,7 +115,7 @@ Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
 const VorluxChar* VorluxOcgGetNameW(VorluxOcgHandle layer) {
   return AskLayer<const VorluxChar*>(layer, nullptr, [&](PDF::COCG& group) {
     layer->name.Set(group.GetName());
-    return layer->name.GetWide();
+    return API::ToInterface(layer->name.GetWide());
   });
 }
 

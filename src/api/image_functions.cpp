@@ -121,6 +121,6 @@ int VorluxConvertFileA(VorluxHandle converter, const char* input, const char* ou
 int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* input, const VorluxChar* output,
                        const VorluxChar* password) {
   return API::Run(converter, 0, [&] {
-    return Convert(converter, API::CFileName(input), API::CFileName(output), PDF::CTextString(password));
+    return Convert(converter, API::CFileName(input), API::CFileName(output), PDF::CTextString(API::ToText(password)));
   });
 }

@@ -54,7 +54,7 @@ Result Call(JNIEnv* env, jobject self, Result failure, Work work) {
 NATIVE(Vorlux, void, initialize)(JNIEnv* env, jclass, jstring version) {
   VorluxInitialize();
   BSE::Shield([&] {
-    const BSE::CString wanted = BSE::ToNarrow(CJavaText(env, version));
+    const BSE::CString wanted = BSE::ToNarrow(API::ToText(CJavaText(env, version)));
     if (GetMajorAndMinor(wanted) == GetMajorAndMinor(VORLUX_VERSION_TEXT)) return;
     std::string message = "The library version ";
     message.append(VORLUX_VERSION_TEXT).append(" doesn't match with the java interface version ");

@@ -130,7 +130,7 @@ CJavaText::CJavaText(JNIEnv* env, jstring text) {
 }
 
 jstring NewJavaString(JNIEnv* env, const VorluxChar* text) {
-  return text ? env->NewString(text, static_cast<jsize>(BSE::StrLen(text))) : nullptr;
+  return text ? env->NewString(text, static_cast<jsize>(BSE::StrLen(ToText(text)))) : nullptr;
 }
 
 bool CreateJavaStream(JNIEnv* env, jobject stream, VorluxStreamCallbacks& callbacks) {

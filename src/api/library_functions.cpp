@@ -33,7 +33,7 @@ void VorluxInitialize() {
     SVersion& version = GetVersion();
     BSE::CMonitor monitor(&version.lock);
     if (version.count++ == 0 && !*version.text.GetNarrow()) {
-      BSE::CLibrary::SetProductName(BSE::W(u"Oakhollow\u2122 Vorlux"));
+      BSE::CLibrary::SetProductName(u"Oakhollow\u2122 Vorlux");
       version.text.Set(VORLUX_VERSION_TEXT);
     }
   });
@@ -52,7 +52,7 @@ const char* VorluxGetProductVersionA() {
 }
 
 const VorluxChar* VorluxGetProductVersionW() {
-  return BSE::Shield(BSE::W(u""), [] { return GetVersion().text.GetWide(); });
+  return BSE::Shield(API::ToInterface(u""), [] { return API::ToInterface(GetVersion().text.GetWide()); });
 }
 
 int VorluxSetsRGBProfileA(const char* path) { return SetForProcess(&PDF::CLibrary::SetRGBProfile, path); }
@@ -89,10 +89,10 @@ unsigned int VorluxGetErrorCode(VorluxHandle converter) {
 const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter) {
   if (BSE::IsNull(converter)) return nullptr;
   return BSE::Shield<const VorluxChar*>(nullptr, [&]() -> const VorluxChar* {
-    const VorluxChar* message = converter->errors.GetErrorMessage();
+    const BSE::WChar* message = converter->errors.GetErrorMessage();
     if (!message) return nullptr;
     converter->message.Set(message);
-    return converter->message.GetWide();
+    return API::ToInterface(converter->message.GetWide());
   });
 }
 

@@ -39,7 +39,7 @@ bool VorluxObject::Close() {
 
 namespace API {
 
-CFileName::CFileName(const VorluxChar* name) : m_isNull(!name), m_name(BSE::ToNarrow(name)) {
+CFileName::CFileName(const VorluxChar* name) : m_isNull(!name), m_name(BSE::ToNarrow(ToText(name))) {
   if (name && *name && m_name.IsEmpty()) BSE::Throw(new BSE::CErrnoError(EILSEQ));
 }
 

@@ -86,6 +86,11 @@ bool RunThen(Work work, CleanUp cleanUp) {
   return cleanUp() && isDone;
 }
 
+// The texts of the C interface, as the library has them: UTF-16 is a type of its own there.
+inline const char* ToText(const char* text) { return text; }
+inline const BSE::WChar* ToText(const VorluxChar* text) { return reinterpret_cast<const BSE::WChar*>(text); }
+inline const VorluxChar* ToInterface(const BSE::WChar* text) { return reinterpret_cast<const VorluxChar*>(text); }
+
 // A UTF-16 file name in the encoding of the file system. Throws errno 84 when it can't be converted: an empty name
 // would mean standard input.
 class CFileName {

@@ -153,7 +153,7 @@ int VorluxFaxHSetting(VorluxHandle converter) { return SetFax(converter, FineFax
 
 int VorluxSetRenderingPropertyW(VorluxHandle converter, int property, const VorluxChar* value) {
   return API::Run(converter, 0, [&] {
-    BSE::CString text = value ? BSE::WideToUtf8({value, BSE::StrLen(value)}) : BSE::CString();
+    BSE::CString text = value ? BSE::WideToUtf8(API::ToText(value)) : BSE::CString();
     return int(converter->converter.SetRenderingProperty(property, value ? text.GetData() : nullptr));
   });
 }
@@ -161,7 +161,7 @@ int VorluxSetRenderingPropertyW(VorluxHandle converter, int property, const Vorl
 int VorluxSetRenderingPropertyA(VorluxHandle converter, int property, const char* value) {
   return API::Run(converter, 0, [&] {
     BSE::CWString text = BSE::ToWide(value);
-    return VorluxSetRenderingPropertyW(converter, property, value ? text.GetData() : nullptr);
+    return VorluxSetRenderingPropertyW(converter, property, value ? API::ToInterface(text.GetData()) : nullptr);
   });
 }
 

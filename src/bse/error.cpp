@@ -15,12 +15,12 @@
 namespace BSE {
 namespace {
 
-constexpr unsigned short NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
+constexpr char16_t NullText[] = {'(', 'n', 'u', 'l', 'l', ')', 0};
 constexpr size_t LongestName = 19;
 
 class CStrErrorProperty : public CErrorProperty {
 public:
-  explicit CStrErrorProperty(const unsigned short* text) : m_isNull(!text) {
+  explicit CStrErrorProperty(const char16_t* text) : m_isNull(!text) {
     if (text) m_text.assign(text, text + StrLen(text) + 1);
   }
   explicit CStrErrorProperty(const char* text) : m_isNull(!text) {
@@ -31,10 +31,10 @@ public:
       std::transform(text, text + room, m_text.begin(), [](char c) { return static_cast<unsigned char>(c); });
   }
   std::unique_ptr<CErrorProperty> Clone() const override { return std::make_unique<CStrErrorProperty>(*this); }
-  const unsigned short* GetText() const override { return m_isNull ? NullText : m_text.data(); }
+  const char16_t* GetText() const override { return m_isNull ? NullText : m_text.data(); }
 
 private:
-  std::vector<unsigned short> m_text;  // with its terminator
+  std::vector<char16_t> m_text;  // with its terminator
   bool m_isNull;
 };
 
@@ -61,18 +61,17 @@ struct CRealErrorProperty : CNumberErrorProperty {
 
 // Writes units into a buffer and keeps its last place for the terminator.
 struct SMessageWriter {
-  unsigned short* position;
-  unsigned short* last;
+  char16_t* position;
+  char16_t* last;
 
   bool IsFull() const { return position >= last; }
-  void Put(unsigned short unit) {
+  void Put(char16_t unit) {
     if (!IsFull()) *position++ = unit;
   }
 };
 
 // The property whose name stands between '%' signs at `text`, and in `end` the position after it.
-const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const unsigned short* text,
-                                      const unsigned short*& end) {
+const CErrorProperty* FindPlaceholder(const CErrorPropertyMap& properties, const char16_t* text, const char16_t*& end) {
   char name[LongestName + 1];
   for (size_t i = 0; i <= LongestName && text[1 + i]; ++i) {
     if (text[1 + i] == '%') {
@@ -93,11 +92,11 @@ std::string FormatPointer(const void* pointer) {
 }
 
 // GetMessage for a text in the locale's encoding.
-size_t CopyMessage(const char* text, unsigned short* buffer, size_t size) {
+size_t CopyMessage(const char* text, char16_t* buffer, size_t size) {
   size_t room = strlen(text) + 1;
   if (!buffer) return room;
   if (size == 0) return 0;
-  std::vector<unsigned short> wide(room);
+  std::vector<char16_t> wide(room);
   if (!MultiByteToUtf16(wide.data(), room, text)) return *buffer = 0, 0;
   size_t length = std::min(StrLen(wide.data()), size - 1);
   std::copy_n(wide.data(), length, buffer);
@@ -107,7 +106,7 @@ size_t CopyMessage(const char* text, unsigned short* buffer, size_t size) {
 
 }  // namespace
 
-const unsigned short* CErrorProperty::GetText() const { return NullText; }
+const char16_t* CErrorProperty::GetText() const { return NullText; }
 
 CNumberErrorProperty::CNumberErrorProperty(int64_t value, const char* text) : m_value(value) {
   std::copy_n(text, strnlen(text, std::size(m_text) - 1), m_text);
@@ -133,9 +132,7 @@ void CErrorPropertyMap::Add(const char* name, Values... values) {
 }
 
 void CErrorPropertyMap::SetProperty(const char* name, const char* value) { Add<CStrErrorProperty>(name, value); }
-void CErrorPropertyMap::SetProperty(const char* name, const unsigned short* value) {
-  Add<CStrErrorProperty>(name, value);
-}
+void CErrorPropertyMap::SetProperty(const char* name, const char16_t* value) { Add<CStrErrorProperty>(name, value); }
 
 void CErrorPropertyMap::SetProperty(const char* name, double value) { Add<CRealErrorProperty>(name, value); }
 void CErrorPropertyMap::SetProperty(const char* name, bool value) { Add<CBoolErrorProperty>(name, value); }
@@ -157,8 +154,8 @@ void CErrorPropertyMap::RemoveProperty(const char* name) {
   std::erase_if(m_entries, [name](const SEntry& entry) { return entry.name == name; });
 }
 
-size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
-  const unsigned short* text = FindMessage(GetCode());
+size_t CError::GetMessage(char16_t* buffer, size_t size) const {
+  const char16_t* text = FindMessage(GetCode());
   if (!text) {
     Trace("I", "BSE Reporting", "Message 0x%08X not found.", GetCode());
     return 0;
@@ -171,13 +168,13 @@ size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
   if (size == 0) return 0;
   SMessageWriter writer{buffer, buffer + size - 1};
   while (*text && !writer.IsFull()) {
-    const unsigned short* end = nullptr;
+    const char16_t* end = nullptr;
     const CErrorProperty* property = *text == '%' ? FindPlaceholder(GetProperties(), text, end) : nullptr;
     if (!property) {
       writer.Put(*text++);
       continue;
     }
-    for (const unsigned short* value = property->GetText(); *value; ++value) writer.Put(*value);
+    for (const char16_t* value = property->GetText(); *value; ++value) writer.Put(*value);
     property->m_used = true;
     text = end;
   }
@@ -188,7 +185,7 @@ size_t CError::GetMessage(unsigned short* buffer, size_t size) const {
 int CError::GetSeverity() const { return GetCode() & ErrorBit ? 2 : GetCode() & WarningBit ? 1 : 0; }
 CContextError* CError::Clone() const { return new CError(*this); }
 
-size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
+size_t CErrnoError::GetMessage(char16_t* buffer, size_t size) const {
   char scratch[256];
   const char* text = strerror_r(static_cast<int>(GetCode()), scratch, sizeof scratch);
   return CopyMessage(text, buffer, size);
@@ -196,9 +193,7 @@ size_t CErrnoError::GetMessage(unsigned short* buffer, size_t size) const {
 
 CContextError* CErrnoError::Clone() const { return new CErrnoError(*this); }
 
-size_t CSslError::GetMessage(unsigned short* buffer, size_t size) const {
-  return CopyMessage(m_text.c_str(), buffer, size);
-}
+size_t CSslError::GetMessage(char16_t* buffer, size_t size) const { return CopyMessage(m_text.c_str(), buffer, size); }
 
 IError* CSslError::Clone() const { return new CSslError(*this); }
 
@@ -218,7 +213,7 @@ const CError* GetOutOfMemoryError() {
 
 void ThrowOutOfMemory() { throw GetOutOfMemoryError(); }
 
-bool GetErrorMessage(unsigned code, unsigned short* buffer, size_t size) {
+bool GetErrorMessage(unsigned code, char16_t* buffer, size_t size) {
   size_t written = IsErrnoCode(code) ? CErrnoError(static_cast<int>(code)).GetMessage(buffer, size)
                                      : CError(code).GetMessage(buffer, size);
   return written > 1;

@@ -25,7 +25,7 @@ public:
   virtual ~CErrorProperty() = default;
   virtual std::unique_ptr<CErrorProperty> Clone() const = 0;
   virtual int64_t GetInteger() const { return 0; }
-  virtual const unsigned short* GetText() const;  // "(null)" when there is none
+  virtual const char16_t* GetText() const;  // "(null)" when there is none
 
   mutable bool m_used = false;
 };
@@ -36,11 +36,11 @@ public:
   CNumberErrorProperty(int64_t value, const char* text);
   std::unique_ptr<CErrorProperty> Clone() const override;
   int64_t GetInteger() const override { return m_value; }
-  const unsigned short* GetText() const override { return m_text; }
+  const char16_t* GetText() const override { return m_text; }
 
 private:
   int64_t m_value;
-  unsigned short m_text[24] = {};
+  char16_t m_text[24] = {};
 };
 
 // A pointer, which is not owned: it names an object for as long as the error is on its way.
@@ -65,7 +65,7 @@ public:
   CErrorPropertyMap& operator=(const CErrorPropertyMap&) = delete;
 
   void SetProperty(const char* name, const char* value);  // text in the locale's encoding; may be null
-  void SetProperty(const char* name, const unsigned short* value);
+  void SetProperty(const char* name, const char16_t* value);
   void SetProperty(const char* name, double value);
   void SetProperty(const char* name, bool value);
   void SetProperty(const char* name, const void* value);
@@ -103,7 +103,7 @@ public:
 
   // Writes the message in at most `size` units, terminator included, and returns how many. With a null buffer returns
   // the room to provide. 0 when the code has no text.
-  virtual size_t GetMessage(unsigned short* buffer, size_t size) const = 0;
+  virtual size_t GetMessage(char16_t* buffer, size_t size) const = 0;
 
   // 2 error, 1 warning, 0 information.
   virtual int GetSeverity() const = 0;
@@ -143,7 +143,7 @@ public:
     SetProperties(name, value, rest...);
   }
 
-  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  size_t GetMessage(char16_t* buffer, size_t size) const override;
   int GetSeverity() const override;
   CContextError* Clone() const override;
 
@@ -160,7 +160,7 @@ class CErrnoError : public CContextError {
 public:
   explicit CErrnoError(int number) : CContextError(static_cast<unsigned>(number)) {}
 
-  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  size_t GetMessage(char16_t* buffer, size_t size) const override;
   int GetSeverity() const override { return 2; }
   CContextError* Clone() const override;
 };
@@ -171,7 +171,7 @@ public:
   CSslError(unsigned code, std::string text) : m_code(code), m_text(std::move(text)) {}
 
   unsigned GetCode() const override { return m_code; }
-  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  size_t GetMessage(char16_t* buffer, size_t size) const override;
   int GetSeverity() const override { return 2; }
   IError* Clone() const override;
 
@@ -196,6 +196,6 @@ const CError* GetOutOfMemoryError();
 [[noreturn]] void ThrowOutOfMemory();
 
 // The message of a bare code, its placeholders unfilled. False when there is none.
-bool GetErrorMessage(unsigned code, unsigned short* buffer, size_t size);
+bool GetErrorMessage(unsigned code, char16_t* buffer, size_t size);
 
 }  // namespace BSE

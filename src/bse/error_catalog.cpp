@@ -20,11 +20,11 @@ static_assert(std::is_sorted(std::begin(Messages), std::end(Messages),
 
 }  // namespace
 
-const unsigned short* FindMessage(unsigned code) {
+const char16_t* FindMessage(unsigned code) {
   auto found = std::lower_bound(std::begin(Messages), std::end(Messages), code,
                                 [](const SMessage& message, unsigned sought) { return message.code < sought; });
   if (found == std::end(Messages) || found->code != code) return nullptr;
-  return reinterpret_cast<const unsigned short*>(found->text);
+  return found->text;
 }
 
 }  // namespace BSE

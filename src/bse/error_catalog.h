@@ -9,6 +9,6 @@ inline constexpr unsigned ErrorBit = 0x80000000, WarningBit = 0x8000, SeverityBi
 inline constexpr unsigned UnknownError = 0x8030FFFF;
 
 // The text that belongs to a code, or null. "%name%" stands for a property of the error.
-const unsigned short* FindMessage(unsigned code);
+const char16_t* FindMessage(unsigned code);
 
 }  // namespace BSE

@@ -17,7 +17,7 @@ constexpr size_t LongestConsoleText = 1024;
 
 char SeverityLetter(const IError& error) { return "IWE"[error.GetSeverity()]; }
 
-bool EndsLine(const unsigned short* text) { return *text && text[StrLen(text) - 1] == '\n'; }
+bool EndsLine(const char16_t* text) { return *text && text[StrLen(text) - 1] == '\n'; }
 
 // Calls print(name, text) for each property that no message has shown.
 template <class Print>
@@ -70,10 +70,10 @@ void CStreamErrorHandler::PrintWith(Print print) {
 void CStreamErrorHandler::HandleError(IError* error, bool& keep) {
   keep = false;
   PrintWith([&](CTextOutputStream& output) {
-    unsigned short message[MessageSize] = {};
+    char16_t message[MessageSize] = {};
     error->GetMessage(message, MessageSize);
     output.Printf("0x%08X - %c - %S\n", error->GetCode(), SeverityLetter(*error), message);
-    ForUnusedProperties(*error, [&](const char* name, const unsigned short* text) {
+    ForUnusedProperties(*error, [&](const char* name, const char16_t* text) {
       output.Printf("%s    - %s: %S\n", GetIndentation().c_str(), name, text);
     });
     m_atLineStart = true;
@@ -81,7 +81,7 @@ void CStreamErrorHandler::HandleError(IError* error, bool& keep) {
 }
 
 void CStreamErrorHandler::ReportMessage(unsigned code, va_list arguments) {
-  const unsigned short* format = FindMessage(code);
+  const char16_t* format = FindMessage(code);
   if (!format) return;
   PrintWith([&](CTextOutputStream& output) {
     output.VPrintf(format, arguments);
@@ -99,22 +99,22 @@ CConsoleErrorHandler::CConsoleErrorHandler(int stream, bool printProperties)
 
 void CConsoleErrorHandler::HandleError(IError* error, bool& keep) {
   keep = false;
-  unsigned short message[MessageSize] = {};
+  char16_t message[MessageSize] = {};
   error->GetMessage(message, MessageSize);
   std::string indentation = GetIndentation().substr(0, DeepestConsoleIndentation);
   fprintf(m_file, "%s0x%08X - %c - %s\n", m_atLineStart ? indentation.c_str() : "", error->GetCode(),
           SeverityLetter(*error), ToNarrow(message).GetData());
   m_atLineStart = true;
   if (!m_printProperties) return;
-  ForUnusedProperties(*error, [&](const char* name, const unsigned short* text) {
+  ForUnusedProperties(*error, [&](const char* name, const char16_t* text) {
     fprintf(m_file, "%s    - %s: %s\n", indentation.c_str(), name, ToNarrow(text).GetData());
   });
 }
 
 void CConsoleErrorHandler::ReportMessage(unsigned code, va_list arguments) {
-  const unsigned short* format = FindMessage(code);
+  const char16_t* format = FindMessage(code);
   if (!format) return;
-  unsigned short text[LongestConsoleText + 1];
+  char16_t text[LongestConsoleText + 1];
   text[VSNPrintF(text, LongestConsoleText, format, arguments)] = 0;
   fprintf(m_file, "%s%s", m_atLineStart ? GetIndentation().substr(0, DeepestConsoleIndentation).c_str() : "",
           ToNarrow(text).GetData());
@@ -127,7 +127,7 @@ void CAPIErrorHandler::HandleError(IError* error, bool& keep) {
   keep = true;
 }
 
-const unsigned short* CAPIErrorHandler::GetErrorMessage() {
+const char16_t* CAPIErrorHandler::GetErrorMessage() {
   m_message[0] = 0;
   if (m_lastError && m_lastError->GetCode() == GetLastCode()) {
     m_lastError->GetMessage(m_message, MessageSize);

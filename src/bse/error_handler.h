@@ -116,11 +116,11 @@ public:
   void HandleError(IError* error, bool& keep) override;
 
   // The message of the last code, or null when there is none or it has gaps. Valid until the next call.
-  const unsigned short* GetErrorMessage();
+  const char16_t* GetErrorMessage();
 
 private:
   std::unique_ptr<IError> m_lastError;
-  unsigned short m_message[MessageSize];
+  char16_t m_message[MessageSize];
 };
 
 // Installs an observer (not owned) for a scope.

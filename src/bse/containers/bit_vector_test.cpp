@@ -14,7 +14,7 @@ TEST(BitVector, TextsOfDigits) {
   bits.SetSize(16);
   EXPECT_EQ(5u << 13, bits.GetBits(0, 16));
   CBitVector base32;
-  base32.AppendBase32(W(u"mzxw6==="));
+  base32.AppendBase32(u"mzxw6===");
   EXPECT_EQ(25u, base32.GetSize());
   EXPECT_STREQ("MZXW6", base32.ToBase32());
 }

@@ -30,16 +30,15 @@ int FindDCTMessage(const char* text) {
   // Catalog texts read "Error in DCT stream: <text>." or "Warning in DCT stream: <text>."
   const std::string_view wanted(text);
   for (int number = 1; number < MessageCount; ++number) {
-    unsigned short row[256];
+    char16_t row[256];
     if (!GetErrorMessage(MessageBase + static_cast<unsigned>(number), row, std::size(row))) continue;
     size_t length = 0, begin = 0;
     while (row[length]) ++length;
     while (begin < length && row[begin] != ':') ++begin;
     begin += 2;
     if (length < begin + wanted.size() || length > begin + wanted.size() + 1) continue;
-    if (std::equal(wanted.begin(), wanted.end(), row + begin, [](char a, unsigned short b) {
-          return static_cast<unsigned char>(a) == b || (a == 's' && b == 'S');
-        }))
+    if (std::equal(wanted.begin(), wanted.end(), row + begin,
+                   [](char a, char16_t b) { return static_cast<unsigned char>(a) == b || (a == 's' && b == 'S'); }))
       return number;
   }
   return -1;
@@ -118,7 +117,7 @@ void SDCTErrors::Report(j_common_ptr cinfo) {
 
 CDCTError::CDCTError(unsigned code, const char* message) : CError(code), m_message(message) {}
 
-size_t CDCTError::GetMessage(unsigned short* buffer, size_t size) const {
+size_t CDCTError::GetMessage(char16_t* buffer, size_t size) const {
   const size_t needed = m_message.size() + 1;
   if (!buffer) return needed;
   if (!size) return 0;

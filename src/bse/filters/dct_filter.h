@@ -33,7 +33,7 @@ void InitDCTParameters(SDCTParameters* parameters);
 class CDCTError : public CError {
 public:
   CDCTError(unsigned code, const char* message);
-  size_t GetMessage(unsigned short* buffer, size_t size) const override;
+  size_t GetMessage(char16_t* buffer, size_t size) const override;
   CDCTError* Clone() const override { return new CDCTError(*this); }
 
 private:

@@ -121,7 +121,7 @@ std::string CURL::Unescape(std::string_view text) {
 }
 
 bool CURL::IsHttpURL(const WChar* text) {
-  return text && (StrNCmp(text, W(u"http://"), 7) == 0 || StrNCmp(text, W(u"https://"), 8) == 0);
+  return text && (StrNCmp(text, u"http://", 7) == 0 || StrNCmp(text, u"https://", 8) == 0);
 }
 
 std::string EncodeBase64(std::string_view bytes) {

@@ -25,7 +25,7 @@ public:
   std::string GetURL() const { return m_host.empty() ? "" : "http://" + m_host + m_path; }  // for display
 
   static std::string Unescape(std::string_view text);
-  static bool IsHttpURL(const unsigned short* text);  // begins with "http://" or "https://"
+  static bool IsHttpURL(const char16_t* text);  // begins with "http://" or "https://"
 
 private:
   std::string m_host, m_path, m_userInfo;

@@ -145,7 +145,7 @@ int IStreamBase<T>::Compare(IBasicStream<T>* other) {
 }
 
 template class IStreamBase<unsigned char>;
-template class IStreamBase<unsigned short>;
+template class IStreamBase<char16_t>;
 template class IStreamBase<wchar_t>;
 
 template <class T>
@@ -156,7 +156,7 @@ IBasicStream<T>& OrNullStream(IBasicStream<T>* stream) {
 }
 
 template IBasicStream<unsigned char>& OrNullStream(IBasicStream<unsigned char>*);
-template IBasicStream<unsigned short>& OrNullStream(IBasicStream<unsigned short>*);
+template IBasicStream<char16_t>& OrNullStream(IBasicStream<char16_t>*);
 template IBasicStream<wchar_t>& OrNullStream(IBasicStream<wchar_t>*);
 
 bool SeekToEnd(IStream* stream) {

@@ -91,7 +91,7 @@ class IBasicStream : public IStreamBase<T> {};
 using IStream = IBasicStream<unsigned char>;
 
 extern template class IStreamBase<unsigned char>;
-extern template class IStreamBase<unsigned short>;
+extern template class IStreamBase<char16_t>;
 extern template class IStreamBase<wchar_t>;
 
 // Goes to the end of any stream, by reading where it must. False when the stream can't be moved there.

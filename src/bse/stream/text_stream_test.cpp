@@ -36,7 +36,7 @@ TEST(TextInput, FindsEncodingsAndLineEnds) {
     bool isFirst = true;
     while (const WChar* line = input->ReadLine()) {
       if (!std::exchange(isFirst, false)) text += u'|';
-      text += reinterpret_cast<const char16_t*>(line);
+      text += line;
     }
     EXPECT_EQ(text, c.text);
   }
@@ -57,7 +57,7 @@ TEST(TextOutput, EncodesAndTranslatesLineFeeds) {
   for (auto& c : cases) {
     auto memory = MakeObject<CMemoryStream>();
     auto text = MakeObject<CTextOutputStream>(memory.Get(), c.encoding, true, c.lineEnd);
-    text->Printf("0x%08X - %c %S\n", 0x80300007, 'E', W(u"\U0001F600"));
+    text->Printf("0x%08X - %c %S\n", 0x80300007, 'E', u"\U0001F600");
     EXPECT_TRUE(text->Finish());
     memory->Rewind();
     EXPECT_EQ(ReadAll(memory), c.expected);

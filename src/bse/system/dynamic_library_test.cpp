@@ -11,8 +11,8 @@ TEST(DynamicLibrary, FindsSymbolsOrSaysWhyNot) {
   EXPECT_FALSE(math.GetSymbol("no_such_function"));
   EXPECT_FALSE(missing.IsValid());
   EXPECT_FALSE(missing.GetSymbol("cos"));
-  EXPECT_TRUE(missing.GetMessage().StartsWith(W(u"Error loading \"/no/such.so\": ")));
-  EXPECT_TRUE(missing.GetMessage().EndsWith(W(u"No such file or directory")));
+  EXPECT_TRUE(missing.GetMessage().StartsWith(u"Error loading \"/no/such.so\": "));
+  EXPECT_TRUE(missing.GetMessage().EndsWith(u"No such file or directory"));
 }
 
 }  // namespace

@@ -79,7 +79,7 @@ void CLibrary::SetProductName(const WChar* name) {
   module.productName = name;
   CWString plain = module.productName;
   constexpr WChar TradeMarkSign = 0x2122;
-  for (size_t place; (place = plain.Find(TradeMarkSign)) != CWString::NotFound;) plain.Replace(place, 1, W(u"(TM)"));
+  for (size_t place; (place = plain.Find(TradeMarkSign)) != CWString::NotFound;) plain.Replace(place, 1, u"(TM)");
   module.narrowProductName = ToNarrow(plain);
   CTracer::SetProduct(module.narrowProductName);
 }

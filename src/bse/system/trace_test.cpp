@@ -20,7 +20,7 @@ protected:
 
 TEST_F(Tracer, WritesOneQuotedLineForEachRecord) {
   CTracer::Open(m_folder.Path("trace.csv").c_str());
-  EXPECT_TRUE(CTracer::Trace("E", "Part", "say \"%s\"\n%S %04x C:\\temp", "hi", W(u"\u00E9"), 171));
+  EXPECT_TRUE(CTracer::Trace("E", "Part", "say \"%s\"\n%S %04x C:\\temp", "hi", u"\u00E9", 171));
   Trace("I", "Long", "%s", std::string(2000, '"').c_str());
   const std::string text = m_folder.Read("trace.csv");
   EXPECT_TRUE(text.starts_with("Time,Process,Thread,Severity,Product,Component,Message\n"));

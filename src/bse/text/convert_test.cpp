@@ -20,14 +20,14 @@ TEST(Convert, CountsAndRefusesBadText) {
   const WChar lone[] = {0xDC00, 0};
   EXPECT_EQ(0u, Utf16ToUtf8(lone, SIZE_MAX, nullptr, 0));
   // Hosts that never call setlocale have names beyond ASCII, too.
-  EXPECT_STREQ("\xC3\xA9.pdf", ToNarrow(W(u"\u00E9.pdf")));
+  EXPECT_STREQ("\xC3\xA9.pdf", ToNarrow(u"\u00E9.pdf"));
 }
 
 TEST(Convert, FailsWhenTheLastCharacterDoesNotFit) {
   WChar units[2];
   char bytes[4];
   EXPECT_EQ(Utf8ToUtf16("A\xF0\x9F\x98\x80", 5, units, 2), 0u);
-  EXPECT_EQ(Utf16ToUtf8(W(u"ab\u20AC"), 3, bytes, 4), 0u);
+  EXPECT_EQ(Utf16ToUtf8(u"ab\u20AC", 3, bytes, 4), 0u);
   EXPECT_EQ(Utf8ToUtf16("A\xF0\x9F", SIZE_MAX, nullptr, 0), 0u);
 }
 

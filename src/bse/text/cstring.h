@@ -13,10 +13,7 @@
 
 namespace BSE {
 
-using WChar = unsigned short;  // one UTF-16 unit
-
-// A UTF-16 literal: W(u"text").
-inline const WChar* W(const char16_t* text) { return reinterpret_cast<const WChar*>(text); }
+using WChar = char16_t;  // one UTF-16 unit
 
 inline size_t StrLen(const char* text) { return text ? strlen(text) : 0; }
 inline int StrCmp(const char* a, const char* b) { return strcmp(a, b); }

@@ -43,12 +43,12 @@ TEST(FormatReal, WritesPlainDecimals) {
 
 TEST(Format, UnitsAndWidths) {
   WChar buffer[32];
-  SNPrintF(buffer, 32, W(u"%5d|%05d|%x|%S|%s\\n"), 1234567, 42, 255, "ab", W(u"cd"));
+  SNPrintF(buffer, 32, u"%5d|%05d|%x|%S|%s\\n", 1234567, 42, 255, "ab", u"cd");
   EXPECT_STREQ("34567|00042|FF|ab|cd\n", ToNarrow(buffer));
-  EXPECT_EQ(4u, SNPrintF(buffer, 4, W(u"abcdef")));
+  EXPECT_EQ(4u, SNPrintF(buffer, 4, u"abcdef"));
   int number = 0;
   char word[4];
-  EXPECT_EQ(2, SScanF(W(u"i: -42 long"), W(u"i:%i %S"), &number, word, 4));
+  EXPECT_EQ(2, SScanF(u"i: -42 long", u"i:%i %S", &number, word, 4));
   EXPECT_EQ(-42, number);
   EXPECT_STREQ("lon", word);
 }
@@ -58,26 +58,26 @@ TEST(Format, ScansValuesAndStopsAtWhatDoesNotMatch) {
   int64_t large = 0;
   double real = 0;
   WChar unit = 0;
-  EXPECT_EQ(SScanF(W(u"123fF%-2.50\tx"), W(u"%2hd%lx%%%lf\\t%c"), &small, &large, &real, &unit), 4);
+  EXPECT_EQ(SScanF(u"123fF%-2.50\tx", u"%2hd%lx%%%lf\\t%c", &small, &large, &real, &unit), 4);
   EXPECT_EQ(std::tuple(small, large, real, unit), std::tuple(12, 0x3FF, -2.5, u'x'));
-  EXPECT_EQ(SScanF(W(u"x"), W(u"%hd"), &small), 0);
-  EXPECT_EQ(SScanF(W(u"1.2.3"), W(u"%lf"), &real), 0);
-  EXPECT_EQ(SScanF(W(u"1"), W(u"%q"), &small), -1);
+  EXPECT_EQ(SScanF(u"x", u"%hd", &small), 0);
+  EXPECT_EQ(SScanF(u"1.2.3", u"%lf", &real), 0);
+  EXPECT_EQ(SScanF(u"1", u"%q", &small), -1);
 }
 
 TEST(Format, OddEndsOfFormats) {
   const char16_t* cases[][2] = {{u"a%", u"a%"}, {u"a\\", u"a"}, {u"%%%q", u"%%q"}, {u"\\101\\-", u"A-"}};
   for (auto [format, text] : cases) {
     WChar buffer[8];
-    SNPrintF(buffer, 8, W(format), nullptr);
-    EXPECT_EQ(StrCmp(buffer, W(text)), 0) << ToNarrow(W(format));
+    SNPrintF(buffer, 8, format, nullptr);
+    EXPECT_EQ(StrCmp(buffer, text), 0) << ToNarrow(format);
   }
 }
 
 TEST(Case, FoldsByItsOwnTables) {
   const WChar cases[][2] = {{'A', 'a'},     {'[', '['},     {0xB5, 0x3BC},    {0x130, 0x130},  {0x17F, 's'},
                             {0x3A3, 0x3C3}, {0x1E9E, 0xDF}, {0xFF3A, 0xFF5A}, {0xFFFF, 0xFFFF}};
-  for (auto [unit, folded] : cases) EXPECT_EQ(FoldCase(unit), folded) << unit;
+  for (auto [unit, folded] : cases) EXPECT_EQ(FoldCase(unit), folded) << int(unit);
   int changed = 0;
   for (unsigned unit = 0; unit <= 0xFFFF; ++unit) changed += FoldCase(unit) != unit;
   EXPECT_EQ(changed, 995);

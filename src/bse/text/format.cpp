@@ -104,7 +104,7 @@ bool ScanValue(const WChar*& text, const SDirective& directive, CFormatArguments
   const bool isLong = directive.length == 'l';
   if (directive.IsText()) {
     directive.letter == 's' ? ScanWord<WChar>(text, arguments) : ScanWord<char>(text, arguments);
-  } else if (StrChr(W(u"eEfgG"), directive.letter)) {
+  } else if (StrChr(u"eEfgG", directive.letter)) {
     double value;
     if (!ScanReal(text, width, value)) return false;
     isLong ? Store<double>(arguments, value) : Store<float>(arguments, value);
@@ -131,7 +131,7 @@ int VSScanF(const WChar* text, const WChar* format, va_list args) {
       continue;
     }
     const SDirective directive = ReadDirective(format);
-    if (!StrChr(W(u"cCsSdiuxXeEfgG"), directive.letter)) return -1;
+    if (!StrChr(u"cCsSdiuxXeEfgG", directive.letter)) return -1;
     if (!ScanValue(text, directive, arguments)) break;
     ++stored;
   }

@@ -32,8 +32,8 @@ const WChar* CIniFile::CSection::GetString(const WChar* key) const {
 
 bool CIniFile::CSection::GetBool(const WChar* key, bool standard) const {
   const WChar* value = GetString(key);
-  if (value && StrICmp(value, W(u"TRUE")) == 0) return true;
-  if (value && StrICmp(value, W(u"FALSE")) == 0) return false;
+  if (value && StrICmp(value, u"TRUE") == 0) return true;
+  if (value && StrICmp(value, u"FALSE") == 0) return false;
   return standard;
 }
 

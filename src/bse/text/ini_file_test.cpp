@@ -11,12 +11,12 @@ TEST(IniFile, KeepsTheOrderOfTheFileAndIgnoresCase) {
   auto file =
       CIniFile::Load(Memory("early=1\n[Zoo]\ndropped=1\n[ Fonts ]\n; a=b\n[ZOO]\r\n  Yak =  0x10 \r\n"
                             "empty= \nno value\n[open\nApe=false\nYAK=-5\n=nameless"));
-  EXPECT_FALSE(file->GetSection(W(u"fonts")));
-  const CIniFile::CSection* section = file->GetSection(W(u"zoo"));
+  EXPECT_FALSE(file->GetSection(u"fonts"));
+  const CIniFile::CSection* section = file->GetSection(u"zoo");
   ASSERT_TRUE(section);
-  EXPECT_EQ(section->GetInteger(W(u"yak"), 0), -5);
-  EXPECT_FALSE(section->GetBool(W(u"APE"), true));
-  EXPECT_TRUE(section->GetBool(W(u"yak"), true));
+  EXPECT_EQ(section->GetInteger(u"yak", 0), -5);
+  EXPECT_FALSE(section->GetBool(u"APE", true));
+  EXPECT_TRUE(section->GetBool(u"yak", true));
 
   auto saved = MakeObject<CMemoryStream>();
   EXPECT_TRUE(file->Save(saved));
@@ -26,7 +26,7 @@ TEST(IniFile, KeepsTheOrderOfTheFileAndIgnoresCase) {
 
 TEST(IniFile, BytesOfAnotherEncodingCostOnlyTheirLine) {
   auto file = CIniFile::Load(Memory("[a]\n\xC4rger und Zank\nkey=value\n"));
-  EXPECT_STREQ(ToNarrow(file->GetSection(W(u"a"))->GetString(W(u"key"))), "value");
+  EXPECT_STREQ(ToNarrow(file->GetSection(u"a")->GetString(u"key")), "value");
 }
 
 }  // namespace

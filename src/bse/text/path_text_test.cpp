@@ -26,8 +26,8 @@ TEST(PathText, ResolvesAndRelates) {
     PathMakeRelative(path, CString(c[1]));
     EXPECT_STREQ(path, c[2]);
   }
-  CWString folder(W(u"a/b"));
-  EXPECT_TRUE(PathCombine(folder, CWString(W(u"c/../d"))));
+  CWString folder(u"a/b");
+  EXPECT_TRUE(PathCombine(folder, CWString(u"c/../d")));
   EXPECT_STREQ(ToNarrow(folder), "a/b/d");
 }
 

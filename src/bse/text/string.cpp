@@ -32,7 +32,7 @@ CWString Utf8ToWide(std::string_view text) {
       [&](WChar* dest, size_t capacity) { return Utf8ToUtf16(text.data(), text.size(), dest, capacity); });
 }
 
-CString WideToUtf8(std::basic_string_view<WChar> text) {
+CString WideToUtf8(std::u16string_view text) {
   return Converted<char>(
       [&](char* dest, size_t capacity) { return Utf16ToUtf8(text.data(), text.size(), dest, capacity); });
 }

@@ -197,6 +197,6 @@ CWString ToWide(const char* text);
 CString ToNarrow(const WChar* text);
 // The same in UTF-8.
 CWString Utf8ToWide(std::string_view text);
-CString WideToUtf8(std::basic_string_view<WChar> text);
+CString WideToUtf8(std::u16string_view text);
 
 }  // namespace BSE

@@ -26,7 +26,7 @@ void ForEachInRanges(const auto& ranges, Visit visit) {
 }
 
 // Ranges from the values of a table to the first place that has each; 0 is no value.
-CRangeArray InvertTable(std::span<const uint16_t> table) {
+CRangeArray InvertTable(const auto& table) {
   std::vector<uint16_t> places(UINT16_MAX + 1);
   for (size_t place = table.size(); place-- > 0;) places[table[place]] = uint16_t(place);
   CRangeArray ranges;

@@ -31,7 +31,7 @@ const char* ChooseGlyphName(const CUnicodeToGlyphNameMap& ofProgram, uint16_t un
 }
 
 void ReadAssignments(BSE::IStream* file, CFontProgram& program, CGlyphNameTable& names) {
-  const std::vector<uint16_t>& unicodes = program.GetUnicodes();
+  const std::vector<BSE::WChar>& unicodes = program.GetUnicodes();
   const std::vector<const char*>& glyphNames = program.GetGlyphNames();
   const CUnicodeToGlyphNameMap ofProgram(std::min(unicodes.size(), glyphNames.size()), unicodes.data(),
                                          glyphNames.data());

@@ -95,7 +95,7 @@ public:
   bool CompleteCIDFont(CFont* font);
   bool CompleteSimpleFont(CFont* font) override;
   // A ToUnicode stream for `count` glyph numbers; `usage` may be null. Null when there is nothing to map.
-  CObjectPtr CreateToUnicodeCMap(const uint8_t* usage, int count, const uint16_t* unicodes, bool twoBytes,
+  CObjectPtr CreateToUnicodeCMap(const uint8_t* usage, int count, const BSE::WChar* unicodes, bool twoBytes,
                                  bool usedOnly, const BSE::WChar* name);
   CObjectPtr CreateType3Font(const BSE::WChar* name, const BSE::CRect& box, const BSE::CMatrix& matrix);
   // Add all glyphs before the font is used. The width is in glyph space.

@@ -51,10 +51,10 @@ void SetUsedWidths(const CObjectPtr& descendant, CUsage usage, const std::functi
 }
 
 // The font's own map goes first: it knows which of a glyph's characters was meant.
-std::vector<uint16_t> GetUnicodesByCID(CFont& font, CFontProgram& program, const std::vector<uint16_t>& glyphs) {
+std::vector<BSE::WChar> GetUnicodesByCID(CFont& font, CFontProgram& program, const std::vector<uint16_t>& glyphs) {
   const CRangeArray& own = font.CreateToUnicode()->GetRanges();
-  const std::vector<uint16_t>& ofGlyphs = program.GetUnicodes();
-  std::vector<uint16_t> unicodes(glyphs.size());
+  const std::vector<BSE::WChar>& ofGlyphs = program.GetUnicodes();
+  std::vector<BSE::WChar> unicodes(glyphs.size());
   for (size_t cid = 0; cid < glyphs.size(); ++cid) {
     const SCodeRange* range = own.Find(cid);
     unicodes[cid] = range ? range->GetValue(cid) : glyphs[cid] < ofGlyphs.size() ? ofGlyphs[glyphs[cid]] : 0;
@@ -104,7 +104,7 @@ void KeepUsedDifferences(const CObjectPtr& font, CUsage usage) {
 
 }  // namespace
 
-CObjectPtr CCreator::CreateToUnicodeCMap(const uint8_t* usage, int count, const uint16_t* unicodes, bool twoBytes,
+CObjectPtr CCreator::CreateToUnicodeCMap(const uint8_t* usage, int count, const BSE::WChar* unicodes, bool twoBytes,
                                          bool usedOnly, const BSE::WChar* name) {
   if (!unicodes || count <= 0) return nullptr;
   constexpr int FirstPrivate = 0xE000, PrivateCount = 6399;
@@ -130,12 +130,12 @@ bool CCreator::CompleteCIDFont(CFont* font) {
   }
   const BSE::CWString name = NameSubset(*font, *program);
   descendant->AddEntry("BaseFont", MakeName(name.GetData()));
-  font->GetObject()->AddEntry("BaseFont", MakeName((name + BSE::W(u"-Identity-H")).GetData()));
+  font->GetObject()->AddEntry("BaseFont", MakeName((name + u"-Identity-H").GetData()));
   const std::vector<uint16_t> glyphs = GetGlyphsByCID(*program);
   const std::vector<uint8_t> usage = GetUsageByCID(*program, glyphs);
   SetUsedWidths(descendant, usage, [&](int cid) { return GetRoundedWidth(*program, glyphs[cid]); });
 
-  const std::vector<uint16_t> unicodes = GetUnicodesByCID(*font, *program, glyphs);
+  const std::vector<BSE::WChar> unicodes = GetUnicodesByCID(*font, *program, glyphs);
   CObjectPtr toUnicode = CreateToUnicodeCMap(usage.data(), usage.size(), unicodes.data(), true, true, name);
   if (!toUnicode && font->GetToUnicode()->HasUnicode())
     toUnicode = CFontDictionaryWriter(*this).WriteToUnicode(*font->CreateToUnicode(), name, usage,

@@ -19,7 +19,7 @@ namespace {
 
 // A symbolic font has no encoding that would tell the characters of its codes.
 void NameSymbolCodes(CFont& font) {
-  const std::vector<uint16_t>& unicodes = font.GetFontProgram()->GetUnicodes();
+  const std::vector<BSE::WChar>& unicodes = font.GetFontProgram()->GetUnicodes();
   const uint16_t* glyphs = font.GetGlyphIndexTable();
   for (int code = 0; glyphs && code < CFontProgram::SimpleCodeCount; ++code)
     if (glyphs[code] < unicodes.size() && unicodes[glyphs[code]])

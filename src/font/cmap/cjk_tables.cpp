@@ -28,7 +28,7 @@ int SCharacterCollection::GetUnicode(uint32_t cid, BSE::WChar* units, int capaci
     }
   }
   if (const SCodeRange* range = FindRange(strings.GetRanges(), cid))
-    return GetTextInRange(pool.GetNumbers() + range->value, cid, cid - range->first, units, capacity);
+    return GetTextInRange(pool.GetText(range->value), cid, cid - range->first, units, capacity);
   BSE::Trace("E", "ToUnicode", "Unicode for CID %d not found.", cid);
   return 0;
 }

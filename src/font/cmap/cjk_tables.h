@@ -14,6 +14,7 @@ struct SCJKList {
   uint32_t offset = 0, count = 0;
 
   const uint16_t* GetNumbers() const;
+  const BSE::WChar* GetText(size_t place) const { return reinterpret_cast<const BSE::WChar*>(GetNumbers()) + place; }
   CCodeRanges GetRanges() const { return {reinterpret_cast<const SCodeRange*>(GetNumbers()), count}; }
 };
 

@@ -46,7 +46,7 @@ bool CCMapEncoding::GetUnicodeTable(uint32_t* values, int count) const {
   for (const SCodeRange& range : m_collection->unicodes.GetRanges())
     FillUnicodeTable(table, range.first, range.last, range.value);
   for (const SCodeRange& range : m_collection->strings.GetRanges())
-    FillUnicodeTable(table, range.first, range.last, GetFirstCodePoint(m_collection->pool.GetNumbers() + range.value));
+    FillUnicodeTable(table, range.first, range.last, GetFirstCodePoint(m_collection->pool.GetText(range.value)));
   return true;
 }
 

@@ -42,8 +42,10 @@ void CToUnicode::AddCodesOf(const CEncoding& encoding) {
   }
   if (cmap->GetParent()) AddCodesOf(*cmap->GetParent());
   for (auto length : {CCMapEncoding::OneByte, CCMapEncoding::TwoBytes}) {
-    for (const SCodeRange& range : cmap->GetCIDRanges(length))
-      AddRange(range.value, range.GetValue(range.last), {&range.first, 1});
+    for (const SCodeRange& range : cmap->GetCIDRanges(length)) {
+      const BSE::WChar first = range.first;
+      AddRange(range.value, range.GetValue(range.last), {&first, 1});
+    }
   }
 }
 

@@ -14,7 +14,7 @@ namespace {
 // Codes of one length whose texts count up in their last unit.
 struct SWrittenRange {
   uint16_t first, last;
-  std::basic_string<BSE::WChar> text;
+  std::u16string text;
 
   // Readers count in the last byte alone, both of the code and of the text.
   bool IsContinuedBy(const SWrittenRange& next) const {
@@ -67,7 +67,7 @@ public:
 private:
   void PutHeader(const BSE::WChar* fontName) {
     constexpr size_t MaxNameLength = 255;
-    const CString encoded = CTextString(fontName ? fontName : BSE::W(u"")).ToPdfDocEncoding();
+    const CString encoded = CTextString(fontName ? fontName : u"").ToPdfDocEncoding();
     const std::string name(encoded.GetView().substr(0, MaxNameLength));
     m_out->WriteString("/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo << /Registry (");
     for (char c : name) {

@@ -81,7 +81,7 @@ bool FinishFont(TTF::CTTF& target, CFontProgram& program, CFont* font, bool byUn
   else if (!SetWindowsMap(target, ranges))
     return false;
   const BSE::WChar* name = program.GetFontName();
-  target.SetNames(name && *name ? name : BSE::W(u"Unknown"));
+  target.SetNames(name && *name ? name : u"Unknown");
   return target.PrepareForEmbedding(font && font->IsComposite(), symbolic);
 }
 

@@ -20,8 +20,8 @@ constexpr char Component[] = "GetNearestFont";
 // Office programs leave this family out like the standard ones, and the free twin of those has one for it too.
 CInstalledFontPtr FindNarrowTwin(CInstalledFontCollection& installed, const BSE::CWString& name) {
   constexpr std::u16string_view Family = u"ArialNarrow";
-  if (!name.StartsWith(BSE::W(Family.data()))) return nullptr;
-  BSE::CWString twin(BSE::W(u"LiberationSansNarrow"));
+  if (!name.StartsWith(Family.data())) return nullptr;
+  BSE::CWString twin(u"LiberationSansNarrow");
   twin += name.GetData() + Family.size();
   return installed.FindFont(twin);
 }
@@ -30,7 +30,7 @@ CInstalledFontPtr FindNarrowTwin(CInstalledFontCollection& installed, const BSE:
 
 void ReplaceByConfiguration(const char16_t* sectionName, BSE::CWString& name) {
   const BSE::CIniFile* configuration = CLibrary::GetInstance().GetFontsIni();
-  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(sectionName)) : nullptr;
+  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(sectionName) : nullptr;
   if (const BSE::WChar* other = section ? section->GetString(name) : nullptr) name = RemoveBlanks(other);
 }
 
@@ -43,7 +43,7 @@ uint32_t CutStyle(BSE::CWString& name) {
                 {u",Bold", Collection::NotBold},
                 {u",Italic", Collection::NotItalic}};
   for (const auto& [suffix, flags] : Styles) {
-    if (const size_t start = name.Find(BSE::W(suffix)); start != name.NotFound) {
+    if (const size_t start = name.Find(suffix); start != name.NotFound) {
       name.Truncate(start);
       return flags;
     }

@@ -74,8 +74,8 @@ std::u16string MakeKey(const BSE::WChar* name) {
 void TraceAddition(const CInstalledFont& font) {
   if (font.Name.IsEmpty()) return BSE::Trace("E", FontCollectionTrace, "Nameless font cannot not be added.");
   BSE::CWString aliases;
-  for (const BSE::CWString& alias : font.Aliases) (aliases += BSE::W(aliases.IsEmpty() ? u" (\"" : u"\", \"")) += alias;
-  if (!aliases.IsEmpty()) aliases += BSE::W(u"\")");
+  for (const BSE::CWString& alias : font.Aliases) (aliases += (aliases.IsEmpty() ? u" (\"" : u"\", \"")) += alias;
+  if (!aliases.IsEmpty()) aliases += u"\")";
   BSE::Trace("D", FontCollectionTrace, "Add font \"%S\"%S.", font.Name.GetData(), aliases.GetData());
 }
 
@@ -129,8 +129,8 @@ void CInstalledFontCollection::LoadInternalFonts() {
   for (const FONT::CFontData& file : {GetBuiltInDingbatsFont(), GetBuiltInSymbolFont()}) {
     for (const CInstalledFontPtr& face : ReadFaces(file, {})) Register(face->Name, face);
   }
-  if (const CInstalledFontPtr dingbats = Find(BSE::W(u"D050000L")))
-    Register(BSE::W(u"ZapfDingbats"), dingbats);
+  if (const CInstalledFontPtr dingbats = Find(u"D050000L"))
+    Register(u"ZapfDingbats", dingbats);
   else
     BSE::Trace("E", FontCollectionTrace, "Failed to load internal D050000L font.");
 }
@@ -158,7 +158,7 @@ void CInstalledFontCollection::Register(const BSE::WChar* name, const CInstalled
 
 void CInstalledFontCollection::ApplyReplacements() {
   const BSE::CIniFile* configuration = CLibrary::GetInstance().GetFontsIni();
-  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(BSE::W(u"Replace")) : nullptr;
+  const BSE::CIniFile::CSection* section = configuration ? configuration->GetSection(u"Replace") : nullptr;
   if (!section) return;
   for (const auto& entry : section->GetEntries()) {
     const BSE::CWString name = RemoveBlanks(entry.key), installedName = RemoveBlanks(entry.value);
@@ -177,7 +177,7 @@ CInstalledFontPtr CInstalledFontCollection::Find(const BSE::WChar* name) const {
 
 CInstalledFontPtr CInstalledFontCollection::FindFirst(std::span<const char16_t* const> names) const {
   for (const char16_t* name : names) {
-    if (CInstalledFontPtr font = Find(BSE::W(name))) return font;
+    if (CInstalledFontPtr font = Find(name)) return font;
   }
   return nullptr;
 }
@@ -194,7 +194,7 @@ CInstalledFontPtr CInstalledFontCollection::FindStandardFont(int index) {
   return FindFirst(StandardFaces[index]);
 }
 
-const BSE::WChar* CInstalledFontCollection::GetInstalledName(int index) { return BSE::W(StandardFaces[index][0]); }
+const BSE::WChar* CInstalledFontCollection::GetInstalledName(int index) { return StandardFaces[index][0]; }
 
 CInstalledFontPtr CInstalledFontCollection::FindStandardFontFor(const CFont* font) {
   if (!font || font->IsComposite()) return nullptr;
@@ -211,8 +211,8 @@ CInstalledFontPtr CInstalledFontCollection::FindFontForCodePages(const CFontChar
     if (!(requested.CodePageRange1 & script.codePages)) continue;
     if (CInstalledFontPtr font = FindFirst(script.names)) return font;
   }
-  if (CInstalledFontPtr font = Find(BSE::W(u"ArialUnicodeMS"))) return font;
-  if (CInstalledFontPtr font = Find(BSE::W(u"Arial")); font && font->HasCodePages(requested)) return font;
+  if (CInstalledFontPtr font = Find(u"ArialUnicodeMS")) return font;
+  if (CInstalledFontPtr font = Find(u"Arial"); font && font->HasCodePages(requested)) return font;
   if (!requested.CodePageRange1 && !requested.CodePageRange2) return nullptr;
   const auto found = std::ranges::find_if(m_fonts, [&](const auto& font) { return font->HasCodePages(requested); });
   return found == m_fonts.end() ? nullptr : *found;

@@ -45,11 +45,11 @@ TEST_F(InstalledFonts, AreFoundByNameAndTheLaterFolderWins) {
   m_folder.Write("fonts/huge.ttc", std::string("ttcf\0\1\0\0\x7F\xFF\xFF\xFF", 12));
   m_folder.Write("fonts/old.pfa", "%!PS-AdobeFont-1.0\n/FontName /Old-Face def");
   Collection collection({m_fonts});
-  EXPECT_EQ(collection.FindFont(BSE::W(u"notosans"))->Path, m_folder.Path("fonts/sans.TTF"));
-  EXPECT_FALSE(collection.FindFont(BSE::W(u"Noto Sans")));
-  EXPECT_TRUE(collection.FindFont(BSE::W(u"Old-Face")));
+  EXPECT_EQ(collection.FindFont(u"notosans")->Path, m_folder.Path("fonts/sans.TTF"));
+  EXPECT_FALSE(collection.FindFont(u"Noto Sans"));
+  EXPECT_TRUE(collection.FindFont(u"Old-Face"));
   collection.AddFontDirectory(m_folder.Path("fonts/more").c_str());
-  EXPECT_EQ(collection.FindFont(BSE::W(u"NotoSans"))->Path, later);
+  EXPECT_EQ(collection.FindFont(u"NotoSans")->Path, later);
 }
 
 TEST_F(InstalledFonts, OneAddedFromAStreamWinsOverTheFolders) {
@@ -57,7 +57,7 @@ TEST_F(InstalledFonts, OneAddedFromAStreamWinsOverTheFolders) {
   EXPECT_EQ(collection.AddFontFile(nullptr), -1);
   EXPECT_EQ(collection.AddFontFile(BSE::MakeStream("no font")), 0);
   EXPECT_EQ(collection.AddFontFile(BSE::MakeStream(ToString(GetBuiltInTextFont({})->Program))), 1);
-  EXPECT_EQ(collection.FindFont(BSE::W(u"NotoSans"))->Path, "");
+  EXPECT_EQ(collection.FindFont(u"NotoSans")->Path, "");
 }
 
 TEST_F(InstalledFonts, LinksInACircleAreFollowedOnce) {

@@ -61,7 +61,7 @@ CCompoundFont::CCompoundFont(CFont* base, int codePage, BSE::IStream* source, co
                              CFontProgram* program, bool ownsProgram)
     : m_base(base),
       m_source(source),
-      m_faceName(faceName ? faceName : BSE::W(u"")),
+      m_faceName(faceName ? faceName : u""),
       m_program(program),
       m_ownedProgram(ownsProgram ? program : nullptr),
       m_conformance(base->GetDocument()->GetVersion()) {

@@ -13,7 +13,7 @@ namespace {
 constexpr char WinAnsi[] = "WinAnsiEncoding";
 
 std::string MakeKey(const BSE::WChar* name, const char* encoding) {
-  BSE::CWString key = BSE::CWString(name) + BSE::W(u"-") + BSE::Utf8ToWide(encoding ? encoding : "");
+  BSE::CWString key = BSE::CWString(name) + u"-" + BSE::Utf8ToWide(encoding ? encoding : "");
   key.MakeLower();
   return std::string(BSE::WideToUtf8(key.GetView()).GetView());
 }
@@ -49,7 +49,7 @@ CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encodi
 }
 
 CFont* CDocument::GetDefaultFont() {
-  if (!m_defaultFont) m_defaultFont = CreateStandardFont(BSE::W(u"Helvetica"), WinAnsi);
+  if (!m_defaultFont) m_defaultFont = CreateStandardFont(u"Helvetica", WinAnsi);
   return m_defaultFont;
 }
 

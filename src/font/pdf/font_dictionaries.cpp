@@ -27,7 +27,7 @@ CObjectPtr Box(const double (&box)[4]) { return CreateRectArray({box[0], box[1],
 
 const BSE::WChar* GetNameOfProgram(CFontProgram& program) {
   const BSE::WChar* name = program.GetFontName();
-  return name ? name : BSE::W(u"Unknown");
+  return name ? name : u"Unknown";
 }
 
 int64_t GetRoundedWidth(CFontProgram& program, size_t glyph) {

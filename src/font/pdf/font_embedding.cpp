@@ -62,13 +62,12 @@ void CFont::UpdateSubsetName() {
   m_unicodeName.reset();
   BSE::CWString name = RemoveSubsetTags(GetUnicodeName()), suffix;
   CFontProgram* program = GetFontProgram();
-  if (const BSE::WChar* tag = program ? program->MakeSubsetTag() : nullptr)
-    name = BSE::CWString(tag) + BSE::W(u"+") + name;
+  if (const BSE::WChar* tag = program ? program->MakeSubsetTag() : nullptr) name = BSE::CWString(tag) + u"+" + name;
 
   const auto* composite = dynamic_cast<const CType0Font*>(this);
   CFont* descendant = composite ? composite->GetDescendant() : nullptr;
   if (descendant && descendant->IsSubtype("CIDFontType0") && GetEncoding()->GetName()) {
-    suffix = BSE::CWString(BSE::W(u"-")) + BSE::Utf8ToWide(GetEncoding()->GetName());
+    suffix = BSE::CWString(u"-") + BSE::Utf8ToWide(GetEncoding()->GetName());
     if (name.GetView().ends_with(suffix.GetView()))
       name = BSE::CWString(name.GetData(), name.GetLength() - suffix.GetLength());
   }

@@ -208,12 +208,12 @@ TEST(Type3Font, WithoutAMatrixHasTheUsualEm) {
 TEST(DocumentFonts, StandardFontsAreMadeOnce) {
   CFontTestDocument document({});
   CFont* font = document.GetDefaultFont();
-  EXPECT_EQ(document.CreateStandardFont(BSE::W(u"HELVETICA"), "WinAnsiEncoding"), font);
+  EXPECT_EQ(document.CreateStandardFont(u"HELVETICA", "WinAnsiEncoding"), font);
   EXPECT_EQ(font->GetWidth(0x80), 556);
   EXPECT_EQ(font->GetObject()->GetSize(), 4);
 
-  CFont* first = document.CreateStandardFont(BSE::W(u"Courier"), "PDFDocEncoding");
-  CFont* second = document.CreateStandardFont(BSE::W(u"Times-Roman"), "PDFDocEncoding");
+  CFont* first = document.CreateStandardFont(u"Courier", "PDFDocEncoding");
+  CFont* second = document.CreateStandardFont(u"Times-Roman", "PDFDocEncoding");
   EXPECT_STREQ(second->GetEncoding()->GetGlyphName(0x93), "fi");
   EXPECT_TRUE(first->Get("Encoding")->Equals(second->Get("Encoding")));
 }
@@ -221,7 +221,7 @@ TEST(DocumentFonts, StandardFontsAreMadeOnce) {
 TEST(DocumentFonts, StandardFontsHaveMetricsFromVersionTwoOn) {
   CFontTestDocument document({});
   document.RequirePdfVersion(2, 0);
-  const CObjectPtr font = document.CreateStandardFont(BSE::W(u"Arial,Bold"), "WinAnsiEncoding")->GetObject();
+  const CObjectPtr font = document.CreateStandardFont(u"Arial,Bold", "WinAnsiEncoding")->GetObject();
   EXPECT_EQ(font["FirstChar"]->GetIntegerValue(), 32);
   EXPECT_EQ(font["Widths"]['A' - 32]->GetRealValue(), 722);
   EXPECT_EQ(font["FontDescriptor"]["FontWeight"]->GetIntegerValue(), 700);
@@ -229,11 +229,11 @@ TEST(DocumentFonts, StandardFontsHaveMetricsFromVersionTwoOn) {
 
 TEST(DocumentFonts, InstalledFontsHaveTheMetricsOfTheirProgram) {
   CFontTestDocument document({});
-  EXPECT_EQ(document.CreateInstalledFont(BSE::W(u"NoSuchFont"), "Identity-H"), nullptr);
-  const CFont* simple = document.CreateInstalledFont(BSE::W(u"LiberationSans"), "MacRomanEncoding");
+  EXPECT_EQ(document.CreateInstalledFont(u"NoSuchFont", "Identity-H"), nullptr);
+  const CFont* simple = document.CreateInstalledFont(u"LiberationSans", "MacRomanEncoding");
   ASSERT_NE(simple, nullptr);
   EXPECT_EQ(simple->GetWidth(0x8E), 556);  // é
-  const CFont* composite = document.CreateInstalledFont(BSE::W(u"LiberationSans"), "Identity-H");
+  const CFont* composite = document.CreateInstalledFont(u"LiberationSans", "Identity-H");
   ASSERT_NE(composite, nullptr);
   EXPECT_STREQ(composite->Get("BaseFont")->GetName(), "LiberationSans-Identity-H");
   EXPECT_EQ(composite->GetWidth(composite->GetToUnicode()->GetCode('W')), 944);

@@ -24,15 +24,15 @@ std::string MakeSquares() {
 
 std::string WriteMap(CFont& font, bool skipPlaceholders = false) {
   const auto file = BSE::MakeObject<BSE::CBufferStream>();
-  EXPECT_TRUE(font.CreateToUnicode()->Write(file, BSE::W(u"A(\u4E00"), {}, 0, skipPlaceholders));
+  EXPECT_TRUE(font.CreateToUnicode()->Write(file, u"A(\u4E00", {}, 0, skipPlaceholders));
   return ToString(FONT::CFontData::Read(file));
 }
 
 TEST(FontWriting, RangesOfAUnicodeMapStayWithinARow) {
   CFontTestDocument document({MakeType0Font("/Encoding/Identity-H"), MakeType0Font("/Encoding/90ms-RKSJ-H")});
   CToUnicode& map = *document.GetFont()->CreateToUnicode();
-  map.AddRange(0x1FE, 0x201, {BSE::W(u"a"), 1});
-  map.AddRange(0x300, 0x301, {BSE::W(u"x\u00FF"), 2});
+  map.AddRange(0x1FE, 0x201, {u"a", 1});
+  map.AddRange(0x300, 0x301, {u"x\u00FF", 2});
   map.SetUnicode(5, 0xE005);
   const std::string text = WriteMap(*document.GetFont(), true);
   EXPECT_THAT(text, HasSubstr("/Registry (A\\(?)"));
@@ -127,7 +127,7 @@ TEST(FontWriting, ANameThatTheProgramLacksGetsNoMacintoshGlyph) {
 }
 
 TEST(FontWriting, TextIsGuessedFromTheOutlinesOfAnInstalledFont) {
-  const FONT::CFontData file = CInstalledFontCollection::Get().FindFont(BSE::W(u"LiberationSans"))->GetData();
+  const FONT::CFontData file = CInstalledFontCollection::Get().FindFont(u"LiberationSans")->GetData();
   const std::unique_ptr<CFontProgram> program = CFontProgram::Create(file, nullptr, false);
   const uint32_t letter = 'g';
   const int copy = program->DuplicateGlyph(program->GetGlyphMap(1, &letter).at(0), 0xE000, nullptr);

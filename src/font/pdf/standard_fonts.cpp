@@ -142,15 +142,15 @@ const SStandardFont& CStandardFontTable::Get(int index) { return Fonts[index]; }
 
 int CStandardFontTable::Find(const BSE::WChar* name) {
   if (!name) return -1;
-  const std::u16string text(name, name + BSE::StrLen(name));
-  const SAlias* found = std::ranges::lower_bound(Aliases, std::u16string_view(text), {}, &SAlias::GetName);
+  const std::u16string_view text = name;
+  const SAlias* found = std::ranges::lower_bound(Aliases, text, {}, &SAlias::GetName);
   return found != std::end(Aliases) && found->GetName() == text ? found->font : -1;
 }
 
 std::vector<const BSE::WChar*> CStandardFontTable::GetAliases(EStandardFont font) {
   std::vector<const BSE::WChar*> names;
   for (const SAlias& alias : Aliases)
-    if (alias.font == font) names.push_back(BSE::W(alias.name));
+    if (alias.font == font) names.push_back(alias.name);
   return names;
 }
 

@@ -62,26 +62,29 @@ std::vector<BSE::WChar> MatchByNumber(const CFont& font, CFontProgram& installed
     glyphs =
         installed.GetCodeToGlyphMap(int(font.GetCodeCount()), font.IsSymbolic(), font.GetEncoding()->GetGlyphNames());
   if (glyphs.empty()) glyphs = font.GetGlyphsOfCodes();
-  const std::vector<uint16_t>& unicodes = installed.GetUnicodes();
-  for (uint16_t& entry : glyphs) entry = entry < unicodes.size() ? unicodes[entry] : 0;
-  return glyphs;
+  const std::vector<BSE::WChar>& unicodes = installed.GetUnicodes();
+  std::vector<BSE::WChar> ofCodes(glyphs.size());
+  std::ranges::transform(glyphs, ofCodes.begin(),
+                         [&](uint16_t glyph) { return glyph < unicodes.size() ? unicodes[glyph] : 0; });
+  return ofCodes;
 }
 
 std::vector<BSE::WChar> MatchByOutline(const CFont& font, CFontProgram& installed) {
   const auto getKey = [](CFontProgram& program, int glyph) {
     return std::string(BSE::WideToUtf8(GetGlyphFingerprint(program, glyph).GetView()).GetView());
   };
-  std::unordered_map<std::string, uint16_t> known;
-  const std::vector<uint16_t>& unicodes = installed.GetUnicodes();
+  std::unordered_map<std::string, BSE::WChar> known;
+  const std::vector<BSE::WChar>& unicodes = installed.GetUnicodes();
   for (size_t glyph = 0; glyph < unicodes.size(); ++glyph)
     if (unicodes[glyph]) known.emplace(getKey(installed, int(glyph)), unicodes[glyph]);
   CFontProgram& embedded = *font.GetFontProgram();
-  std::vector<uint16_t> glyphs = font.GetGlyphsOfCodes();
-  for (uint16_t& entry : glyphs) {
-    const auto found = entry < embedded.GetGlyphCount() ? known.find(getKey(embedded, entry)) : known.end();
-    entry = found == known.end() ? 0 : found->second;
-  }
-  return glyphs;
+  const std::vector<uint16_t> glyphs = font.GetGlyphsOfCodes();
+  std::vector<BSE::WChar> ofCodes(glyphs.size());
+  std::ranges::transform(glyphs, ofCodes.begin(), [&](uint16_t glyph) {
+    const auto found = glyph < embedded.GetGlyphCount() ? known.find(getKey(embedded, glyph)) : known.end();
+    return found == known.end() ? 0 : found->second;
+  });
+  return ofCodes;
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ public:
   // The built-in encoding: 256 names, never null themselves, or null for programs that have none.
   virtual const char* const* GetEncoding() = 0;
   // One Unicode value for each glyph, 0 for none; may be empty.
-  virtual const std::vector<uint16_t>& GetUnicodes() = 0;
+  virtual const std::vector<BSE::WChar>& GetUnicodes() = 0;
 
   // The glyph of each code below `count`, NoGlyph for none; empty when the program can't tell. `names` are the glyph
   // names of the codes, or null; `symbolic` matters to TrueType programs, whose codes then go to the character map as
@@ -238,7 +238,7 @@ protected:
   std::vector<double> m_widths;
   std::vector<const char*> m_glyphNames;
   std::vector<const char*> m_encoding;  // 256, or none yet
-  std::vector<uint16_t> m_unicodes;
+  std::vector<BSE::WChar> m_unicodes;
   std::vector<uint8_t> m_usage;
   bool m_isChanged = false;
 

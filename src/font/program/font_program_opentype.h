@@ -27,7 +27,7 @@ public:
   const std::vector<double>& GetWidths() override;
   const std::vector<const char*>& GetGlyphNames() override { return m_glyphs->GetGlyphNames(); }
   const char* const* GetEncoding() override { return m_glyphs->GetEncoding(); }
-  const std::vector<uint16_t>& GetUnicodes() override { return m_tables.GetUnicodes(); }
+  const std::vector<BSE::WChar>& GetUnicodes() override { return m_tables.GetUnicodes(); }
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override {
     return GetMapper(symbolic, names).GetCodeToGlyphMap(count, symbolic, names);
   }

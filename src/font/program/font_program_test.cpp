@@ -186,7 +186,7 @@ TEST(FontProgram, OutlinesOfTrueTypeFonts) {
 TEST(FontProgram, SubsetTagsDependOnTheUsedGlyphs) {
   const auto program = OpenFontProgram(MakeSfnt(MakeTrueTypeTables(std::vector<std::string>(25, SquareGlyph(9)))));
   EXPECT_FALSE(program->MakeSubsetTag());
-  auto getTag = [&] { return std::u16string(reinterpret_cast<const char16_t*>(program->MakeSubsetTag())); };
+  auto getTag = [&] { return std::u16string(program->MakeSubsetTag()); };
   program->GetGlyphUsage();
   EXPECT_EQ(getTag(), u"AAAAAA");
   program->GetGlyphUsage()[19] = program->GetGlyphUsage()[20] = program->GetGlyphUsage()[22] = 1;

@@ -31,7 +31,7 @@ public:
   // Characters, names and glyphs: font_program_truetype_codes.cpp.
   const std::vector<const char*>& GetGlyphNames() override;
   const char* const* GetEncoding() override;
-  const std::vector<uint16_t>& GetUnicodes() override;
+  const std::vector<BSE::WChar>& GetUnicodes() override;
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
   std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override;

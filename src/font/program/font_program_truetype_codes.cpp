@@ -105,7 +105,7 @@ const char* const* CFontProgramTrueType::GetEncoding() {
   return m_encoding.data();
 }
 
-const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
+const std::vector<BSE::WChar>& CFontProgramTrueType::GetUnicodes() {
   const CCMapSubTable* map = FindUnicodeSubtable();
   if (!map || !m_unicodes.empty()) return m_unicodes;
   m_unicodes.resize(GetGlyphCount());
@@ -117,7 +117,7 @@ const std::vector<uint16_t>& CFontProgramTrueType::GetUnicodes() {
       m_unicodes[glyph] = map->GetCharacter(code);
   });
   for (int glyph = 0; glyph < GetGlyphCount(); ++glyph) {
-    uint16_t& value = m_unicodes[glyph];
+    BSE::WChar& value = m_unicodes[glyph];
     if (value && !(codes == ECodes::Symbol && Unicode::IsPrivate(value))) continue;
     if (const uint16_t named = GetGlyphNameUnicode(m_font.post.GetGlyphName(glyph))) value = named;
   }

@@ -73,7 +73,7 @@ const std::vector<const char*>& CFontProgramType1::GetGlyphNames() {
   return m_glyphNames;
 }
 
-const std::vector<uint16_t>& CFontProgramType1::GetUnicodes() {
+const std::vector<BSE::WChar>& CFontProgramType1::GetUnicodes() {
   if (m_unicodes.empty())
     for (const auto& glyph : m_font.glyphs) m_unicodes.push_back(GetGlyphNameUnicode(glyph.name));
   return m_unicodes;

@@ -27,7 +27,7 @@ public:
   const std::vector<double>& GetWidths() override;
   const std::vector<const char*>& GetGlyphNames() override;
   const char* const* GetEncoding() override { return IsCIDKeyed() ? nullptr : m_font.Encoding; }
-  const std::vector<uint16_t>& GetUnicodes() override;
+  const std::vector<BSE::WChar>& GetUnicodes() override;
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
 
   const BSE::WChar* GetFontName() override { return ConvertFontName(m_font.FontName); }

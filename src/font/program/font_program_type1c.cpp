@@ -127,7 +127,7 @@ const char* const* CFontProgramType1C::GetEncoding() {
   return m_encoding.data();
 }
 
-const std::vector<uint16_t>& CFontProgramType1C::GetUnicodes() {
+const std::vector<BSE::WChar>& CFontProgramType1C::GetUnicodes() {
   if (!m_unicodes.empty()) return m_unicodes;
   m_unicodes.resize(GetGlyphCount());
   std::ranges::transform(GetGlyphNames(), m_unicodes.begin(), GetListedOrSpelledUnicode);

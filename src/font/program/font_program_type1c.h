@@ -31,7 +31,7 @@ public:
   const std::vector<double>& GetWidths() override;
   const std::vector<const char*>& GetGlyphNames() override;
   const char* const* GetEncoding() override;
-  const std::vector<uint16_t>& GetUnicodes() override;
+  const std::vector<BSE::WChar>& GetUnicodes() override;
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override;
   std::vector<uint16_t> GetGlyphToCIDMap() override;

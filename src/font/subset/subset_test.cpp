@@ -141,13 +141,13 @@ TEST(Subset, ARingOfComponentsEnds) {
 TEST(Subset, ChangedValuesReachTheFile) {
   for (const auto make : Makers) {
     const CProgram program = OpenFontProgram(make(30));
-    ASSERT_TRUE(program->SetFontName(BSE::W(u"ABCDEF+Name")) && program->AddFontBBox({-5000, 0, 0, 5000}));
+    ASSERT_TRUE(program->SetFontName(u"ABCDEF+Name") && program->AddFontBBox({-5000, 0, 0, 5000}));
     program->SetWeight(700);
     ASSERT_TRUE(program->SetFlags(PDF::FontFlag::FixedPitch) && program->SetItalicAngle(-12));
     const CProgram written = OpenFontProgram(Save(*program));
     double box[4];
     written->GetFontBBox(box);
-    EXPECT_EQ(BSE::StrCmp(written->GetFontName(), BSE::W(u"ABCDEF+Name")), 0);
+    EXPECT_EQ(BSE::StrCmp(written->GetFontName(), u"ABCDEF+Name"), 0);
     EXPECT_THAT(box, ElementsAre(-5000, testing::_, testing::_, 5000));
     EXPECT_TRUE(written->GetFlags() & PDF::FontFlag::FixedPitch) << program->GetFileNamePattern();
     EXPECT_EQ(written->GetItalicAngle(), -12);
@@ -161,7 +161,7 @@ TEST(Subset, TrueTypeGlyphsAreStretchedToWidths) {
   widths['A'] = 603;
   widths['C'] = 1200;
   ASSERT_TRUE(static_cast<PDF::CFontProgramTrueType&>(*program).ScaleToWidths(
-      BSE::W(u"Wide"), PDF::GetWinAnsiEncoding().GetGlyphNames(), widths.data(), {}));
+      u"Wide", PDF::GetWinAnsiEncoding().GetGlyphNames(), widths.data(), {}));
   EXPECT_THAT(DrawLetter(*program, 'A'), testing::StartsWith("603: 10,0"));
   EXPECT_THAT(DrawLetter(*program, 'C'),
               testing::AllOf(testing::StartsWith("1200: 20,0"), testing::HasSubstr("220,100")));

@@ -56,11 +56,11 @@ bool CName::Parse(CTTF*) {
   return true;
 }
 
-std::vector<unsigned short> CName::GetUnits(const CRecord& record, size_t maxLength) const {
+std::vector<char16_t> CName::GetUnits(const CRecord& record, size_t maxLength) const {
   if (!record.text.empty()) return record.text;
   const FONT::CFontData bytes =
       m_strings.GetPart(size_t(m_stringOffset) + record.offset, std::min<size_t>(record.length, maxLength));
-  std::vector<unsigned short> units;
+  std::vector<char16_t> units;
   if (record.IsMacintosh()) {
     units.assign(bytes.GetData(), bytes.GetData() + bytes.GetSize());
   } else {
@@ -71,7 +71,7 @@ std::vector<unsigned short> CName::GetUnits(const CRecord& record, size_t maxLen
 }
 
 void CName::WriteText(const CRecord& record) {
-  for (unsigned short unit : GetUnits(record)) {
+  for (char16_t unit : GetUnits(record)) {
     if (record.IsMacintosh())
       PutByte(uint8_t(unit));
     else
@@ -128,25 +128,24 @@ bool CName::GetRecordText(BSE::CWString& text, const CRecord& record) const {
   const bool isUnicode =
       record.platformID == UnicodePlatform || (record.platformID == Windows && record.encodingID <= WindowsUnicode);
   if (!macRoman && !isUnicode) return false;
-  std::vector<unsigned short> units = GetUnits(record, MaxNameLength);
+  std::vector<char16_t> units = GetUnits(record, MaxNameLength);
   if (macRoman) {
     const uint16_t* glyphs = PDF::GetEncodingTable(PDF::EEncodingTable::MacRoman);
-    for (unsigned short& unit : units) unit = PDF::GetGlyphListUnicode(glyphs[unit & 0xFF]);
+    for (char16_t& unit : units) unit = PDF::GetGlyphListUnicode(glyphs[unit & 0xFF]);
   }
   const auto end = std::ranges::find(units, 0);
   text = BSE::CWString(units.data(), end - units.begin());
   return !text.IsEmpty();
 }
 
-void CName::AddName(int platformID, int nameID, const unsigned short* text) {
+void CName::AddName(int platformID, int nameID, const char16_t* text) {
   if (!text) return;
   CRecord record;
   record.platformID = uint16_t(platformID);
   record.nameID = uint16_t(nameID);
   record.text.assign(text, text + BSE::StrLen(text));
   if (record.IsMacintosh()) {
-    for (unsigned short& unit : record.text)
-      unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
+    for (char16_t& unit : record.text) unit = uint16_t(PDF::CEncoding::FindCode(PDF::GetMacRomanEncoding(), unit));
   } else {
     record.languageID = WindowsEnglish;
   }
@@ -156,7 +155,7 @@ void CName::AddName(int platformID, int nameID, const unsigned short* text) {
 
 void CName::MoveToWindows(CRecord& record, int encodingID) const {
   record.text = GetUnits(record, INT16_MAX);
-  for (unsigned short& unit : record.text)
+  for (char16_t& unit : record.text)
     if (unit > '~') unit = CCMapSubTable::GetCharacter(CCMapSubTable::ECodes::MacRoman, unit);
   record.length = uint16_t(2 * record.text.size());
   record.platformID = Windows;

@@ -14,7 +14,7 @@
 namespace BSE {
 template <class T>
 class CBasicString;
-using CWString = CBasicString<unsigned short>;
+using CWString = CBasicString<char16_t>;
 }  // namespace BSE
 
 namespace TTF {
@@ -165,7 +165,7 @@ public:
   struct CRecord {
     uint16_t platformID = 0, encodingID = 0, languageID = 0, nameID = 0;
     uint16_t length = 0, offset = 0;   // bytes in the table, from stringOffset on
-    std::vector<unsigned short> text;  // of added records; others are decoded from the table when asked for
+    std::vector<char16_t> text;        // of added records; others are decoded from the table when asked for
 
     bool IsMacintosh() const { return platformID == Macintosh; }  // one byte for each character, not two
     bool IsEnglish() const {
@@ -181,7 +181,7 @@ public:
   // The record's text in Unicode. False when it is empty or its encoding is unknown.
   bool GetRecordText(BSE::CWString& text, const CRecord& record) const;
   // A Macintosh or Windows record in English. A null text adds nothing. The caller marks the table.
-  void AddName(int platformID, int nameID, const unsigned short* text);
+  void AddName(int platformID, int nameID, const char16_t* text);
 
   // Makes a Windows record in English of a Macintosh one. The caller marks the table.
   void MoveToWindows(CRecord& record, int encodingID) const;
@@ -196,7 +196,7 @@ public:
 
 private:
   void WriteText(const CRecord& record);
-  std::vector<unsigned short> GetUnits(const CRecord& record, size_t maxLength = SIZE_MAX) const;
+  std::vector<char16_t> GetUnits(const CRecord& record, size_t maxLength = SIZE_MAX) const;
 
   FONT::CFontData m_strings;  // the table as it was parsed, kept for the records' texts
   uint16_t m_stringOffset = 0;

@@ -73,11 +73,11 @@ void CTTF::RemoveTable(uint32_t tag) {
   directory.erase(found);
 }
 
-bool CTTF::Read(BSE::IStream* stream, const unsigned short* memberName, bool checkGlyphs) {
+bool CTTF::Read(BSE::IStream* stream, const char16_t* memberName, bool checkGlyphs) {
   return Read(FONT::CFontData::Read(stream), memberName, checkGlyphs);
 }
 
-bool CTTF::Read(const FONT::CFontData& file, const unsigned short* memberName, bool checkGlyphs) {
+bool CTTF::Read(const FONT::CFontData& file, const char16_t* memberName, bool checkGlyphs) {
   for (SEntry& entry : directory)
     if (entry.table) entry.table->Clear();
   directory.clear();

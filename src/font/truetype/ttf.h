@@ -23,9 +23,9 @@ public:
 
   // Reads a font, or a member of a collection: the one of that name (blanks do not count), or the first. TrueType fonts
   // are checked and repaired; false when nothing can be saved. With checkGlyphs set every glyph is looked at.
-  bool Read(BSE::IStream* stream, const unsigned short* memberName, bool checkGlyphs);
+  bool Read(BSE::IStream* stream, const char16_t* memberName, bool checkGlyphs);
   // The same from memory: tables refer to the block until they are changed.
-  bool Read(const FONT::CFontData& file, const unsigned short* memberName, bool checkGlyphs);
+  bool Read(const FONT::CFontData& file, const char16_t* memberName, bool checkGlyphs);
 
   // Writes every table of the directory; false when the stream does not take all of it.
   bool Write(BSE::IStream* stream);
@@ -53,7 +53,7 @@ public:
   // Replaces the subtables of cmap.
   void SetCharacterMaps(std::vector<CCMapSubTable> maps);
   // Replaces all names by the few that a system needs to install the font.
-  void SetNames(const unsigned short* fontName);
+  void SetNames(const char16_t* fontName);
   void RemoveTables(std::initializer_list<uint32_t> tags);
   // Those for typesetting and for single devices, and the signature.
   void RemoveLayoutTables();

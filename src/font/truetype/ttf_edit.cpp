@@ -76,17 +76,17 @@ void CTTF::SetCharacterMaps(std::vector<CCMapSubTable> maps) {
   Refresh(OS_2);
 }
 
-void CTTF::SetNames(const unsigned short* fontName) {
+void CTTF::SetNames(const char16_t* fontName) {
   constexpr size_t MaxLength = 500;
   const BSE::CWString own(fontName, std::min(BSE::StrLen(fontName), MaxLength));
-  const BSE::CWString identifier = BSE::CWString(BSE::W(u"PDF:")) + own + BSE::W(u":001.000");
-  const unsigned short* const texts[] = {BSE::W(u"This is a font which is temporarily installed. Do not use!"),
-                                         own,
-                                         BSE::W(u"Regular"),
-                                         identifier,
-                                         own,
-                                         BSE::W(u"Version 1.0"),
-                                         own};
+  const BSE::CWString identifier = BSE::CWString(u"PDF:") + own + u":001.000";
+  const char16_t* const texts[] = {u"This is a font which is temporarily installed. Do not use!",
+                                   own,
+                                   u"Regular",
+                                   identifier,
+                                   own,
+                                   u"Version 1.0",
+                                   own};
   const auto map = std::ranges::find(cmap.subTables, Windows, &CCMapSubTable::platformID);
   name.records.clear();
   for (size_t id = 0; id < std::size(texts); ++id) name.AddName(Windows, int(id), texts[id]);

@@ -152,8 +152,7 @@ TEST(TrueType, FacesOfACollectionAreFoundByName) {
     SetWord(file, 7 + 2 * i, int(file.size()));
     file += MakeSfnt(tables, Words({1, 0}), file.size());
   }
-  auto text = [](const char16_t* name) { return reinterpret_cast<const BSE::WChar*>(name); };
-  auto open = [&](const char16_t* name) { return PDF::CFontProgram::Create(ToFontData(file), text(name), true); };
+  auto open = [&](const char16_t* name) { return PDF::CFontProgram::Create(ToFontData(file), name, true); };
   EXPECT_EQ(open(u"CaféBold")->GetGlyphCount(), 3);
   EXPECT_EQ(open(u"cafébold")->GetGlyphCount(), 1);
   EXPECT_EQ(open(nullptr)->GetGlyphCount(), 1);
@@ -161,8 +160,8 @@ TEST(TrueType, FacesOfACollectionAreFoundByName) {
 
   const PDF::CTrueTypeCollection collection(ToFontData(file));
   EXPECT_EQ(collection.GetEntries().size(), 2u);
-  EXPECT_EQ(collection.FindFace(text(u"C a f é Bold"))->index, 2);
-  EXPECT_FALSE(collection.FindFace(text(u"Two")));
+  EXPECT_EQ(collection.FindFace(u"C a f é Bold")->index, 2);
+  EXPECT_FALSE(collection.FindFace(u"Two"));
 }
 
 }  // namespace

@@ -243,7 +243,7 @@ TEST(AnnotationEditing, ResizedOnesAreDrawnAnewAndSaved) {
     EXPECT_TRUE(page.GetAnnotation(0)->Resize({100, 0, 160, 60}));
     page.GetAnnotation(0)->SetName("round");
     auto& text = dynamic_cast<CFreeTextAnnotation&>(*page.GetAnnotation(1));
-    EXPECT_TRUE(text.SetFontByName(BSE::W(u"Courier-Bold")));
+    EXPECT_TRUE(text.SetFontByName(u"Courier-Bold"));
     text.SetTextColor({0, 0, 1});
     EXPECT_TRUE(text.Resize({0, 100, 200, 160}));
     auto& stamp = dynamic_cast<CStampAnnotation&>(*page.GetAnnotation(2));

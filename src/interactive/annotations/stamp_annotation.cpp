@@ -120,7 +120,7 @@ bool CStampAnnotation::TakeStandardText() {
     BSE::Trace("E", AnnotationTrace, "Failed to create appearance stream for stamp with non-standard name");
     return false;
   }
-  m_text = BSE::W(StandardStamps[index].text);
+  m_text = StandardStamps[index].text;
   m_colors = StandardStamps[index].colors;
   return true;
 }

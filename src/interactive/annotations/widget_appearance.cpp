@@ -18,7 +18,7 @@ namespace PDF {
 
 namespace {
 
-std::u16string ToUnits(const CTextString& text) { return {GetUnits(text).begin(), GetUnits(text).end()}; }
+std::u16string_view ToView(const CTextString& text) { return {GetUnits(text).begin(), GetUnits(text).end()}; }
 
 CTextString MaskPassword(const CTextString& text) {
   return CString(std::string(std::ranges::count_if(GetUnits(text), std::not_fn(BSE::IsLowSurrogate)), '*'));
@@ -157,17 +157,18 @@ bool CWidgetContent::DrawTextField(CFieldPainter& painter) {
 
 void CWidgetContent::ApplyFormatAction(CTextString& text, DOC::CColor& color) {
   const CObjectPtr action = m_widget.GetAdditionalActions()["F"];
-  const std::u16string script = EqualsName(action["S"], "JavaScript") ? ToUnits(Entry::ReadText(action["JS"])) : u"";
-  if (script.empty()) return;
+  const CTextString script = EqualsName(action["S"], "JavaScript") ? Entry::ReadText(action["JS"]) : CString();
+  const std::u16string_view lines = ToView(script);
+  if (lines.empty()) return;
   std::u16string formatted;
   const ENumberFormat result =
-      ApplyNumberFormat(formatted, ToUnits(text), std::u16string_view(script).substr(0, script.find_first_of(u"\r\n")));
+      ApplyNumberFormat(formatted, ToView(text), lines.substr(0, lines.find_first_of(u"\r\n")));
   if (result == NotANumberFormat) {
     BSE::Trace("I", AnnotationTrace, "Unable to perform JavaScript formatting action for Widget annotation.");
     m_mayBeFaulty = true;
     return;
   }
-  text.Set(BSE::W(formatted.c_str()));
+  text.Set(formatted.c_str());
   if (result != NumberInOwnColor) color = {result == NumberInRed ? 1.0 : 0.0, 0, 0};
 }
 

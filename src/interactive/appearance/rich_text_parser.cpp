@@ -10,7 +10,7 @@ namespace PDF {
 void ReportRichText(BSE::IErrorContext* context, std::u16string_view message, std::u16string_view text) {
   const std::u16string whole = std::u16string(message) + u": '" + std::u16string(text) + u'\'';
   auto* error = new BSE::CError(Code::RichTextRemark);
-  error->SetProperty("msg", BSE::W(whole.c_str()));
+  error->SetProperty("msg", whole.c_str());
   BSE::ReportError(context, error);
 }
 

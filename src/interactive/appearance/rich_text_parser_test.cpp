@@ -35,15 +35,15 @@ TEST(RichText, PropertiesAreKnownByTheirBeginning) {
 
 TEST(RichText, AStyleEndsWithItsElement) {
   CRichTextParser parser;
-  parser.SetDefaultStyle(BSE::W(u"font-size:9pt"));
+  parser.SetDefaultStyle(u"font-size:9pt");
   parser.SetText(
-      BSE::W(u"<?xml version='1.0' encoding='UTF-16'?><body><body><body/></body><b style='font-size:1pt'>"
-             u"<x>ä</x></b><br/>c</body>"));
+      u"<?xml version='1.0' encoding='UTF-16'?><body><body><body/></body><b style='font-size:1pt'>"
+      u"<x>ä</x></b><br/>c</body>");
   ASSERT_TRUE(parser.Parse(nullptr));
   const auto& runs = parser.GetElements();
   ASSERT_EQ(runs.size(), 3u);
-  EXPECT_TRUE(runs[0].text == BSE::W(u"ä") && runs[0].style.bold && runs[0].style.size == 9);
-  EXPECT_TRUE(runs[1].text == BSE::W(u"\n") && !runs[2].style.bold && runs[2].style.size == 9);
+  EXPECT_TRUE(runs[0].text == u"ä" && runs[0].style.bold && runs[0].style.size == 9);
+  EXPECT_TRUE(runs[1].text == u"\n" && !runs[2].style.bold && runs[2].style.size == 9);
 }
 
 }  // namespace

@@ -76,7 +76,7 @@ private:
     std::u16string number(Skip(Digits));
     if (Take(u".")) (number += '.') += Skip(Digits);
     if (number.empty() || number == u".") return m_text = start, false;
-    value = BSE::AToF(BSE::W((u'0' + number).c_str()));
+    value = BSE::AToF((u'0' + number).c_str());
     return true;
   }
 

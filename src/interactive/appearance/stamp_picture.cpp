@@ -22,7 +22,7 @@ constexpr struct SStampColors {
 DOC::CColor ToColor(const CStampColor& rgb) { return {rgb[0], rgb[1], rgb[2]}; }
 
 void SetStampFont(CContentGeneratorEx& generator, CDocument& document) {
-  generator.SetFont(document.CreateStandardFont(BSE::W(u"Helvetica-BoldOblique"), "WinAnsiEncoding"));
+  generator.SetFont(document.CreateStandardFont(u"Helvetica-BoldOblique", "WinAnsiEncoding"));
   generator.SetFontSize(30);
 }
 

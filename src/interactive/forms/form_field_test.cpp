@@ -11,7 +11,6 @@
 namespace PDF {
 namespace {
 
-using BSE::W;
 using testing::HasSubstr;
 
 // The objects have the numbers from 7 on, and all lie on the page; 6 is an appearance.
@@ -26,10 +25,10 @@ std::string Switch(const std::string& on, const std::string& entries = "") {
 
 template <class T = CFormField>
 T* FindField(CDocument& document, const char16_t* name) {
-  return dynamic_cast<T*>(document.GetFormFieldRoot(false)->FindField(W(name)));
+  return dynamic_cast<T*>(document.GetFormFieldRoot(false)->FindField(name));
 }
 
-std::u16string ToText(const BSE::WChar* text) { return {text, text + BSE::StrLen(text)}; }
+std::u16string ToText(const BSE::WChar* text) { return text ? text : u""; }
 
 TEST(FormFields, AreClassified) {
   const std::pair<const char*, CFormField::EKind> cases[] = {
@@ -62,10 +61,10 @@ TEST(FormFields, WhatDoesNotLoadStaysAtItsPlace) {
   CWrittenDocument document(file);
   CFormFieldRoot* root = document.GetFormFieldRoot(false);
   ASSERT_EQ(root->GetChildren().size(), 2u);
-  FindField<CTextField>(document, u"a.b")->SetValue(W(u"new"));
+  FindField<CTextField>(document, u"a.b")->SetValue(u"new");
   root->RemoveChild(FindField(document, u"last"));
   const auto added = BSE::MakeObject<CSubForm>(&document);
-  EXPECT_FALSE(root->AddChild(W(u"sig"), added) || root->AddChild(W(u"a"), added) || root->AddChild(W(u"x.y"), added));
+  EXPECT_FALSE(root->AddChild(u"sig", added) || root->AddChild(u"a", added) || root->AddChild(u"x.y", added));
   CTestDocument saved(document.Save());
   const CObjectPtr fields = saved.GetCatalog()["AcroForm"]["Fields"];
   ASSERT_EQ(fields->GetSize(), 5);
@@ -87,7 +86,7 @@ TEST(FormFields, ButtonsFollowTheirWidgets) {
   auto* group = FindField<CRadioButtonField>(document, u"group");
   EXPECT_TRUE(box->IsChecked() && EqualsName(document[7]["V"], "Ja") && EqualsName(document[8]["V"], "b"));
   EXPECT_FALSE(group->SetSelected(nullptr));
-  EXPECT_STREQ(group->AddRadioButton(W(u"third"))->GetOnStateName(), "3");
+  EXPECT_STREQ(group->AddRadioButton(u"third")->GetOnStateName(), "3");
   box->SetChecked(false);
   group->SetSelected(group->GetButtons()[0]);
   CTestDocument saved(document.Save());
@@ -104,8 +103,8 @@ TEST(FormFields, TextsInheritAndKeepTheirDefaultAppearance) {
   auto *a = FindField<CTextField>(document, u"top.a"), *b = FindField<CTextField>(document, u"top.b");
   EXPECT_TRUE(a->GetQuadding() == 2 && a->GetTextFontSize() == 12 && b->GetFontSize() == 12);
   const std::u16string longText(16384, u'\u0416');
-  EXPECT_FALSE(a->SetValue(W((longText + longText).c_str())));
-  EXPECT_TRUE(a->SetValue(W(longText.c_str())) && a->SetFontSize(9));
+  EXPECT_FALSE(a->SetValue((longText + longText).c_str()));
+  EXPECT_TRUE(a->SetValue(longText.c_str()) && a->SetFontSize(9));
   a->SetQuadding(0);
   b->SetMaxLen(3);
   CTestDocument saved(document.Save());
@@ -139,30 +138,30 @@ std::string CreateFilledForm() {
   CWrittenDocument document;
   CPage page = document.CreatePage();
   const auto group = BSE::MakeObject<CSubForm>(&document);
-  document.GetFormFieldRoot(true)->AddChild(W(u"all"), group);
+  document.GetFormFieldRoot(true)->AddChild(u"all", group);
   double y = 760;
   const auto nextRect = [&](double width, double height) {
     return y -= height + 9, BSE::CRect(50, y, 50 + width, y + height);
   };
   const auto add = [&]<class T>(const char16_t* name, T* field, double width = 150, double height = 20) {
-    group->AddChild(W(name), field);
+    group->AddChild(name, field);
     if (width > 0) page.AddAnnotation(field->CreateWidget(nextRect(width, height)));
     return field;
   };
-  add(u"text", new CGeneralTextField(&document))->SetValue(W(u"Gr\u00FC\u00DFe"));
-  add(u"comb", new CCombTextField(&document, 5))->SetValue(W(u"12345"));
+  add(u"text", new CGeneralTextField(&document))->SetValue(u"Gr\u00FC\u00DFe");
+  add(u"comb", new CCombTextField(&document, 5))->SetValue(u"12345");
   add(u"push", new CPushButtonField(&document));
   add(u"box", new CCheckBoxField(&document), 20)->SetChecked(true);
   CRadioButtonField* radio = add(u"radio", new CRadioButtonField(&document), 0);
   for (const char16_t* value : {u"one", u"two"})
-    page.AddAnnotation(radio->AddRadioButton(W(value))->CreateWidget(nextRect(20, 20)));
+    page.AddAnnotation(radio->AddRadioButton(value)->CreateWidget(nextRect(20, 20)));
   radio->SetSelected(radio->GetButtons()[1]);
   CListBoxField* list = add(u"list", new CListBoxField(&document), 150, 50);
-  list->AddItem(W(u"Apple"), nullptr);
-  list->Select(list->AddItem(W(u"Pear"), W(u"p")));
+  list->AddItem(u"Apple", nullptr);
+  list->Select(list->AddItem(u"Pear", u"p"));
   CComboBoxField* combo = add(u"combo", new CComboBoxField(&document));
   combo->SetEditable(true);
-  combo->SetEditText(W(u"Typed"));
+  combo->SetEditText(u"Typed");
   return document.AddPage(page) ? document.Save() : "";
 }
 
@@ -198,7 +197,7 @@ TEST(FormFields, TextsAndButtonsAreCopiedWithTheirWidgets) {
   const auto copy = [&]<class T>(const char16_t* name) {
     T* original = FindField<T>(source, name);
     const auto field = BSE::MakeObject<T>(&target, *original);
-    ASSERT_TRUE(target.GetFormFieldRoot(true)->AddChild(W(name), field));
+    ASSERT_TRUE(target.GetFormFieldRoot(true)->AddChild(name, field));
     for (int i = 0; i < original->GetWidgetCount(); ++i) {
       const CObjectPtr dictionary = copier.Traverse(original->GetWidget(i)->GetObject());
       const auto annotation = CAnnotation::CreateForDocument(dictionary, &target);

@@ -8,7 +8,7 @@
 
 namespace PDF {
 
-static std::u16string ToNameKey(const BSE::WChar* name) { return {name, name + BSE::StrLen(name)}; }
+static std::u16string ToNameKey(const BSE::WChar* name) { return name ? name : u""; }
 
 CSubForm::~CSubForm() {
   for (const auto& child : m_children) child->m_parent = nullptr;

@@ -5,7 +5,7 @@
 #include "bse/big_endian.h"
 #include "linearizer/core/text_forms.h"
 
-PDString::PDString(const unsigned short* units) {
+PDString::PDString(const char16_t* units) {
   if (!units || !*units) return;
   append(ByteOrderMark);
   for (; *units; ++units) BSE::AppendNumber(*this, *units, 2);

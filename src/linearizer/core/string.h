@@ -16,7 +16,7 @@ public:
   PDString(std::string bytes) : std::string(std::move(bytes)) {}
   PDString(std::string_view bytes) : std::string(bytes) {}
   PDString(const PDString& first, const PDString& second) : std::string(first + second) {}
-  explicit PDString(const unsigned short* units);  // up to a zero unit; they get a byte order mark
+  explicit PDString(const char16_t* units);  // up to a zero unit; they get a byte order mark
 
   static const PDString& EmptyString();
   static PDString FromInteger(int64_t value);

@@ -63,7 +63,7 @@ TEST(PDValue, TextForms) {
 }
 
 TEST(PDString, KnowsWideText) {
-  const unsigned short units[] = {'A', 0xE9, 0};
+  const char16_t units[] = {'A', 0xE9, 0};
   EXPECT_EQ(PDString(units), "\xFE\xFF\0A\0\xE9"s);
   EXPECT_EQ(PDString("a").Append("\xFE\xFF\0A\0B\0"), "a\xFE\xFF\0A\0B"s);
   PDString text = "a\0bc"s;

@@ -48,7 +48,7 @@ CObjectPtr MakeTextEntry(XML::CTextRef text) {
   return units ? MakeTextString(units) : nullptr;
 }
 
-BSE::CString ToInfoKey(XML::CTextRef key) { return BSE::WideToUtf8({key, BSE::StrLen(key)}); }
+BSE::CString ToInfoKey(XML::CTextRef key) { return BSE::WideToUtf8(key.GetView()); }
 
 bool StartsWithSeparator(std::u16string_view text) {
   return text.starts_with(u"  ") || std::u16string_view(u",;\t\n\r").find(text.front()) != text.npos;

@@ -36,7 +36,7 @@ std::u16string FromUtf8(std::string_view text) {
 std::string ToXmlText(std::u16string_view text) {
   std::string result;
   result.reserve(text.size());
-  for (const BSE::WChar *at = BSE::W(text.data()), *end = at + text.size(); at != end;) {
+  for (const BSE::WChar *at = text.data(), *end = at + text.size(); at != end;) {
     uint32_t c;
     at = BSE::DecodeUtf16Char(c, at, end);
     if (c < 0x80) {

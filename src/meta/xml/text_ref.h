@@ -16,11 +16,10 @@ public:
   constexpr CTextRef() = default;
   constexpr CTextRef(std::nullptr_t) {}
   constexpr CTextRef(const char16_t* text) : m_text(text) {}
-  CTextRef(const BSE::WChar* text) : m_text(reinterpret_cast<const char16_t*>(text)) {}
   CTextRef(const std::u16string& text) : m_text(text.c_str()) {}
   CTextRef(const BSE::CWString& text) : CTextRef(text.GetData()) {}
 
-  operator const BSE::WChar*() const { return BSE::W(m_text); }
+  operator const BSE::WChar*() const { return m_text; }
   bool IsEmpty() const { return !m_text || !*m_text; }
   std::u16string_view GetView() const { return m_text ? m_text : u""; }
   std::u16string ToString() const { return std::u16string(GetView()); }

@@ -39,7 +39,7 @@ bool BeginsWithUtf16Mark(BSE::IStream& source) {
 // The quoted argument of app.launchURL, or nothing.
 CTextString FindLaunchedAddress(const BSE::WChar* firstLine) {
   constexpr std::u16string_view Call = u"app.launchURL(";
-  const std::u16string line(firstLine, firstLine + BSE::StrLen(firstLine));
+  const std::u16string_view line = firstLine;
   const size_t call = line.find(Call), quote = call + Call.size();
   if (call == line.npos || quote == line.size()) return {};
   const size_t end = line.find(line[quote], quote + 1);

@@ -217,7 +217,7 @@ TEST(Signature, SignerIsDescribedByWhatIsKnown) {
   settings.kind = CSignatureSettings::DocumentTimeStamp;
   settings.timeStampURL = "http://me:secret@clock.example:80/x";
   EXPECT_EQ(describe(), "from clock.example");
-  settings.SetFingerprintFromText(BSE::W(u"AB:cd 01 f"));
+  settings.SetFingerprintFromText(u"AB:cd 01 f");
   EXPECT_THAT(describe(), testing::StartsWith("using certificate with fingerprint \"ab cd 01 f0 00 "));
 }
 

@@ -59,9 +59,9 @@ struct SSortEntry {
   auto GetKey() const { return std::tuple_cat(std::tie(text, number, fileName), std::tuple(spec->GetObjNumber())); }
 
   CObjectPtr spec;
-  std::optional<std::basic_string<BSE::WChar>> text;
+  std::optional<std::u16string> text;
   double number = 0;
-  std::basic_string<BSE::WChar> fileName;
+  std::u16string fileName;
 };
 
 }  // namespace

@@ -15,7 +15,7 @@ constexpr int PdfA3 = 0x1711;
 std::string Utf8(const BSE::CWString& text) { return std::string(BSE::WideToUtf8(text.GetView()).GetView()); }
 
 BSE::CObjectPtr<CEmbeddedFile> MakeFile(const char16_t* name, const std::string& data, int page = -1) {
-  return CreateEmbeddedFile(MakeInput(data).Get(), {.fileName = BSE::W(name), .associatedPage = page});
+  return CreateEmbeddedFile(MakeInput(data).Get(), {.fileName = name, .associatedPage = page});
 }
 
 // "name=data" for each, in the order of the document's list.
@@ -30,7 +30,7 @@ std::string ListFiles(CDocument& document) {
 }
 
 TEST(FileSpec, NamesAreReadAndResolved) {
-  const CFileSpec base(BSE::W(u"/top/forms/a.fdf"), nullptr);
+  const CFileSpec base(u"/top/forms/a.fdf", nullptr);
   const std::pair<const char*, const char*> cases[] = {{"(../b.pdf)", "/top/b.pdf"},
                                                        {"<</F(/abs.pdf)/UF(b.pdf)>>", "/top/forms/b.pdf"},
                                                        {"<</FS/URL/F(http://host/b.pdf)>>", "http://host/b.pdf"},
@@ -44,9 +44,9 @@ TEST(FileSpec, NamesAreReadAndResolved) {
     EXPECT_EQ(spec.GetFileName(name), *expected != 0) << object;
     EXPECT_EQ(Utf8(name), expected);
   }
-  EXPECT_EQ(CFileSpec(BSE::W(u"я.pdf"), nullptr)["F"]->GetStringValue(), "?.pdf");
-  EXPECT_TRUE(IsURLFileSpec(CFileSpec(BSE::W(u"http://host/"), nullptr)));
-  EXPECT_FALSE(CFileSpec(BSE::W(u"a"), "DOS"));
+  EXPECT_EQ(CFileSpec(u"я.pdf", nullptr)["F"]->GetStringValue(), "?.pdf");
+  EXPECT_TRUE(IsURLFileSpec(CFileSpec(u"http://host/", nullptr)));
+  EXPECT_FALSE(CFileSpec(u"a", "DOS"));
 }
 
 TEST(EmbeddedFile, AttachmentsJoinThoseThatAreThere) {

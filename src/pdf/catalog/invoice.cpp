@@ -202,8 +202,8 @@ const char* AttachInvoice(CDocument& document, unsigned allowed, CEmbeddedFile& 
                   "Unable to determine the XML invoice type and/or profile");
 
   const SInvoiceStandard& standard = FindRowOf(profile, InvoiceStandards);
-  file.SetFileName(BSE::W(standard.fileName));
-  file.SetDescription(BSE::W(standard.description));
+  file.SetFileName(standard.fileName);
+  file.SetDescription(standard.description);
   file.SetSubtype("text/xml");
   file.SetAssociatedPage(CEmbeddedFile::NoAssociation);
   file.SetAFRelationship(relationship ? relationship : FindRowOf(profile, InvoiceLevels).relationship);

@@ -122,7 +122,7 @@ std::vector<std::string> GetPasswordForms(const CTextString& password, int revis
   };
   if (revision >= 5) {
     const BSE::WChar* unicode = password.GetUnicode();
-    add(unicode ? BSE::WideToUtf8({unicode, BSE::StrLen(unicode)}).GetData() : "");
+    add(unicode ? BSE::WideToUtf8(unicode).GetData() : "");
     if (revision > 5) return forms;
   }
   add(password.ToPdfDocEncoding().GetView());

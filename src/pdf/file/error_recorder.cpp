@@ -15,7 +15,6 @@ auto GetRecordKey(const CErrorRecorder::SRecord& record) {
 }
 
 CErrorRecorder::SRecord MakeRecord(const BSE::IError& error) {
-  auto toText = [](const BSE::WChar* text) { return std::u16string(text, text + BSE::StrLen(text)); };
   auto find = [detailed = dynamic_cast<const BSE::CContextError*>(&error)](const char* name) {
     return detailed ? detailed->GetProperties().Find(name) : nullptr;
   };
@@ -25,11 +24,11 @@ CErrorRecorder::SRecord MakeRecord(const BSE::IError& error) {
 
   CErrorRecorder::SRecord record;
   record.code = error.GetCode();
-  record.message = toText(message);
-  record.file = find("File") ? toText(find("File")->GetText()) : u"(null)";
+  record.message = message;
+  record.file = find("File") ? find("File")->GetText() : u"(null)";
   if (const auto* page = find("Page No.")) record.pageNumber = static_cast<int>(page->GetInteger());
   if (const auto* object = find("Object No.")) record.objectNumber = static_cast<int>(object->GetInteger());
-  if (const auto* context = find("ContextDesc")) record.context = toText(context->GetText());
+  if (const auto* context = find("ContextDesc")) record.context = context->GetText();
   return record;
 }
 

@@ -50,9 +50,8 @@ TEST(PdfObject, TextStringsChooseAndReadTheirEncoding) {
                                                           {u"\u00FE\u00FF", "\xFE\xFF\0\xFE\0\xFF"s},
                                                           {u"\u00EF\u00BB\u00BF", "\xFE\xFF\0\xEF\0\xBB\0\xBF"s}};
   for (const auto& [text, bytes] : cases) {
-    auto* units = reinterpret_cast<const BSE::WChar*>(text.c_str());
-    EXPECT_EQ(CTextString(units).GetView(), bytes);
-    EXPECT_TRUE(CTextString(CString(bytes)) == units);
+    EXPECT_EQ(CTextString(text.c_str()).GetView(), bytes);
+    EXPECT_TRUE(CTextString(CString(bytes)) == text.c_str());
   }
   CTextString text(
       CString("\xEF\xBB\xBF"
@@ -62,7 +61,7 @@ TEST(PdfObject, TextStringsChooseAndReadTheirEncoding) {
   EXPECT_TRUE(text == littleEndian);
   EXPECT_EQ(littleEndian.ToPdfDocEncoding(), "A\x80");
   text = CString("A");
-  text.Append(reinterpret_cast<const BSE::WChar*>(u"\u4E2D"));
+  text.Append(u"\u4E2D");
   EXPECT_EQ(text.GetView(), "\xFE\xFF\0AN-"s);
 }
 

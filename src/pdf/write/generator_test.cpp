@@ -31,15 +31,15 @@ TEST(Generator, WritesValues) {
 }
 
 TEST(Generator, Formats) {
-  EXPECT_EQ(CGenerator::Format("%x %04X %05d %d %.2f %f %u%%\\n%s %S", 255, 10, 42, -7, 3.14159, 2.5, 1, nullptr,
-                               BSE::W(u"é中")),
-            "FF 000A 00042 -7 3.14 2.5 %u%\n(null) \xE9\x95");
+  EXPECT_EQ(
+      CGenerator::Format("%x %04X %05d %d %.2f %f %u%%\\n%s %S", 255, 10, 42, -7, 3.14159, 2.5, 1, nullptr, u"é中"),
+      "FF 000A 00042 -7 3.14 2.5 %u%\n(null) \xE9\x95");
   char small[4];
   EXPECT_EQ(CGenerator::Sprintf(small, "%d", 12345), -1);
   EXPECT_STREQ(small, "123");
   BSE::WChar wide[32];
-  EXPECT_EQ(CGenerator::SprintfW(wide, BSE::W(u"%S%c%s%.2f"), "\x80", 0xE9, nullptr, 3.14159), 0);
-  EXPECT_EQ(BSE::StrCmp(wide, BSE::W(u"€é3.14159")), 0);
+  EXPECT_EQ(CGenerator::SprintfW(wide, u"%S%c%s%.2f", "\x80", 0xE9, nullptr, 3.14159), 0);
+  EXPECT_EQ(BSE::StrCmp(wide, u"€é3.14159"), 0);
 
   EXPECT_EQ(CGenerator::atol("12 3-4a5"), -1234);
   EXPECT_DOUBLE_EQ(CGenerator::atof("-1.2.3"), -1.23);

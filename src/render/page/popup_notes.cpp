@@ -87,8 +87,7 @@ void CPopupNotePainter::StrokePath(const BSE::CPath& path, const DOC::CColor& co
 
 void CPopupNotePainter::ShowLine(const CTextString& text, const char16_t* font, double x, double y) {
   PDFDOC::CTextParameters parameters;
-  parameters.font = m_renderer.GetDocument().GetDocument()->CreateStandardFont(
-      reinterpret_cast<const BSE::WChar*>(font), "WinAnsiEncoding");
+  parameters.font = m_renderer.GetDocument().GetDocument()->CreateStandardFont(font, "WinAnsiEncoding");
   if (!parameters.font || !parameters.font->GetEncoding()) return;
   parameters.fontSize = FontSize;
   const std::string bytes = Encode(text.GetUnicode(), *parameters.font->GetEncoding());

@@ -47,7 +47,7 @@ bool IsTheFontItself(const CInstalledFont& installed, const BSE::CWString& name,
 bool IsOfClassicFamily(const BSE::CWString& name) {
   constexpr const char16_t* Families[] = {u"Arial",  u"ComicSans", u"Georgia", u"Impact",
                                           u"Tahoma", u"Trebuchet", u"Verdana"};
-  return std::ranges::any_of(Families, [&](const char16_t* family) { return name.StartsWith(BSE::W(family)); });
+  return std::ranges::any_of(Families, [&](const char16_t* family) { return name.StartsWith(family); });
 }
 
 constexpr unsigned SpaceGlyph = 3;  // in nearly all TrueType files; those before it are blank too
@@ -81,7 +81,7 @@ CSubstituteFont::CSubstituteFont(CRendererFonts& fonts, const CFont& font) : m_f
   m_isStandard = standard >= 0;
   m_isStandardText = m_isStandard && standard != Symbol && standard != ZapfDingbats;
   m_hasGlyphNumbers = HasOnlyGlyphNumbers(font);
-  if (m_isStandard && name.StartsWith(BSE::W(u"Arial")))
+  if (m_isStandard && name.StartsWith(u"Arial"))
     m_characterOfGlyph = GetCharacterOfArialGlyph;
   else if (m_isStandardText || IsOfClassicFamily(name))
     m_characterOfGlyph = GetCharacterOfStandardGlyph;

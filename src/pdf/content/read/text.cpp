@@ -94,7 +94,7 @@ void CText::MeasureText() {
   }
 }
 
-std::basic_string_view<BSE::WChar> CText::GetLowerText() {
+std::u16string_view CText::GetLowerText() {
   std::ranges::transform(m_text, m_text.begin(), BSE::FoldCase);
   return GetText();
 }

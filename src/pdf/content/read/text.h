@@ -29,8 +29,8 @@ public:
   void AddCodes(CGraphicsState& state, std::string_view codes);
 
   size_t GetLength() const { return m_text.size(); }
-  std::basic_string_view<BSE::WChar> GetText() const { return {m_text.data(), m_text.size()}; }
-  std::basic_string_view<BSE::WChar> GetLowerText();  // and it stays so
+  std::u16string_view GetText() const { return {m_text.data(), m_text.size()}; }
+  std::u16string_view GetLowerText();                 // and it stays so
   BSE::CWString GetBaseFontName() const;              // without the tag of a subset; empty without a font
   double GetLeading() const { return m_leading; }
 

@@ -26,8 +26,8 @@ TEST(TextRun, MeasuresWhatAStringShows) {
   EXPECT_EQ(shown.GetAngle(), std::numbers::pi);
   EXPECT_EQ(shown.GetFontSize(), 16);
   EXPECT_EQ(shown.GetBBox(1, 1), BSE::CRect(86, -2, 90, 12));
-  EXPECT_TRUE(shown.GetLowerText()[1] == 'b' && shown.GetBaseFontName() == BSE::W(u"Some"));
-  set.SetText(BSE::W(u"ABA"));
+  EXPECT_TRUE(shown.GetLowerText()[1] == 'b' && shown.GetBaseFontName() == u"Some");
+  set.SetText(u"ABA");
   EXPECT_EQ(set.GetAdvance(), shown.GetAdvance());
   EXPECT_EQ(CText(nullptr).GetBBox(), BSE::CRect(0, -0.25, 0, 1));
 }

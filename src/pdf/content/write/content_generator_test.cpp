@@ -15,7 +15,6 @@
 namespace PDF {
 namespace {
 
-using BSE::W;
 using CWriter = CContentGeneratorEx;
 
 // On one line, and resource names without their numbers.
@@ -110,7 +109,7 @@ TEST(ContentGenerator, WritesOnlyTheStateThatDiffers) {
 TEST(ContentGenerator, KeepsTrackOfTheTextPosition) {
   ExpectContents({
     {"/F 10 Tf BT 100 700 Td (a) Tj 0 -14 TD (a) Tj T* (a) Tj 0 0 Td (a) Tj ET", [](CWriter& w) { UseFont(w);
-        for (int y : {700, 686, 672, 672}) { w.SetTextPosition(100, y); w.ShowText(W(u"a")); } }},
+        for (int y : {700, 686, 672, 672}) { w.SetTextPosition(100, y); w.ShowText(u"a"); } }},
     {"/F 10 Tf BT 0 2 -2 0 0 0 Tm (a) Tj 3 4 Td (b) Tj ET", [](CWriter& w) { UseFont(w); w.SetTextMatrix({0, 2, -2, 0, 0, 0});
         w.ShowString("a"); w.MoveText(3, 4); w.ShowString("b"); }},
     // A matrix ends the text object; the line goes on in the next one.
@@ -119,14 +118,14 @@ TEST(ContentGenerator, KeepsTrackOfTheTextPosition) {
     {"/F 10 Tf BT [<>5(a)0(b)1<>2] TJ ET", [](CWriter& w) { UseFont(w);
         const COperand parts[] = {Number(5), Operand(TokString, "a"), Operand(TokString, "b"), Number(1), Number(2)};
         w.ShowStrings(parts, 5); EXPECT_NEAR(w.GetState().textMatrix.e, 11.92, 1e-9); }},
-    {"/F 10 Tf BT <418095> Tj ET", [](CWriter& w) { UseFont(w); EXPECT_FALSE(w.ShowText(W(u"A€Ж"))); }},
+    {"/F 10 Tf BT <418095> Tj ET", [](CWriter& w) { UseFont(w); EXPECT_FALSE(w.ShowText(u"A€Ж")); }},
     // Distances are kept in sum, although each is rounded.
     {"/F 10 Tf BT [(ab)-100(c)-101(d)100] TJ ET", [](CWriter& w) { UseFont(w); const double widths[] = {6, 7.004, 7.004, 5};
-        w.ShowText(W(u"abcd"), widths); EXPECT_NEAR(w.GetState().textMatrix.e, 25.01, 1e-9); }},
-    {"/F 10 Tf BT <01020304> Tj ET", [](CWriter& w) { UseFont(w, 7); w.ShowText(W(u"\u0102\u0304"), nullptr, -1, false);
+        w.ShowText(u"abcd", widths); EXPECT_NEAR(w.GetState().textMatrix.e, 25.01, 1e-9); }},
+    {"/F 10 Tf BT <01020304> Tj ET", [](CWriter& w) { UseFont(w, 7); w.ShowText(u"\u0102\u0304", nullptr, -1, false);
         EXPECT_EQ(w.GetState().textMatrix.f, -20); }},
     {"", [](CWriter& w) { UseFont(w); w.SetCharSpacing(1); w.SetWordSpacing(2); w.SetHorizontalScaling(0.5);
-        EXPECT_DOUBLE_EQ(w.GetTextWidth(W(u"a b")), 11.5); }},
+        EXPECT_DOUBLE_EQ(w.GetTextWidth(u"a b"), 11.5); }},
   });
 }
 // clang-format on

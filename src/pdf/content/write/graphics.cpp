@@ -40,7 +40,7 @@ CObjectPtr GetOrCreateFormResources(CForm form) {
 }
 
 // Code 0 stands for what the font lacks.
-std::string EncodeUnits(CFont& font, std::basic_string_view<BSE::WChar> text) {
+std::string EncodeUnits(CFont& font, std::u16string_view text) {
   std::string codes;
   for (BSE::WChar unit : text) {
     const uint32_t found = font.GetToUnicode() ? font.GetToUnicode()->GetCode(unit) : NoCode;

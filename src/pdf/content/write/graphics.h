@@ -17,7 +17,7 @@ class CFont;
 
 // A piece of text with all that places it, in text space.
 struct SPlacedText {
-  std::basic_string_view<BSE::WChar> text;
+  std::u16string_view text;
   double x = 0, y = 0, size = 1;
   double horizontalScaling = 1, rise = 0, charSpacing = 0, wordSpacing = 0, leading = 0;
 };
