@@ -116,6 +116,7 @@ private:
 
   void SyncEntry(const SEntry& entry);
   XMP::CNode* CreateFromInfo(const SEntry& entry);
+  XMP::CNode* RemoveUnlessDate(XMP::CNode* value);  // null when it was
   CString ReadForInfo(const SEntry& entry, XMP::CNode* value);
   const XMP::CNode* FindProperty(const SEntry& entry) const;
   CObjectPtr FindInInfo(const char* key) const;

@@ -77,11 +77,19 @@ XMP::CNode* CreateTextValue(XMP::CMeta& root, EInfoKind kind, XML::CTextRef text
 void ProvideDefaultItem(XMP::CAlt& alternatives) {
   const XMP::CNode* first = alternatives.GetFirst();
   if (!first || alternatives.FindByLanguage(XMP::DefaultLanguage)) return;
-  XMP::CLiteral* item = alternatives.GetMeta()->CreateLiteral(first->GetValue(), XMP::DefaultLanguage);
-  if (first == alternatives.GetAt(0) && first == alternatives.FindByLanguage(u""))
-    alternatives.SetAt(0, item);
+  XMP::CLiteral* plain = alternatives.FindByLanguage(u"");
+  if (plain && plain == alternatives.GetAt(0))
+    plain->SetLanguage(XMP::DefaultLanguage);
   else
-    alternatives.InsertAt(0, item);
+    alternatives.InsertAt(0, alternatives.GetMeta()->CreateLiteral(first->GetValue(), XMP::DefaultLanguage));
+}
+
+// Some programs write places for texts that they do not have. Those count as absent.
+bool SaysSomething(const XMP::CNode* value) {
+  if (const auto* array = dynamic_cast<const XMP::CArray*>(value))
+    return std::ranges::any_of(array->GetItems(), [](const XMP::CNode* item) { return SaysSomething(item); });
+  if (const auto* structure = dynamic_cast<const XMP::CStructure*>(value)) return !structure->IsEmpty();
+  return !XMP::GetValue(value).IsEmpty();
 }
 
 }  // namespace
@@ -111,7 +119,7 @@ void CMetadata::SyncInfo() {
   for (const SEntry& entry : Entries) SyncEntry(entry);
   if (bool isTrapped; GetTrapped(isTrapped)) SetTrapped(isTrapped);
   const CTextRef keywords = XMP::GetValue(root->GetProperty(XMP::Pdf, u"Keywords"));
-  if (!keywords.IsEmpty() && !root->GetProperty(XMP::DublinCore, u"subject")) SetKeywordItems(keywords);
+  if (!keywords.IsEmpty() && !SaysSomething(root->GetProperty(XMP::DublinCore, u"subject"))) SetKeywordItems(keywords);
   for (XMP::ENamespace ns : {XMP::Basic, XMP::Pdf, XMP::DublinCore}) root->UseNamespace(ns);
 }
 
@@ -120,9 +128,11 @@ void CMetadata::SyncEntry(const SEntry& entry) {
   XMP::CMeta* root = GetRoot();
   XML::CUri* ns = root->GetNamespace(entry.property.ns);
   XMP::CNode* value = root->GetProperty(ns, entry.property.name);
-  if (!value) value = root->SetProperty(ns, entry.property.name, CreateFromInfo(entry));
-  const CString text =
-      value && (entry.kind == EInfoKind::Date || !PrefersXmp()) ? ReadForInfo(entry, value) : CString();
+  if (value && entry.kind == EInfoKind::Date) value = RemoveUnlessDate(value);
+  if (!SaysSomething(value)) value = root->SetProperty(ns, entry.property.name, CreateFromInfo(entry));
+  const bool isWanted = entry.kind == EInfoKind::Date || !PrefersXmp();
+  const CString text = value && isWanted ? ReadForInfo(entry, value) : CString();
+  if (value && isWanted && text.IsEmpty() && !GetVersion().IsPdfA()) return;  // only XMP can say it: Info keeps its own
   SetInInfo(entry.key, text.IsEmpty() ? nullptr : MakeString(text), false, false);
 }
 
@@ -135,15 +145,16 @@ XMP::CNode* CMetadata::CreateFromInfo(const SEntry& entry) {
   return date.Parse(CTextRef(text), BSE::eDateFormatPDF) && date.IsSet() ? GetRoot()->CreateLiteral(date) : nullptr;
 }
 
-// A date that can't be read is removed.
+XMP::CNode* CMetadata::RemoveUnlessDate(XMP::CNode* value) {
+  if (BSE::CDate date; value->GetValueAsDate(date)) return value;
+  m_isChanged = true;
+  value->ReportFinding(XMP::Code::ValueRemoved, "cause", "because it is invalid");
+  GetRoot()->RemovePropertyByKey(GetRoot()->FindKey(value));
+  return nullptr;
+}
+
 CString CMetadata::ReadForInfo(const SEntry& entry, XMP::CNode* value) {
-  if (entry.kind == EInfoKind::Date) {
-    if (BSE::CDate date; value->GetValueAsDate(date)) return FormatDate(date);
-    m_isChanged = true;
-    value->ReportFinding(XMP::Code::ValueRemoved, "cause", "because it is invalid");
-    GetRoot()->RemovePropertyByKey(GetRoot()->FindKey(value));
-    return {};
-  }
+  if (BSE::CDate date; entry.kind == EInfoKind::Date) return value->GetValueAsDate(date) ? FormatDate(date) : CString();
   if (auto* alternatives = dynamic_cast<XMP::CAlt*>(value);
       alternatives && entry.kind == EInfoKind::LanguageAlternative)
     ProvideDefaultItem(*alternatives);
@@ -155,8 +166,8 @@ const XMP::CNode* CMetadata::FindProperty(const SEntry& entry) const {
   if (!root) return nullptr;
   const XMP::CNode* value = root->GetProperty(entry.property.ns, entry.property.name);
   for (const auto& [ns, name] : entry.formerly)
-    if (!value && *name && !GetVersion().IsPdfA()) value = root->GetProperty(ns, name);
-  return value;
+    if (!SaysSomething(value) && *name && !GetVersion().IsPdfA()) value = root->GetProperty(ns, name);
+  return SaysSomething(value) ? value : nullptr;
 }
 
 // From its second part on, PDF/A has readers ignore Info.

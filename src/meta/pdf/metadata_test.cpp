@@ -60,8 +60,13 @@ TEST(Metadata, InfoAndXmpComeInStep) {
       {0x1700, "/Title(A\\001B)/CreationDate(D:20200102)", "", "/Title A B/CreationDate D:20200102",
        "{dc:title=alt(A B@x-default) xmp:CreateDate=2020-01-02}"},
       {0x1700, "/Title(A)/Author(A)/ModDate(D:2020)",
-       "<dc:title>B</dc:title><dc:creator>C</dc:creator><xmp:ModifyDate>x</xmp:ModifyDate>", "/Title B/Author C",
-       "{dc:title=B dc:creator=C}"},
+       "<dc:title>B</dc:title><dc:creator>C</dc:creator><xmp:ModifyDate>x</xmp:ModifyDate>",
+       "/Title B/Author C/ModDate D:2020", "{dc:title=B dc:creator=C xmp:ModifyDate=2020}"},
+      {0x1700, "/Title(A)/Author(A)/Keywords(K)",
+       "<dc:title><rdf:Alt><rdf:li/></rdf:Alt></dc:title><dc:creator/><pdf:Keywords><rdf:Bag><rdf:li>L</rdf:li></"
+       "rdf:Bag>"
+       "</pdf:Keywords>",
+       "/Title A/Author A/Keywords K", "{dc:title=alt(A@x-default) dc:creator=seq(A) pdf:Keywords=bag(L)}"},
       {0x1700, "", "<dc:title><rdf:Alt><rdf:li xml:lang='de'>D</rdf:li></rdf:Alt></dc:title>", "/Title D",
        "{dc:title=alt(D@x-default,D@de)}"},
       {0x1700, "/Keywords( a b,, \"c;d\" e  f )/Trapped/True", "", "/Keywords  a b,, \"c;d\" e  f /Trapped True",

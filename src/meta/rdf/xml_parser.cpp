@@ -36,7 +36,7 @@ BSE::CObjectPtr<CGraph> CXmlParser::Parse(XML::CElement* element, unsigned featu
   m_rdfNamespace = rdfNamespace ? rdfNamespace : m_graph->GetRdfNamespace();
   m_xmlNamespace = m_graph->InternNamespace(u"http://www.w3.org/XML/1998/namespace");
   m_type = m_graph->MakeRdfUri(u"type");
-  m_hasLostNames = false;
+  m_hasLosses = false;
   Traverse(element);
   return std::move(m_graph);
 }
@@ -48,12 +48,13 @@ void CXmlParser::Report(XML::CNode* node, unsigned code, Properties... propertie
 
 template <class... Properties>
 std::nullptr_t CXmlParser::Drop(XML::CNode* node, unsigned code, Properties... properties) {
-  Report(node, code, properties...);
+  m_hasLosses = true;
+  node->Report(new BSE::CError(code, properties...));
   return nullptr;
 }
 
-void CXmlParser::ReportFeature(XML::CNode* node, unsigned bit, CTextRef feature) {
-  Report(node, m_features & bit ? Code::NotImplemented : Code::NotAllowed, "feature", feature);
+unsigned CXmlParser::GetFeatureCode(unsigned bit) const {
+  return m_features & bit ? Code::NotImplemented : Code::NotAllowed;
 }
 
 bool CXmlParser::IsSyntax(const XML::CNSNode* node) const {
@@ -69,7 +70,7 @@ CUri* CXmlParser::MakeName(const XML::CNSNode* node, CTextRef name) {
   CUri* ns = node->IsInNamespace(m_rdfNamespace) ? m_graph->GetRdfNamespace() : node->GetNamespaceUri();
   m_graph->SetPrefix(ns, node->GetPrefix());
   CUri* uri = m_graph->MakeUri(ns, name);
-  m_hasLostNames |= !uri;
+  m_hasLosses |= !uri;
   return uri;
 }
 
@@ -103,6 +104,10 @@ CResource* CXmlParser::ParseNodeElement(XML::CElement* element, bool asReference
   if (!ReadIdentity(element, asReference, identity)) return nullptr;
   CResource* subject = m_graph->GetResource(identity, true);
   if (!asReference && !AddType(element, subject)) return nullptr;
+  return ParseProperties(element, subject);
+}
+
+CResource* CXmlParser::ParseProperties(XML::CElement* element, CResource* subject) {
   const CStateGuard guard(m_place, {PropertyState, subject});
   for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute())
     Traverse(attribute);
@@ -111,17 +116,32 @@ CResource* CXmlParser::ParseNodeElement(XML::CElement* element, bool asReference
   return subject;
 }
 
+// In XMP, what stands beside an address says something of this place, and not of all that the address names.
+CResource* CXmlParser::ParseReference(XML::CElement* property) {
+  if (!HasProperties(property)) return ParseNodeElement(property, true);
+  CUri* identity = nullptr;
+  if (!ReadIdentity(property, true, identity)) return nullptr;
+  CResource* qualified = m_graph->GetResource(nullptr, true);
+  qualified->AddProperty(m_graph->MakeRdfUri(u"value"), m_graph->GetResource(identity, true));
+  return ParseProperties(property, qualified);
+}
+
+bool CXmlParser::HasProperties(const XML::CElement* property) const {
+  const CUri* const syntax[] = {m_rdfNamespace, m_xmlNamespace};
+  return property->GetFirstChildElement() || property->HasAttributeOutside(syntax);
+}
+
 // False when the element is to be dropped.
 bool CXmlParser::ReadIdentity(XML::CElement* element, bool asReference, CUri*& identity) {
   for (XML::CAttr* attribute = element->GetFirstAttribute(); attribute; attribute = attribute->GetNextAttribute()) {
     if (!IsSyntax(attribute)) continue;
     const std::u16string name = attribute->GetName().ToString();
     if (name == u"nodeID") {
-      ReportFeature(attribute, NodeIdentifiers, u"rdf:nodeID");
+      Drop(attribute, GetFeatureCode(NodeIdentifiers), "feature", "rdf:nodeID");
       return false;
     }
     if (name == u"bagID" || (!asReference && IsOneOf(name, {u"aboutEach", u"aboutEachPrefix"}))) {
-      Report(attribute, Code::RemovedFeature, "feature", CTextRef(u"rdf:" + name));
+      Drop(attribute, Code::RemovedFeature, "feature", CTextRef(u"rdf:" + name));
       return false;
     }
     CUri* reference = ReadIdentifier(attribute, name, asReference);
@@ -129,7 +149,7 @@ bool CXmlParser::ReadIdentity(XML::CElement* element, bool asReference, CUri*& i
     if (attribute->IsInNamespace(nullptr))
       Report(attribute, Code::UnqualifiedAttribute, "attr1", CTextRef(name), "attr2", CTextRef(name));
     if (identity) {
-      Report(element, Code::SecondIdentifier);
+      Drop(element, Code::SecondIdentifier);
       return false;
     }
     identity = m_graph->GetNamespacePool()->Resolve(element->GetBaseUri(), reference);
@@ -140,12 +160,12 @@ bool CXmlParser::ReadIdentity(XML::CElement* element, bool asReference, CUri*& i
 CUri* CXmlParser::ReadIdentifier(XML::CAttr* attribute, const std::u16string& name, bool asReference) {
   if (asReference) return name == u"resource" ? attribute->GetTextAsUri() : nullptr;
   if (name == u"ID") {
-    ReportFeature(attribute, Identifiers, u"rdf:ID");
+    Report(attribute, GetFeatureCode(Identifiers), "feature", "rdf:ID");
     return m_graph->GetNamespacePool()->GetUriFromParts(nullptr, nullptr, u"", nullptr, attribute->GetTextContent());
   }
   if (name != u"about") return nullptr;
   if (!(m_features & Identifiers) && attribute->GetTextContent().GetView().starts_with(u'#'))
-    ReportFeature(attribute, Identifiers, u"fragment-only URI-reference(rdf:about='#...')");
+    Report(attribute, Code::NotAllowed, "feature", "fragment-only URI-reference(rdf:about='#...')");
   return attribute->GetTextAsUri();
 }
 
@@ -154,7 +174,7 @@ bool CXmlParser::AddType(XML::CElement* element, CResource* subject) {
   if (element->IsInNamespace(m_rdfNamespace)) {
     if (name == u"Description") return true;
     if (IsReservedName(name) || name == u"li") {
-      Report(element, Code::ReservedName, "n1", CTextRef(name), "n2", "typed node element name");
+      Drop(element, Code::ReservedName, "n1", CTextRef(name), "n2", "typed node element name");
       return false;
     }
     if (!IsKnownType(name)) Report(element, Code::UnknownName, "name", CTextRef(name));
@@ -201,12 +221,10 @@ CNode* CXmlParser::ReadObject(XML::CElement* property, const CUri* predicate) {
       return Drop(property, Code::NotImplemented, "feature", CTextRef(u"parseType='" + type + u'\''));
     return Drop(property, Code::UnknownParseType, "type", CTextRef(type));
   }
-  if (FindSyntaxAttribute(property, u"resource")) return ParseNodeElement(property, true);
+  if (FindSyntaxAttribute(property, u"resource")) return ParseReference(property);
   if (FindSyntaxAttribute(property, u"nodeID")) return Drop(property, Code::NotImplemented, "feature", "rdf:nodeID");
   if (XML::CElement* child = property->GetFirstChildElement()) return ParseNodeElement(child);
-  const CUri* const syntax[] = {m_rdfNamespace, m_xmlNamespace};
-  return property->HasAttributeOutside(syntax) ? ParseNodeElement(property, true)
-                                               : ReadSimpleObject(property, predicate);
+  return HasProperties(property) ? ParseNodeElement(property, true) : ReadSimpleObject(property, predicate);
 }
 
 CNode* CXmlParser::ReadSimpleObject(XML::CNSNode* property, const CUri* predicate) {

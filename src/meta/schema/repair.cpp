@@ -123,6 +123,7 @@ void CRepair::Visit(CStructure* structure) {
   const BSE::CObjectPtr<CStructure> copy = m_target->CreateStructure();
   for (const SField& field : structure->GetFields()) RepairField(structure, field, type, copy);
   if (type && type->GetNamespace()) AddRequiredArrays(type, copy);
+  CopyQualifiers(structure, copy);
   SetResult(copy);
 }
 
@@ -168,12 +169,13 @@ void CRepair::RepairArray(CArray* array) {
     for (CNode* item : array->GetItems())
       if (const CNodePtr result = RepairOrLose(item, type ? type->GetElementType() : nullptr)) copy->Append(result);
   }
+  CopyQualifiers(array, copy);
   SetResult(copy);
 }
 
-CNodePtr CRepair::WithDefaultLanguage(CNode* source, const CNode* literal) {
+void CRepair::GiveDefaultLanguage(CNode* source, CNode* literal) {
   source->ReportFinding(Code::LanguageAdded);
-  return m_target->CreateLiteral(literal->GetValue(), DefaultLanguage);
+  static_cast<CLiteral*>(literal)->SetLanguage(DefaultLanguage);
 }
 
 // Every item needs a language, and the default one comes first.
@@ -187,8 +189,8 @@ void CRepair::RepairAlternatives(CArray* source, const CType* elementType, CArra
     const CNodePtr result = item != sourceDefault ? RepairOrLose(item, elementType) : nullptr;
     if (!result) continue;
     if (LacksLanguage(result) && m_options & AddDefaultLanguage && item == first && !sourceDefault)
-      copy->Append(defaultItem = WithDefaultLanguage(item, result));
-    else if (!LacksLanguage(result) || !(m_options & RemoveWrongValues))
+      GiveDefaultLanguage(item, defaultItem = result);
+    if (!LacksLanguage(result) || !(m_options & RemoveWrongValues))
       copy->Append(result);
     else if (GetValue(defaultItem) == result->GetValue())
       Remove(item, "because the language (xml:lang) is missing", false);
@@ -203,7 +205,7 @@ bool CRepair::WrapInArray(CNode* node) {
   if (!type || !(m_options & WrapInArrays)) return false;
   CNodePtr item = VisitWithType(node, type->GetElementType());
   if (!item) return true;
-  if (type->IsLangAlt() && LacksLanguage(item)) item = WithDefaultLanguage(node, item);
+  if (type->IsLangAlt() && LacksLanguage(item)) GiveDefaultLanguage(node, item);
   const BSE::CObjectPtr<CArray> array = m_target->CreateArray(type->GetArrayKind());
   array->Append(item);
   node->ReportFinding(Code::ValueWrapped, "arrtype", CTextRef(GetName(type->GetArrayKind())));

@@ -50,7 +50,7 @@ private:
   void RepairArray(CArray* array);
   void RepairAlternatives(CArray* source, const CType* elementType, CArray* copy);
   bool WrapInArray(CNode* node);
-  CNodePtr WithDefaultLanguage(CNode* source, const CNode* literal);
+  void GiveDefaultLanguage(CNode* source, CNode* literal);
   void ChoosePrefix(CNode* source, CUri* ns, CTextRef preferred, bool isRequired);
   void Remove(CNode* node, const char* cause, bool isLoss = true);
 

@@ -34,6 +34,7 @@ void CCopier::Visit(CMeta* meta) { CopyFields(meta, m_target); }
 void CCopier::Visit(CStructure* structure) {
   const BSE::CObjectPtr<CStructure> copy = m_target->CreateStructure();
   CopyFields(structure, copy);
+  CopyQualifiers(structure, copy);
   SetResult(copy);
 }
 
@@ -41,6 +42,7 @@ void CCopier::VisitArray(CArray* array) {
   const BSE::CObjectPtr<CArray> copy = m_target->CreateArray(array->GetKind());
   for (CNode* item : array->GetItems())
     if (const CNodePtr result = CopyNode(item)) copy->Append(result);
+  CopyQualifiers(array, copy);
   SetResult(copy);
 }
 

@@ -1,4 +1,4 @@
-// Copies a tree of XMP values, with its prefixes. Only literals keep their qualifiers.
+// Copies a tree of XMP values, with its prefixes.
 #pragma once
 
 #include "meta/xmp/meta.h"

@@ -153,7 +153,7 @@ BSE::CObjectPtr<CMeta> CPacketParser::ParseMeta(XML::CElement* element) {
   const auto graph = reader.Parse(rdf, RDF::CXmlParser::AllFeatures, rdf->GetNamespaceUri());
   CRdfParser converter;
   const auto meta = converter.Parse(graph, m_options.level, m_packet, m_options.check);
-  m_hasFailed = reader.HasLostNames() || converter.HasProblems();
+  m_hasFailed = reader.HasLosses() || converter.HasProblems();
   return meta;
 }
 

@@ -45,6 +45,7 @@ void CRdfGenerator::AddFields(RDF::CResource* resource, const std::vector<SField
 void CRdfGenerator::Visit(CMeta* meta) { AddFields(m_graph->GetResource(meta->GetAbout(), true), meta->GetFields()); }
 void CRdfGenerator::Visit(CStructure* structure) {
   AddFields(m_graph->GetResource(nullptr, true), structure->GetFields());
+  AddQualifiers(structure);
 }
 
 void CRdfGenerator::VisitArray(CArray* array) {
@@ -52,6 +53,7 @@ void CRdfGenerator::VisitArray(CArray* array) {
   resource->AddProperty(m_graph->MakeRdfUri(u"type"),
                         m_graph->GetResource(m_graph->MakeRdfUri(GetRdfTypeName(array->GetKind())), true));
   AddItems(array, resource);
+  AddQualifiers(array);
 }
 
 void CRdfGenerator::Visit(CLiteral* literal) {
@@ -59,10 +61,15 @@ void CRdfGenerator::Visit(CLiteral* literal) {
     m_node = m_graph->GetResource(literal->GetValueAsUri(), true);
   else
     m_node = m_graph->CreatePlainLiteral(literal->GetValue(), literal->GetLanguage());
-  if (!literal->HasQualifiers()) return;
+  AddQualifiers(literal);
+}
+
+// A node that has qualifiers becomes the rdf:value beside them.
+void CRdfGenerator::AddQualifiers(const CNode* node) {
+  if (!node->HasQualifiers()) return;
   RDF::CResource* resource = m_graph->GetResource(nullptr, true);
   resource->AddProperty(m_graph->MakeRdfUri(u"value"), m_node);
-  AddFields(resource, literal->GetQualifiers());
+  AddFields(resource, node->GetQualifiers());
 }
 
 }  // namespace XMP

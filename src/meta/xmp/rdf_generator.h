@@ -1,4 +1,4 @@
-// Turns XMP values into an RDF graph, and that into the element x:xmpmeta. Only literals keep their qualifiers.
+// Turns XMP values into an RDF graph, and that into the element x:xmpmeta.
 #pragma once
 
 #include "meta/rdf/graph.h"
@@ -27,6 +27,7 @@ private:
 
   void Add(RDF::CResource* resource, CUri* predicate, CNode* value);
   void AddItems(const CArray* array, RDF::CResource* resource);
+  void AddQualifiers(const CNode* node);
   void AddFields(RDF::CResource* resource, const std::vector<SField>& fields);
 
   BSE::CObjectPtr<RDF::CGraph> m_graph;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "bse/text/date.h"
+#include "meta/rdf/error_codes.h"
 #include "meta/xmp/compare.h"
 #include "meta/xmp/copier.h"
 #include "meta/xmp/error_codes.h"
@@ -26,18 +27,25 @@ TEST(XmpPacket, ReadsEveryFormOfRdf) {
        {}},
       {"<a:p rdf:parseType='Resource'><a:q>2</a:q><rdf:value>1</rdf:value></a:p>", "{a:p=1{a:q=2}}", {}},
       {"<a:p rdf:resource='urn:x'/>", "{a:p=urn:x}", {}},
+      {"<a:p rdf:resource='urn:x' a:q='1'/><a:r/>", "{a:p=urn:x{a:q=1} a:r=}", {}},
       {"<a:p><rdf:Seq><rdf:_3>c</rdf:_3></rdf:Seq></a:p>", "{a:p=seq(-,-,c)}", {}},
       {"<a:p><rdf:Bag><rdf:_0/><rdf:_2000000000/><rdf:li>a</rdf:li></rdf:Bag></a:p>",
        "{a:p=bag(a)}",
        {Code::NoArrayItem, Code::NoArrayItem}},
       {"<a:p>1</a:p><a:p>1</a:p><a:q>1</a:q><a:q>2</a:q>", "{a:p=1 a:q=2}", {Code::RepeatedProperty}},
-      {"<a:p rdf:datatype='u:t'>1</a:p><a:q rdf:nodeID='n'/>", "{a:p=1}", {Code::TypedLiteral}},
+      {"<a:p rdf:datatype='u:t'>1</a:p><a:q rdf:nodeID='n'/>",
+       "{a:p=1}",
+       {RDF::Code::NotImplemented, Code::TypedLiteral}},
+      {"<a:p rdf:parseType='Literal'>1 <b>2</b></a:p>", "{}", {RDF::Code::NotImplemented}},
       {"<a:p><a:T a:f='1'/></a:p>", "{a:p={a:f=1}}", {Code::WrongNodeType}},
       {"<a:p rdf:resource=''/>", "{a:p={}}", {Code::CircularReference}}};
   for (const auto& [properties, value, codes] : cases) {
     XML::CReportList reports;
-    EXPECT_EQ(Describe(ReadProperties(properties, &reports)->GetMeta()), value);
+    CPacketParser parser;
+    const auto packet = parser.Parse(XML::StreamOver(WrapProperties(properties)), nullptr, &reports);
+    EXPECT_EQ(Describe(packet->GetMeta()), value);
     EXPECT_EQ(reports.codes, codes) << properties;
+    EXPECT_EQ(parser.HasFailed(), !codes.empty()) << properties;
   }
 }
 
@@ -93,6 +101,18 @@ TEST(XmpPacket, IsWrittenInOneLayoutThatPassesAllChecks) {
   XML::CReportList reports;
   EXPECT_EQ(Written(*CPacketParser({.check = true}).Parse(XML::StreamOver(text), nullptr, &reports)), text);
   EXPECT_EQ(reports.codes, CCodes());
+}
+
+TEST(XmpPacket, KeepsTheQualifiersOfEveryKindOfValue) {
+  for (const std::string value : {"<rdf:value rdf:resource='u:x'/>", "<rdf:value><rdf:Bag/></rdf:value>",
+                                  "<rdf:value rdf:parseType='Resource'><a:f>1</a:f></rdf:value>"}) {
+    const auto packet = ReadProperties("<a:p rdf:parseType='Resource'>" + value + "<a:q>2</a:q></a:p>");
+    const std::string whole = Describe(packet->GetMeta());
+    EXPECT_THAT(whole, ::testing::EndsWith("{a:q=2}}"));
+    packet->SetMeta(CCopier().Copy(packet->GetMeta(), nullptr));
+    const auto read = CPacketParser().Parse(XML::StreamOver(Written(*packet)), nullptr, nullptr);
+    EXPECT_EQ(Describe(read->GetMeta()), whole);
+  }
 }
 
 TEST(XmpPacket, ChecksItsWrapper) {
