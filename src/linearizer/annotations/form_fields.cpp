@@ -2,6 +2,7 @@
 #include "linearizer/annotations/form_fields.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 #include "linearizer/pages/pdf_input.h"
@@ -21,6 +22,13 @@ PDString GetOnStateName(const PDValue& widget, PDFInput& input) {
     for (const auto& entry : *states)
       if (states->KeyAt(entry.slot) != "/Off") return PDValue::DecodeName(states->KeyAt(entry.slot));
   return {};
+}
+
+// -1 for anything but a whole number.
+int64_t ParsePlace(std::string_view state) {
+  int64_t place = -1;
+  const auto [end, error] = std::from_chars(state.data(), state.data() + state.size(), place);
+  return error == std::errc() && end == state.data() + state.size() ? place : -1;
 }
 
 }  // namespace
@@ -116,13 +124,15 @@ bool PDFormFields::IsDuplicateWidget(const PDFormFieldObj& field) const {
 void PDFormFields::NoteRadioOption(PDFormFieldObj& widget, const PDObj& source, const PDValue& parent,
                                    PDFInput& input) {
   if (!HasRadioOptions(parent)) return;
+  const PDString state = GetOnStateName(source.Value(), input);
   const std::vector<int64_t> kids = input.GetKidNumbers(parent);
   const auto kid = std::ranges::find(kids, source.GetNumber());
-  if (kid == kids.end()) return;
-  const PDObjRef options(&input, parent["/Opt"]),
-      option(&input, PDValue::OrNone(options->GetElement(kid - kids.begin())));
-  const bool isState = ReadDecodedText(&input, *option) == GetOnStateName(source.Value(), input);
-  PDValuePtr copy = option->IsNone() ? PDValue::NewString("") : option->Copy();
+  if (kid == kids.end() && !kids.empty()) return;
+  // Without a list of kids the state has to tell: those of buttons with options are named by their places.
+  const int64_t place = kids.empty() ? ParsePlace(state) : kid - kids.begin();
+  const PDObjRef options(&input, parent["/Opt"]), option(&input, PDValue::OrNone(options->GetElement(place)));
+  const bool isState = ReadDecodedText(&input, *option) == state;
+  PDValuePtr copy = option->IsNone() ? PDValue::NewString(kids.empty() ? state : "") : option->Copy();
   copy->RenumberReferences(m_output, input.GetSection());
   widget.Entries().Set(isState ? StateValueKey : ExportValueKey, std::move(copy));
 }

@@ -19,9 +19,10 @@ void PDFormFields::Retire(const PDFormFieldObj& field, const PDFormFieldObj& sur
   m_fields.erase(number);
 }
 
-// A field with kids hands them over and is gone; one without becomes a kid that has no name of its own.
+// A field with kids hands them over and is gone; one without becomes a kid that has no name of its own. So does a
+// widget with kids, which is seen on a page.
 void PDFormFields::Absorb(PDFormFieldObj& field, PDFormFieldObj& survivor) {
-  if (field.HasKids()) {
+  if (field.HasKids() && !field.IsWidget()) {
     for (const PDValue& kid : field.Value()[PDSlot::Kids]) survivor.AddKid(kid.GetReference());
     return Retire(field, survivor);
   }

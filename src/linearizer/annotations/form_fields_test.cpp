@@ -42,6 +42,10 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
                          "/T(b)/V(y)/Parent 4 0 R/P 3 0 R", "/T(b)/V(z)/Parent 4 0 R/P 3 0 R",
                          "/T(c)/Parent 4 0 R/Rect[0 0 9 9]"};
   const Form unlisted = {"/T(a)/Kids[5 0 R]", "/T(b)/Parent 4 0 R", "/Parent 5 0 R/Rect[0 0 9 9]"};
+  const Form withoutKids = {"/T(a)/V(x)", "/Parent 4 0 R/Rect[0 0 9 9]", "/Parent 4 0 R/Rect[9 9 20 20]"};
+  const Form radioWithoutKids = {"/T(r)/FT/Btn/Ff 32768/Opt[(p)(q)]", "/Parent 4 0 R/Rect[0 0 9 9]/AP<</N<</1 0>>>>",
+                                 "/Parent 4 0 R/Rect[9 9 20 20]/AP<</N<</0 0>>>>"};
+  const Form widgetAbove = {"/T(a)/FT/Tx/V(x)/Rect[0 0 9 9]/Kids[5 0 R]", "/Parent 4 0 R/Rect[9 9 20 20]"};
   auto radio = [](const std::string& options) {
     return Form{"/T(r)/FT/Btn/Ff 32768/Kids[6 0 R 5 0 R]/Opt[" + options + "]",
                 "/Parent 4 0 R/Rect[0 0 9 9]/AP<</N<</Off 0/1 0>>>>", "/Parent 4 0 R/Rect[9 9 20 20]/AP<</N<</0 0>>>>"};
@@ -61,6 +65,9 @@ TEST(PDFormFields, MergesFieldsOfOneName) {
       {{repeated}, "a(b=y c)"},
       {{unlisted, unlisted}, "a(b(w w))"},
       {{radio("(0)(1)")}, "r(w w)"},
+      {{withoutKids}, "a=x(w w)"},
+      {{radioWithoutKids}, "r[(q) (p)](w w)"},
+      {{widgetAbove, widgetAbove}, "a=x(w w(w))"},
       {{{"/T(a)/Kids[5 0 R 6 0 R]", "/Parent 4 0 R/Rect[0 0 9 9]", "/Parent 4 0 R/Rect[0 0 9 9.005]"}}, "a(w)"},
       {{{"/Kids[5 0 R]/V(y)", "/T(a)/Parent 4 0 R/Rect[0 0 9 9]"}}, "a=y"},
       {{{"/T(a)/Kids[5 0 R]", "/Parent 4 0 R/Kids[6 0 R]", "/Parent 5 0 R/Rect[0 0 9 9]"}}, "a(w(w))"},

@@ -1,5 +1,7 @@
 #include "linearizer/pages/copy_obj.h"
 
+#include "linearizer/pages/pdf_output.h"
+
 namespace {
 
 bool IsPageWithoutType(const PDValue& value) {
@@ -54,6 +56,12 @@ bool PDCopyObj::WriteObject(PDPage& object) {
   return !m_hasFailed;
 }
 
+// What stands above a field is one too, also if it looks like none: it need not list its kids.
+bool PDCopyObj::StoreFieldAbove(int slot, const PDPage& object) {
+  auto* document = dynamic_cast<PDFOutput*>(&m_output);
+  return document && slot == PDSlot::Parent && m_current->IsFormField() && document->StoreField(object, &m_input);
+}
+
 bool PDCopyObj::OnReference(int slot, PDValue& reference) {
   const int64_t number = reference.GetReference();
   if (m_hasFailed || !IsFollowed(slot, number)) return true;
@@ -66,7 +74,7 @@ bool PDCopyObj::OnReference(int slot, PDValue& reference) {
   }
   if (!Accept(*object)) return false;
   m_input.SetCopied(number, true);
-  if (slot != PDSlot::Annots && !WriteObject(*object)) return true;
+  if (slot != PDSlot::Annots && !StoreFieldAbove(slot, *object) && !WriteObject(*object)) return true;
   // The scan removes references, which must not change an object that stays loaded.
   if (m_input.FindObj(number)) object = object->Clone();
   if (slot != PDSlot::Annots && object->GetValue()) object->GetValue()->TakeData();

@@ -29,6 +29,7 @@ private:
   bool IsFollowed(int slot, int64_t number) const;
   PDPagePtr Fetch(int64_t number);
   bool WriteObject(PDPage& object);
+  bool StoreFieldAbove(int slot, const PDPage& object);
 
   PDFInput& m_input;
   PDFile& m_output;

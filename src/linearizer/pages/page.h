@@ -65,6 +65,7 @@ public:
   void AddResource(std::string_view category, std::string_view name, int64_t number);
   void AddResource(int slot, std::string_view name, int64_t number);
 
+  bool IsFormField() const;  // or a widget, by its own entries
   // A PDFOutput takes form fields, and may take fonts, to write them when it is closed.
   bool Write(PDFile& output, int section = 0) override;
 
@@ -74,7 +75,6 @@ private:
   PDRect GetBoxOrCropBox(std::string_view key);
   void SetBox(std::string_view key, const PDRect& box);
   void AddToCategory(PDValue& category, std::string_view name, int64_t number);
-  bool IsFormField() const;
   void NoteFormFonts(PDFOutput& output, int section) const;
   void StoreAsFont(PDFOutput& output, int section) const;
 
