@@ -12,8 +12,7 @@ bool PDLOutput::Linearize(PDLInput& input, bool keepsEncryption) {
   m_input = &input;
   if (!IsEncrypting()) TakeIdentifier(input);
   if (!IsEncrypting() && input.IsEncrypting() && keepsEncryption) m_security = input.GetSecurity();
-  if (!input.Analyze() || input.GetPageCount() == 0) return Fail(InputUnreadable);
-  if (!input.IsSuitable()) return Fail(BadArgument);
+  if (input.Analyze() != PDF::ELinearized::Done) return Fail(BadArgument);
   AssignObjectNumbers();
   return Measure() && WriteFile() && GetError() == 0;
 }

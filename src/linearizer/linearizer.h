@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "pdf/write/linearization.h"
+
 class PDFIO;
 
 // Passwords are counted bytes: PDFDocEncoding, or UTF-16BE after FE FF. A file that is encrypted stays exactly so, and
@@ -14,17 +16,8 @@ struct PDLSettings {
   int keyBits = 0;
 };
 
-enum class PDLResult {
-  Done,  // the result is complete and closed
-  NoPages,
-  CannotOpen,
-  WrongPassword,
-  CannotCreate,
-  Failed,
-  Unsuitable,  // see PDLInput::IsSuitable; like NoPages no fault, and nothing is written
-};
-
-// The result is written from front to back, and begun only when every object has been read once.
-PDLResult LinearizeFile(const char* saved, const char* result, const PDLSettings& settings);
-PDLResult LinearizeMemory(const uint8_t* saved, int64_t length, PDFIO& result, const PDLSettings& settings);
-PDLResult LinearizeChannel(PDFIO& saved, PDFIO& result, const PDLSettings& settings);
+// The result is written from front to back, and begun only when every object has been read once. After `Done` it is
+// complete and closed.
+PDF::ELinearized LinearizeFile(const char* saved, const char* result, const PDLSettings& settings);
+PDF::ELinearized LinearizeMemory(const uint8_t* saved, int64_t length, PDFIO& result, const PDLSettings& settings);
+PDF::ELinearized LinearizeChannel(PDFIO& saved, PDFIO& result, const PDLSettings& settings);

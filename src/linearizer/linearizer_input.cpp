@@ -18,21 +18,21 @@ PDLInput::Group GetGroupOf(std::string_view catalogKey) {
 
 void PDLInput::OnTrailer(const PDValue& trailer) { m_infoValue = trailer["/Info"].Copy(); }
 
-bool PDLInput::IsSuitable() const { return m_isSuitable && GetSecurity().isUniform; }
-
 int64_t PDLInput::GetPageCount() {
   if (m_isAnalyzed) return std::ssize(m_pages);
   const PDObjPtr root = ReadObjectValue(m_pagesRoot);
   return root ? Resolve(root->Value()[PDSlot::Count])->GetInteger() : 0;
 }
 
-bool PDLInput::Analyze() {
+PDF::ELinearized PDLInput::Analyze() {
   if (!std::exchange(m_isAnalyzed, true)) {
     CollectCatalog();
     CollectRest();
     AssignSharedIds();
   }
-  return !m_isDamaged;
+  if (m_isDamaged) return PDF::ELinearized::Failed;
+  const bool isSuitable = m_isSuitable && !m_pages.empty() && GetSecurity().isUniform;
+  return isSuitable ? PDF::ELinearized::Done : PDF::ELinearized::Unsuitable;
 }
 
 // Reading objects.

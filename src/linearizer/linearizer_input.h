@@ -7,6 +7,7 @@
 
 #include "linearizer/core/file.h"
 #include "linearizer/route.h"
+#include "pdf/write/linearization.h"
 
 class PDLInput final : public PDFile {
 public:
@@ -28,10 +29,10 @@ public:
   PDLInput() { m_acceptsVersion2 = true; }
 
   int64_t GetPageCount() override;  // what the page tree says; after Analyze, the pages that were met
-  bool Analyze();                   // false when an object that is needed is damaged
-  // Not a file with a signature, which holds for its present bytes only; not one that is encrypted with several
-  // methods; not one that has a page twice, or as no object of its own.
-  bool IsSuitable() const;
+  // `Failed` when an object that is needed is damaged. Unsuitable are files with a signature, which holds for their
+  // present bytes only; files that are encrypted with several methods; and those that have no page, or one twice, or
+  // one that is no object of its own.
+  PDF::ELinearized Analyze();
 
   // After Analyze.
   PDObjPtr ReadObject(int64_t number);  // as it is to be written: a page with what it inherits

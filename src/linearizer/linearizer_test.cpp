@@ -18,7 +18,7 @@ struct SLinearized {
     result = LinearizeMemory(reinterpret_cast<const uint8_t*>(saved.data()), saved.size(), output, settings);
     bytes = output.GetMemory();
   }
-  PDLResult result;
+  PDF::ELinearized result;
   std::string bytes;
 };
 
@@ -53,7 +53,7 @@ const std::vector<std::string> ThreePages = {
 
 TEST(Linearizer, SortsObjectsIntoPagesAndGroups) {
   PDLInput input;
-  ASSERT_TRUE(input.OpenFromMemory(MakePDF(ThreePages)) && input.Analyze());
+  ASSERT_TRUE(input.OpenFromMemory(MakePDF(ThreePages)) && input.Analyze() == PDF::ELinearized::Done);
   EXPECT_THAT(input.GetPageList(1), ElementsAre(3, 8, 6, 10, 11));
   EXPECT_THAT(input.GetPageList(2), ElementsAre(4, 8, 9, 7));
   EXPECT_THAT(input.GetPageList(3), ElementsAre(5, 9));
@@ -63,7 +63,7 @@ TEST(Linearizer, SortsObjectsIntoPagesAndGroups) {
 
 TEST(Linearizer, WritesAFileThatOthersAcceptAsLinearized) {
   const SLinearized linearized(MakePDF(ThreePages));
-  EXPECT_EQ(linearized.result, PDLResult::Done);
+  EXPECT_EQ(linearized.result, PDF::ELinearized::Done);
   EXPECT_TRUE(IsLinearized(linearized.bytes));
   EXPECT_THAT(linearized.bytes, HasSubstr("/Rotate 0\r\n/CropBox [ 0 0 9 9 ]"));
   EXPECT_THAT(linearized.bytes, testing::Not(HasSubstr("re f")));
@@ -105,44 +105,45 @@ TEST(Linearizer, AnswersForOddAndHostileFiles) {
   };
   std::vector<std::string> beads;
   for (int i = 0; i < 30'000; ++i) beads.push_back("<</N" + Reference(7 + i) + ">>");
-  const std::tuple<const char*, std::string, PDLResult> cases[] = {
-      {"no PDF", "nothing", PDLResult::CannotOpen},
-      {"PDF 2.0", Replaced(sound, "PDF-1.7", "PDF-2.0"), PDLResult::Done},
-      {"no pages", tree("/Count 0/Kids[]"), PDLResult::NoPages},
-      {"huge count", tree("/Count 9999999999/Kids[3 0 R 0 0 R 99999999999 0 R]"), PDLResult::Done},
-      {"small count", Replaced(sound, "Count 2", "Count 1"), PDLResult::Done},
-      {"parent ring", tree("/Count 1/Kids[3 0 R]/Parent 2 0 R"), PDLResult::Done},
-      {"kids ring", tree("/Count 1/Kids[3 0 R 2 0 R]"), PDLResult::Unsuitable},
-      {"page twice", tree("/Count 2/Kids[3 0 R 3 0 R]"), PDLResult::Unsuitable},
-      {"prev ring", Replaced(sound, "/Root", "/Prev " + std::to_string(sound.find("xref")) + "/Root"), PDLResult::Done},
-      {"huge size", Replaced(sound, "Size 7", "Size 99999999999"), PDLResult::Done},
-      {"deep", with(Repeated("[", 100'000)), PDLResult::Failed},
-      {"own length", with("<</Length 6 0 R>>stream\nx\nendstream"), PDLResult::Failed},
-      {"long chain", MakePages(1, "0 0 9 9", "", "", "/Threads[6 0 R]", beads), PDLResult::Done},
-      {"hybrid", FileWithObjectStream("/N 99999999999/First 4", "1 1 1"), PDLResult::Done},
-      {"wrong first", FileWithObjectStream("/N 1/First 400", "1 1 1"), PDLResult::Failed},
-      {"wrong widths", FileWithObjectStream("/N 1/First 4", "1 -1 99"), PDLResult::CannotOpen},
-      {"signed", SignedFile(true), PDLResult::Unsuitable},
-      {"once signed", SignedFile(false), PDLResult::Done}};
+  const std::tuple<const char*, std::string, PDF::ELinearized> cases[] = {
+      {"no PDF", "nothing", PDF::ELinearized::CannotOpen},
+      {"PDF 2.0", Replaced(sound, "PDF-1.7", "PDF-2.0"), PDF::ELinearized::Done},
+      {"no pages", tree("/Count 0/Kids[]"), PDF::ELinearized::Unsuitable},
+      {"huge count", tree("/Count 9999999999/Kids[3 0 R 0 0 R 99999999999 0 R]"), PDF::ELinearized::Done},
+      {"small count", Replaced(sound, "Count 2", "Count 1"), PDF::ELinearized::Done},
+      {"parent ring", tree("/Count 1/Kids[3 0 R]/Parent 2 0 R"), PDF::ELinearized::Done},
+      {"kids ring", tree("/Count 1/Kids[3 0 R 2 0 R]"), PDF::ELinearized::Unsuitable},
+      {"page twice", tree("/Count 2/Kids[3 0 R 3 0 R]"), PDF::ELinearized::Unsuitable},
+      {"prev ring", Replaced(sound, "/Root", "/Prev " + std::to_string(sound.find("xref")) + "/Root"),
+       PDF::ELinearized::Done},
+      {"huge size", Replaced(sound, "Size 7", "Size 99999999999"), PDF::ELinearized::Done},
+      {"deep", with(Repeated("[", 100'000)), PDF::ELinearized::Failed},
+      {"own length", with("<</Length 6 0 R>>stream\nx\nendstream"), PDF::ELinearized::Failed},
+      {"long chain", MakePages(1, "0 0 9 9", "", "", "/Threads[6 0 R]", beads), PDF::ELinearized::Done},
+      {"hybrid", FileWithObjectStream("/N 99999999999/First 4", "1 1 1"), PDF::ELinearized::Done},
+      {"wrong first", FileWithObjectStream("/N 1/First 400", "1 1 1"), PDF::ELinearized::Failed},
+      {"wrong widths", FileWithObjectStream("/N 1/First 4", "1 -1 99"), PDF::ELinearized::CannotOpen},
+      {"signed", SignedFile(true), PDF::ELinearized::Unsuitable},
+      {"once signed", SignedFile(false), PDF::ELinearized::Done}};
   for (const auto& [name, file, result] : cases) {
     SCOPED_TRACE(name);
     std::optional<SLinearized> linearized;
     RunOnSmallStack([&, &file = file] { linearized.emplace(file); });
     EXPECT_EQ(linearized->result, result);
-    EXPECT_EQ(linearized->bytes.empty(), result != PDLResult::Done);
+    EXPECT_EQ(linearized->bytes.empty(), result != PDF::ELinearized::Done);
   }
 }
 
 TEST(Linearizer, FailsOnAFullDevice) {
   const std::string sample = ProjectFile("examples/sample.pdf");
-  EXPECT_EQ(LinearizeFile(sample.c_str(), "/dev/full", {}), PDLResult::Failed);
-  EXPECT_EQ(LinearizeFile(sample.c_str(), "/no/such/folder", {}), PDLResult::CannotCreate);
+  EXPECT_EQ(LinearizeFile(sample.c_str(), "/dev/full", {}), PDF::ELinearized::Failed);
+  EXPECT_EQ(LinearizeFile(sample.c_str(), "/no/such/folder", {}), PDF::ELinearized::CannotCreate);
 }
 
 TEST(Linearizer, EncryptsWhenAskedTo) {
   const SLinearized locked(MakePDF(ThreePages), {"user", "owner", -8, 128});
   EXPECT_TRUE(IsLinearized(locked.bytes, "user"));
-  EXPECT_EQ(SLinearized(locked.bytes, {"wrong", ""}).result, PDLResult::WrongPassword);
+  EXPECT_EQ(SLinearized(locked.bytes, {"wrong", ""}).result, PDF::ELinearized::WrongPassword);
   EXPECT_TRUE(IsLinearized(SLinearized(locked.bytes, {"", "owner"}).bytes, "user"));
 }
 
@@ -205,7 +206,7 @@ TEST(LinearizedSave, KeepsAShortKeyOfVersion4) {
                           PDValue::EncodeString(keys.o) + "/U" + PDValue::EncodeString(keys.u) + ">>"}),
                "/Root", "/Encrypt 6 0 R/ID[(id)(id)]/Root");
   const SLinearized linearized(file);
-  ASSERT_EQ(linearized.result, PDLResult::Done);
+  ASSERT_EQ(linearized.result, PDF::ELinearized::Done);
   PDF::CWrittenDocument before(file), after(linearized.bytes);
   ASSERT_TRUE(before.isOpen && after.isOpen);
   EXPECT_EQ(after.GetCatalog()["Lang"]->GetStringValue(), before.GetCatalog()["Lang"]->GetStringValue());
@@ -218,7 +219,7 @@ TEST(LinearizedSave, DeliversTheOrdinaryFileWhenThereAreNoPages) {
   file.SetRoot(PDF::AddEntries(file.CreateObject(), {{"Type", PDF::MakeName("Catalog")}}));
   file.SetLinearizationOptions(true);
   ASSERT_TRUE(file.Close() && output->Rewind());
-  EXPECT_EQ(SLinearized(PDF::ReadAll(output)).result, PDLResult::NoPages);
+  EXPECT_EQ(SLinearized(PDF::ReadAll(output)).result, PDF::ELinearized::Unsuitable);
 }
 
 TEST(LinearizedSave, ReplacesTheFileOrLeavesIt) {

@@ -41,29 +41,14 @@ private:
   bool m_wasWritten = false;
 };
 
-PDLResult LinearizeStreams(PDStreamIO& saved, PDStreamIO& result, const PDF::CTextString& password) {
-  return BSE::ShieldAndReport(nullptr, PDLResult::Failed, [&] {
-    return LinearizeChannel(saved, result, {.user = std::string(password.GetView()), .owner = {}});
-  });
-}
-
 }  // namespace
 
-PDF::ELinearizerResult PDF::RunLinearizer(BSE::IStream& saved, BSE::IStream& result, const CTextString& password) {
+PDF::ELinearized PDF::RunLinearizer(BSE::IStream& saved, BSE::IStream& result, const CTextString& password) {
   constexpr size_t Block = 64 << 10;
   const auto buffered = BSE::MakeObject<BSE::CBufferedOutputStream>(&result, Block);
   PDStreamIO input(saved), output(*buffered);
-  switch (LinearizeStreams(input, output, password)) {
-    case PDLResult::Done:
-      return ELinearizerResult::Done;
-    case PDLResult::NoPages:
-    case PDLResult::Unsuitable:
-      return ELinearizerResult::Skipped;
-    case PDLResult::CannotOpen:
-      return ELinearizerResult::CannotOpen;
-    case PDLResult::WrongPassword:
-      return ELinearizerResult::WrongPassword;
-    default:
-      return output.WasWritten() ? ELinearizerResult::CannotCreate : ELinearizerResult::Failed;
-  }
+  const ELinearized outcome = BSE::ShieldAndReport(nullptr, ELinearized::Failed, [&] {
+    return LinearizeChannel(input, output, {.user = std::string(password.GetView()), .owner = {}});
+  });
+  return outcome == ELinearized::Failed && output.WasWritten() ? ELinearized::CannotCreate : outcome;
 }

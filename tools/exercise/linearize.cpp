@@ -37,9 +37,10 @@ static bool LinearizeUpdate(const SJob& job) {
 
 static bool LinearizeAlone(const SJob& job) {
   const PDF::CTextString password(job.password);
-  const PDLResult result = LinearizeFile(job.input, job.output, {.user = std::string(password.GetView()), .owner = {}});
-  if (result != PDLResult::Done) fprintf(stderr, "The linearizer answers %d.\n", static_cast<int>(result));
-  return result == PDLResult::Done;
+  const PDF::ELinearized result =
+      LinearizeFile(job.input, job.output, {.user = std::string(password.GetView()), .owner = {}});
+  if (result != PDF::ELinearized::Done) fprintf(stderr, "The linearizer answers %d.\n", static_cast<int>(result));
+  return result == PDF::ELinearized::Done;
 }
 
 static bool Linearize(const SJob& job) {

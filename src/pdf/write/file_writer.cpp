@@ -272,17 +272,17 @@ void CFileWriter::TakeBack() {
 }
 
 bool CFileWriter::Deliver(const SLinearizationOptions& linearization) {
-  ELinearized outcome = ELinearized::No;
-  if (IsStarted() && IsWorthLinearizing(m_file, linearization, m_previousSection, m_savedBytes))
-    outcome = LinearizeSavedFile(m_file, m_destination.Get());
-  if (outcome == ELinearized::Spoiled) return false;
+  const ELinearized outcome =
+      IsStarted() ? LinearizeSavedFile(m_file, linearization, m_destination.Get(), m_previousSection, m_savedBytes)
+                  : ELinearized::Unsuitable;
+  if (outcome == ELinearized::CannotCreate) return false;
   BSE::IStream* saved = m_file.GetOutputStream();
   auto copySaved = [&] { return saved->Rewind() && m_destination->CopyFrom(saved, BSE::CopyAll); };
-  if (m_destination && !((outcome == ELinearized::Yes || copySaved()) && m_destination->Finish())) {
+  if (m_destination && !((outcome == ELinearized::Done || copySaved()) && m_destination->Finish())) {
     m_file.ReportCode(Code::CannotCreate);
     return false;
   }
-  return outcome != ELinearized::Failed;
+  return outcome == ELinearized::Done || outcome == ELinearized::Unsuitable;
 }
 
 }  // namespace PDF

@@ -17,27 +17,22 @@ namespace PDF {
 
 namespace {
 
-ELinearizerResult LinearizeInto(CFile& file, BSE::IStream& result) {
+ELinearized LinearizeInto(CFile& file, BSE::IStream& result) {
   BSE::IStream& saved = *file.GetOutputStream();
   const CSecurityHandler* handler = file.GetSecurityHandler();
-  if (!result.IsValid()) return ELinearizerResult::CannotCreate;
-  if (!saved.Rewind()) return ELinearizerResult::CannotOpen;
+  if (!result.IsValid()) return ELinearized::CannotCreate;
+  if (!saved.Rewind()) return ELinearized::CannotOpen;
   return RunLinearizer(saved, result, handler ? handler->GetPassword() : CTextString());
 }
 
-ELinearized FailToLinearize(CFile& file) {
-  file.Report(new CError(Code::LinearizationFailed));
-  return ELinearized::Failed;
-}
-
-ELinearized JudgeLinearizer(CFile& file, ELinearizerResult result) {
-  if (result == ELinearizerResult::Done) return ELinearized::Yes;
-  if (result == ELinearizerResult::Skipped) return ELinearized::No;
-  if (result == ELinearizerResult::CannotOpen) file.Report(new CError(Code::CannotOpen));
-  if (result == ELinearizerResult::WrongPassword) file.Report(new CError(Code::WrongPassword));
-  if (result == ELinearizerResult::CannotCreate) file.Report(new CError(Code::CannotCreate));
+ELinearized ReportFailure(CFile& file, ELinearized result) {
+  if (result == ELinearized::Done || result == ELinearized::Unsuitable) return result;
+  if (result == ELinearized::CannotOpen) file.Report(new CError(Code::CannotOpen));
+  if (result == ELinearized::WrongPassword) file.Report(new CError(Code::WrongPassword));
+  if (result == ELinearized::CannotCreate) file.Report(new CError(Code::CannotCreate));
   BSE::Trace("E", "PDF File", "Linearization of output file failed.");
-  return FailToLinearize(file);
+  file.Report(new CError(Code::LinearizationFailed));
+  return result;
 }
 
 // An empty file of a name of its own beside another, with the same rights. It is removed unless it takes the other's
@@ -79,23 +74,13 @@ private:
 
 ELinearized LinearizeOnDisk(CFile& file, const char* path) {
   CReplacementFile replacement(path);
-  if (!replacement.GetPath()) return JudgeLinearizer(file, ELinearizerResult::CannotCreate);
+  if (!replacement.GetPath()) return ELinearized::CannotCreate;
   const auto result = BSE::MakeObject<BSE::CFileStream>(replacement.GetPath(), BSE::CFileStream::ForUpdate, &file);
-  const ELinearized outcome = JudgeLinearizer(file, LinearizeInto(file, *result));
-  return outcome != ELinearized::Yes || (result->Close() && replacement.Replace()) ? outcome : FailToLinearize(file);
+  const ELinearized outcome = LinearizeInto(file, *result);
+  return outcome != ELinearized::Done || (result->Close() && replacement.Replace()) ? outcome : ELinearized::Failed;
 }
 
-ELinearized LinearizeToDestination(CFile& file, BSE::IStream& destination) {
-  const ELinearizerResult result = LinearizeInto(file, destination);
-  const ELinearized outcome = JudgeLinearizer(file, result);
-  return result == ELinearizerResult::CannotCreate ? ELinearized::Spoiled : outcome;
-}
-
-}  // namespace
-
-bool IsWorthLinearizing(CFile& file, const SLinearizationOptions& options, int64_t sectionPosition,
-                        int64_t savedBytes) {
-  if (!options.isOn) return false;
+bool IsWorthLinearizing(CFile& file, bool isAutomatic, int64_t sectionPosition, int64_t savedBytes) {
   if (sectionPosition > UINT32_MAX) {
     file.Report(new CError(Code::NotLinearized));
     BSE::Trace("E", "PDF File", "Disable linearization for huge file.");
@@ -105,7 +90,7 @@ bool IsWorthLinearizing(CFile& file, const SLinearizationOptions& options, int64
   const double length = static_cast<double>(file.GetOutputStream()->GetLength());
   BSE::Trace("D", "PDF File", "Without linearization: %f MB. With linearization: %f MB.", length / Megabyte,
              (length + savedBytes) / Megabyte);
-  if (!options.isAutomatic) return true;
+  if (!isAutomatic) return true;
   if (savedBytes > MostGrowth * length)
     BSE::Trace("I", "PDF File", "Linearization disabled because the result file size would increase too much.");
   else if (file.GetMajorVersion() >= 2)
@@ -115,12 +100,18 @@ bool IsWorthLinearizing(CFile& file, const SLinearizationOptions& options, int64
   return false;
 }
 
-ELinearized LinearizeSavedFile(CFile& file, BSE::IStream* destination) {
-  if (destination) return LinearizeToDestination(file, *destination);
+}  // namespace
+
+ELinearized LinearizeSavedFile(CFile& file, const SLinearizationOptions& options, BSE::IStream* destination,
+                               int64_t sectionPosition, int64_t savedBytes) {
+  if (!options.isOn || !IsWorthLinearizing(file, options.isAutomatic, sectionPosition, savedBytes))
+    return ELinearized::Unsuitable;
+  if (destination) return ReportFailure(file, LinearizeInto(file, *destination));
   BSE::IStream& working = *file.GetOutputStream();
-  if (working.IsFile() && working.IsSeekable() && working.GetName()) return LinearizeOnDisk(file, working.GetName());
+  if (working.IsFile() && working.IsSeekable() && working.GetName())
+    return ReportFailure(file, LinearizeOnDisk(file, working.GetName()));
   BSE::Trace("I", "PDF File", "Memory buffer in file was disabled. Linearization skipped.");
-  return ELinearized::No;
+  return ELinearized::Unsuitable;
 }
 
 }  // namespace PDF

@@ -12,18 +12,24 @@ struct SLinearizationOptions {
   bool isAutomatic = false;  // not where the file would grow much, and not from PDF 2.0 on
 };
 
-// `sectionPosition` is that of the last cross references; `savedBytes` are lost again, with the object streams.
-bool IsWorthLinearizing(CFile& file, const SLinearizationOptions& options, int64_t sectionPosition, int64_t savedBytes);
+// How it went.
+enum class ELinearized {
+  Done,        // the result is complete
+  Unsuitable,  // no fault: the file has no pages, would lose by it as signed ones do, or it is not worth it
+  CannotOpen,
+  WrongPassword,
+  CannotCreate,  // the result; a part may have been written
+  Failed
+};
 
 // Replaces the file on disk that the output stream is, or writes a file that was put together in memory to its
-// destination. Failures are reported and change nothing, unless it is the destination that fails: that is `Spoiled`.
-enum class ELinearized { Yes, No, Failed, Spoiled };
-ELinearized LinearizeSavedFile(CFile& file, BSE::IStream* destination);
+// destination, which the caller finishes. Failures are reported. `sectionPosition` is that of the last cross
+// references; `savedBytes` are lost again, with the object streams.
+ELinearized LinearizeSavedFile(CFile& file, const SLinearizationOptions& options, BSE::IStream* destination,
+                               int64_t sectionPosition, int64_t savedBytes);
 
-// Defined with the linearizer. The result is encrypted as the saved file is, which the password opens. Done means that
-// all has been written into the result, which the caller finishes; CannotCreate that a part may have been. Skipped are
-// files without pages and those that would lose by it, such as signed ones.
-enum class ELinearizerResult { Done, Skipped, CannotOpen, WrongPassword, CannotCreate, Failed };
-ELinearizerResult RunLinearizer(BSE::IStream& saved, BSE::IStream& result, const CTextString& password);
+// Defined with the linearizer. The result is encrypted as the saved file is, which the password opens. Unless the
+// answer is `Done` or `CannotCreate`, nothing was written into it.
+ELinearized RunLinearizer(BSE::IStream& saved, BSE::IStream& result, const CTextString& password);
 
 }  // namespace PDF
