@@ -21,6 +21,7 @@ struct SSource {
 
   std::string bytes;
   EFault fault = None;
+  int64_t surplus = 0;  // by which it overstates its length
   size_t place = 0;
   int releases = 0;
 
@@ -34,7 +35,7 @@ struct SSource {
     return count;
   }
   VorluxStreamCallbacks GetCallbacks() {
-    return {[](void* context) { return int64_t(Of(context).bytes.size()); },
+    return {[](void* context) { return std::ssize(Of(context).bytes) + Of(context).surplus; },
             [](void* context, int64_t position) {
               return Of(context).fault == SeekFails ? 0 : (Of(context).place = position, 1);
             },
@@ -79,7 +80,7 @@ TEST(Interface, EverySourceGivesTheSameImage) {
   EXPECT_TRUE(converter.Encode(".png") == expected);
 
   for (bool seekable : {true, false}) {
-    SSource source{Square};
+    SSource source{.bytes = Square, .surplus = 5000};
     VorluxStreamCallbacks callbacks = source.GetCallbacks();
     if (!seekable) {
       callbacks.getLength = callbacks.tell = nullptr;
@@ -106,6 +107,21 @@ TEST(Interface, AFailingSourceIsAnErrorAndNoBlankPage) {
     source.fault = fault;
     EXPECT_EQ(converter.Encode(".png"), "");
     EXPECT_EQ(converter.GetRenderError(), 0x80300060);
+  }
+}
+
+TEST(Interface, ADocumentThatIsCutShortWhileItIsOpenIsAnError) {
+  const CTestFolder folder;
+  SSource source{.bytes = MakePages(1, "0 0 100 100", std::string(1 << 20, ' ') + "0 0 9 9 re f"), .surplus = 5000};
+  const VorluxStreamCallbacks callbacks = source.GetCallbacks();
+  const std::string path = folder.Write("in.pdf", source.bytes);
+  for (bool isFile : {true, false}) {
+    CTestConverter converter;
+    ASSERT_TRUE(isFile ? VorluxOpenA(converter, path.c_str(), nullptr)
+                       : VorluxOpenStreamA(converter, &callbacks, nullptr));
+    isFile ? std::filesystem::resize_file(path, 100000) : source.bytes.resize(100000);
+    EXPECT_EQ(converter.Encode(".png"), "");
+    EXPECT_EQ(converter.GetRenderError(), 0x80300060) << isFile;
   }
 }
 

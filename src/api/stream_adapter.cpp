@@ -11,6 +11,7 @@ CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, I
     : m_context(context) {
   if (!callbacks) return;
   m_callbacks = *callbacks;
+  m_length = MeasureLength();
   if (m_callbacks.seek) m_callbacks.seek(m_callbacks.context, 0);
 }
 
@@ -33,17 +34,35 @@ void CCAPIStreamAdapter::Fail(const CError& error) {
 }
 
 bool CCAPIStreamAdapter::MoveCallerStream(int64_t position) {
-  if (m_callbacks.seek && m_callbacks.seek(m_callbacks.context, position) == 1) return true;
+  if (m_callbacks.seek && m_callbacks.seek(m_callbacks.context, position) == 1) {
+    m_position = position;
+    return true;
+  }
   CError error(Code::CannotSeek);
   if (m_callbacks.seek && position >= 0 && position < m_length) error.SetProperty(WithinStream, true);
   Fail(error);
   return false;
 }
 
-int64_t CCAPIStreamAdapter::GetLength() {
-  const int64_t length = m_callbacks.getLength ? m_callbacks.getLength(m_callbacks.context) : -1;
-  m_length = std::max(m_length, length);
-  return length;
+// Some callers tell more than they have, the size of a buffer for example: then the place counts where the data ends.
+int64_t CCAPIStreamAdapter::MeasureLength() const {
+  const int64_t told = m_callbacks.getLength ? m_callbacks.getLength(m_callbacks.context) : -1;
+  if (told <= 0 || !m_callbacks.seek || !m_callbacks.read || HasDataAt(told - 1)) return told;
+  int64_t begin = 0, end = told - 1;
+  while (begin < end) {
+    const int64_t middle = begin + (end - begin) / 2;
+    if (HasDataAt(middle))
+      begin = middle + 1;
+    else
+      end = middle;
+  }
+  return end;
+}
+
+// A failure is no end: it shows again when the data is needed.
+bool CCAPIStreamAdapter::HasDataAt(int64_t position) const {
+  unsigned char byte;
+  return m_callbacks.seek(m_callbacks.context, position) != 1 || m_callbacks.read(m_callbacks.context, &byte, 1) != 0;
 }
 
 bool CCAPIStreamAdapter::Skip(int64_t count) {
@@ -70,7 +89,8 @@ size_t CCAPIStreamAdapter::ReadRaw(unsigned char* buffer, size_t count) {
   if (!buffer || count == 0) return 0;
   if (IsShared() && !MoveCallerStream(m_position)) return ReadError;
   size_t read = m_callbacks.read ? m_callbacks.read(m_callbacks.context, buffer, count) : ReadError;
-  if (read > count) {  // also when the caller claims more than there was room for
+  // Also when the caller claims more than there was room for, or has lost what was there at first.
+  if (read > count || (read == 0 && IsSeekable() && m_position < m_length)) {
     Fail(CError(BSE::Code::CannotRead));
     return ReadError;
   }

@@ -48,10 +48,38 @@ void RenderPage(VorluxHandle converter, int page, int side) {
   VorluxHasColor(converter, page);
 }
 
-// The first two pages; with the option "all" every one, and larger.
+// An input behind callbacks, which have nothing more after some reads.
+struct SSource {
+  std::string_view bytes;
+  size_t reads, place = 0;
+
+  static SSource& Of(void* context) { return *static_cast<SSource*>(context); }
+  static size_t Read(void* context, void* buffer, size_t count) {
+    SSource& source = Of(context);
+    if (source.reads == 0 || source.place >= source.bytes.size()) return 0;
+    --source.reads;
+    count = source.bytes.copy(static_cast<char*>(buffer), count, source.place);
+    source.place += count;
+    return count;
+  }
+  VorluxStreamCallbacks GetCallbacks() {
+    return {.getLength = [](void* context) { return std::ssize(Of(context).bytes); },
+            .seek = [](void* context, int64_t position) -> int { return Of(context).place = position, 1; },
+            .tell = [](void* context) { return int64_t(Of(context).place); },
+            .read = Read,
+            .write = nullptr,
+            .release = nullptr,
+            .context = this};
+  }
+};
+
+// The first two pages; with the option "all" every one, and larger. With "callbacks" the source may end early.
 void Convert(const std::string& option, std::string_view input) {
   const VorluxHandle converter = VorluxCreateObject();
-  if (VorluxOpenMemA(converter, input.data(), input.size(), GetPassword(input)) &&
+  SSource source{input, input.size() % 20};
+  const VorluxStreamCallbacks callbacks = source.GetCallbacks();
+  if ((option == "callbacks" ? VorluxOpenStreamA(converter, &callbacks, GetPassword(input))
+                             : VorluxOpenMemA(converter, input.data(), input.size(), GetPassword(input))) &&
       VorluxCreateImageInMemoryA(converter, ChooseSettings(converter, input.size()))) {
     const bool takesAll = option == "all";
     const int side = takesAll ? 800 : input.size() % 13 ? 100 : 300;

@@ -1,5 +1,6 @@
 #include "bse/file/file_stream.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/system/system_call.h"
 #include "bse/system/trace.h"
@@ -82,6 +83,7 @@ CFileStream::CFileStream(const char* path, int mode, IErrorContext* context) : m
   }
   struct stat status;
   m_isRegular = GetStatus(m_descriptor, status) && S_ISREG(status.st_mode);
+  if (m_isRegular && mode == ForReading) m_openLength = status.st_size;
   SetLastError(nullptr);
 }
 
@@ -126,6 +128,7 @@ bool CFileStream::IsSameFile(const CFileStream& other) const {
 }
 
 int64_t CFileStream::GetLength() {
+  if (m_openLength >= 0) return m_openLength;
   struct stat status;
   if (!GetStatus(m_descriptor, status) || S_ISDIR(status.st_mode)) return -1;  // the "end" of a directory is no size
   if (m_isRegular) return status.st_size;
@@ -171,6 +174,10 @@ size_t CFileStream::ReadRaw(unsigned char* buffer, size_t count) {
     Fail(errno);
     return ReadError;
   }
+  if (read == 0 && m_position < m_openLength) {
+    ReportFileError(m_path.GetErrorContext(), new CError(Code::CannotRead));
+    return ReadError;
+  }
   m_position += read;
   SetLastError(nullptr);
   return read;
@@ -198,6 +205,7 @@ CFileStream::CFileStream(CFileStream& owner, SDuplicate)
       m_descriptor(owner.m_descriptor),
       m_mode(owner.m_mode),
       m_isRegular(owner.m_isRegular),
+      m_openLength(owner.m_openLength),
       m_owner(&owner) {}
 
 IStream* CFileStream::Duplicate() { return new CFileStream(m_owner ? *m_owner : *this, SDuplicate()); }
@@ -212,6 +220,7 @@ CTempFileStream::CTempFileStream() : CDelegateFilter(nullptr) {
   char path[TempPathSize];
   int descriptor = CreateTempFile(path, sizeof path, nullptr, "qzv");
   if (descriptor == -1) {
+    SetLastError(new CErrnoError(errno));
     Trace("E", "File Stream", "Failed to create temporary file.");
     return;
   }

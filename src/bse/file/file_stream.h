@@ -10,7 +10,7 @@ namespace BSE {
 class CFileStream : public CObject, public IStream {
 public:
   enum EMode {
-    ForReading = 1,    // an empty name: standard input
+    ForReading = 1,    // an empty name: standard input. The length stays: a file that is cut short fails to read
     ForWriting = 2,    // creates or empties the file; an empty name: standard output
     ForUpdate = 3,     // the file must exist
     ForLog = 4,        // as ForWriting; an empty name: standard error
@@ -67,6 +67,7 @@ private:
   bool m_isRegular = false;
   int m_writeError = 0;             // errno of the first failed write
   int64_t m_position = 0;           // of regular files; others have the descriptor's
+  int64_t m_openLength = -1;        // of regular files for reading
   CObjectPtr<CFileStream> m_owner;  // of the descriptor, in a duplicate
 };
 
