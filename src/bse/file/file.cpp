@@ -338,6 +338,7 @@ bool GetTempDirectory(char* buffer, size_t size) {
 
 int CreateTempFile(char* buffer, size_t size, const char* directory, const char* prefix) {
   char standard[TempPathSize];
+  errno = ENAMETOOLONG;  // unless the system has another reason
   if (!directory) {
     if (!GetTempDirectory(standard, sizeof standard)) return -1;
     directory = standard;

@@ -111,7 +111,7 @@ bool GetTempDirectory(char* buffer, size_t size);
 // Creates an empty file with a name of its own in the directory (null: the temporary one) and writes its path.
 bool CreateTempFileName(char* buffer, size_t size, const char* directory, const char* prefix);
 
-// The same, and returns the open descriptor instead of closing it; -1 on failure.
+// Creates such a file and returns its open descriptor; -1 on failure, with the reason in errno.
 int CreateTempFile(char* buffer, size_t size, const char* directory, const char* prefix);
 
 }  // namespace BSE

@@ -68,11 +68,29 @@ CObjectPtr<IStream> Fetch(const CURL& url, const char* name, IErrorContext* cont
   }
   int status;
   CObjectPtr<IStream> body = client.ReadResponse(status);
-  if (status >= 200 && status <= 299 && body) return body;
-  std::string shown = WithoutUserInfo(name);
-  unsigned code = status ? status : GetLastError()->GetCode();
-  ReportError(context,
-              new CError(status ? Code::UnwantedStatus : Code::NoResponse, "url", shown.c_str(), "code", code));
+  const bool isGood = status >= 200 && status <= 299;
+  if (isGood && body) return body;
+  const IError* reason = GetLastError();
+  const std::string shown = WithoutUserInfo(name);
+  if (isGood && reason->GetCode())
+    ReportError(context, reason->Clone());
+  else if (status)
+    ReportError(context, new CError(Code::UnwantedStatus, "url", shown.c_str(), "code", status));
+  else
+    ReportError(context, new CError(Code::NoResponse, "url", shown.c_str(), "code", reason->GetCode()));
+  return nullptr;
+}
+
+// Reads a line of an answer's head, which must not end there.
+bool ReadHeadLine(CTCPInputStream& input, std::string& line) {
+  if (input.ReadLine(line)) return true;
+  if (!input.HasFailed()) SetLastError(new CError(Code::UnexpectedEnd));
+  return false;
+}
+
+// Always null.
+std::nullptr_t RefuseResponse() {
+  SetLastError(new CError(Code::MessageFormatError));
   return nullptr;
 }
 
@@ -211,19 +229,19 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
   std::string line;
   int major, minor, code;
   char reason[101];
-  if (!input->ReadLine(line) || sscanf(line.c_str(), "HTTP/%d.%d %d %100s", &major, &minor, &code, reason) != 4)
-    return nullptr;
+  if (!ReadHeadLine(*input, line)) return nullptr;
+  if (sscanf(line.c_str(), "HTTP/%d.%d %d %100s", &major, &minor, &code, reason) != 4) return RefuseResponse();
   status = code;
 
   int64_t length = 0;
   bool isChunked = false;
   for (;;) {
-    if (!input->ReadLine(line)) return nullptr;
+    if (!ReadHeadLine(*input, line)) return nullptr;
     if (line.empty()) break;
     StrLwr(line.data());
     if (line.starts_with("content-length:") && length == 0) {
       std::optional<int64_t> size = ReadHttpSize(std::string_view(line).substr(15), 10);
-      if (!size) return nullptr;
+      if (!size) return RefuseResponse();
       length = *size;
     }
     isChunked |= line.starts_with("transfer-encoding") && line.find("chunked") != std::string::npos;

@@ -56,8 +56,8 @@ public:
   bool SendRequest(const char* path, EMethod method, const void* body, size_t length);
   bool SendRequestFromStream(const char* path, EMethod method, IStream* body);
 
-  // The body, complete and at its start; null when there is none or it didn't arrive whole. The status is 0 when no
-  // response could be read.
+  // The body, complete and at its start; null when there is none (without a last error) or it didn't arrive whole. The
+  // status is 0 when no response could be read.
   CObjectPtr<IStream> ReadResponse(int& status);
 
 private:

@@ -5,6 +5,7 @@
 #include "bse/net/file_or_url_finder.h"
 #include "bse/net/http_client.h"
 #include "bse/text/string.h"
+#include "test_files.h"
 #include "test_server.h"
 
 using namespace BSE;
@@ -49,20 +50,24 @@ TEST(Http, TakesWholeBodiesOnly) {
       {"HTTP/1.0 206 Partial\r\nContent-Length: " + std::to_string(large.size()), large, large, 0},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: Chunked\r\nContent-Length: 1",
        "3;x=y\r\nabc\r\nA\r\n0123456789\r\n0\r\nT: t\r\n\r\n", "abc0123456789", 0},
-      {"HTTP/1.1 200 OK\r\nContent-Length: 5", "abc", "invalid", Code::UnwantedStatus},
-      {"HTTP/1.1 200 OK\r\nContent-Length: -5", "abc", "invalid", Code::UnwantedStatus},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "3\r\nabc\r\n5\r\nab", "invalid", Code::UnwantedStatus},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "FFFFFFFFFFFFFFFF\r\nabc", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 5", "abc", "invalid", Code::UnexpectedEnd},
+      {"HTTP/1.1 200 OK\r\nContent-Length: -5", "abc", "invalid", Code::MessageFormatError},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "3\r\nabc\r\n5\r\nab", "invalid", Code::UnexpectedEnd},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked", "FFFFFFFFFFFFFFFF\r\nabc", "invalid", Code::InvalidChunk},
       {"HTTP/1.1 200 OK", "abc", "invalid", Code::UnwantedStatus},
       {"HTTP/1.1 404 Not Found\r\nContent-Length: 3", "abc", "invalid", Code::UnwantedStatus},
       {"HTTP/1.1 302 Found\r\nLocation: /y", "", "invalid", Code::UnwantedStatus},
       {"HTTP/1.1 200", "", "invalid", Code::NoResponse},
+      {"SSH-2.0-Server", "", "invalid", Code::NoResponse},
   };
   for (auto& c : cases) {
     SFetched fetched = Fetch(c.head + "\r\n\r\n" + c.body);
     EXPECT_TRUE(fetched.body == c.expected) << c.head << ": " << fetched.body.substr(0, 100);
     EXPECT_EQ(fetched.code, c.code) << c.head;
+    EXPECT_EQ(fetched.message.find("code 0)"), std::string::npos) << fetched.message;
   }
+  const CVariable folder("TMP", "/no/such/folder");
+  EXPECT_EQ(Fetch(cases[1].head + "\r\n\r\n" + large).code, unsigned(ENOENT));
 }
 
 TEST(Http, HidesPasswordsAndRefusesControlCharacters) {
