@@ -120,7 +120,7 @@ NATIVE(Vorlux, jboolean, openMem)(JNIEnv* env, jobject self, jbyteArray data, js
   return Call<jboolean>(env, self, false, [&](VorluxHandle converter) {
     CJavaText text(env, password);
     jbyte* bytes = data ? env->GetByteArrayElements(data, nullptr) : nullptr;
-    if (API::ClearException(env) || !bytes) return 0;
+    if (API::ClearException(env) || !bytes) return VorluxOpenMemW(converter, nullptr, 0, text);
     int isOpen = VorluxOpenMemW(converter, bytes, env->GetArrayLength(data), text);
     env->ReleaseByteArrayElements(data, bytes, JNI_ABORT);
     return isOpen;
@@ -131,7 +131,7 @@ NATIVE(Vorlux, jboolean, openStream)(JNIEnv* env, jobject self, jobject stream, 
   return Call<jboolean>(env, self, false, [&](VorluxHandle converter) {
     CJavaText text(env, password);
     VorluxStreamCallbacks callbacks;
-    return API::CreateJavaStream(env, stream, callbacks) ? VorluxOpenStreamW(converter, &callbacks, text) : 0;
+    return VorluxOpenStreamW(converter, API::CreateJavaStream(env, stream, callbacks) ? &callbacks : nullptr, text);
   });
 }
 

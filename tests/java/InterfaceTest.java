@@ -122,7 +122,11 @@ public class InterfaceTest {
     source.fails = true;
     check(!converter.openStream(source, null), "a failing stream opens");
     check(converter.getErrorCode() == 0x80300060, "code " + Integer.toHexString(converter.getErrorCode()));
-    check(!converter.openStream("no stream", null), "a text is no stream");
+    for (int way = 0; way < 3; ++way) {
+      check(converter.openMem(document, null), "openMem again");
+      boolean isOpen = way == 0 ? converter.openMem(null, null) : converter.openStream(way == 1 ? null : "no stream", null);
+      check(!isOpen && converter.getErrorCode() != 0 && converter.getPageCount() == 0, "nothing opens " + way);
+    }
 
     check(converter.openMem(LAYERS.getBytes(), null), "open with layers");
     Ocg layer = converter.getOcg(0);
