@@ -127,10 +127,12 @@ void CFile::IndexObjectStreams() {
     if (!stream) continue;
     uint64_t position = getPosition(streamNumber);
     unsigned index = 0;
-    for (int number : CObjectStream(stream).GetObjNumbers()) {
+    CObjectStream objects(stream);
+    for (int number : objects.GetObjNumbers()) {
       if (number > 0 && getPosition(number) <= position) found.SetEntry(number, 0, 0, streamNumber, index);
       ++index;
     }
+    if (!objects.IsLoaded()) m_found->hasUnreadStreams = true;
   }
 }
 

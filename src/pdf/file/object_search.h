@@ -21,6 +21,7 @@ struct SFoundObjects {
   std::vector<int64_t> trailers;  // behind the keyword
   // Objects in which the name of that type stands: likely, but not certainly, such objects.
   std::vector<int> objectStreams, xrefStreams, catalogs;
+  bool hasUnreadStreams = false;  // of objects: nobody knows which
 };
 
 void SearchObjects(CScanner& scanner, SFoundObjects& found);

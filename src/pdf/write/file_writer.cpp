@@ -8,6 +8,7 @@
 #include "bse/system/trace.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
+#include "pdf/file/object_search.h"
 #include "pdf/file/object_stream.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/make.h"
@@ -19,7 +20,10 @@ constexpr std::pair FirstWithObjectStreams(1, 5);
 CFileWriter::CFileWriter(CFile& file) : m_file(file), m_isNewFile(!file.IsOpen()) {
   if (m_isNewFile) return;
   m_completeLength = file.GetInputStream()->GetLength();
-  if (file.m_damage == CFile::Sound) m_previousSection = file.m_startXRef;
+  if (file.m_damage == CFile::Sound)
+    m_previousSection = file.m_startXRef;
+  else
+    m_canUpdate = !file.m_found->hasUnreadStreams;
   // Numbers below "Size" may be referred to even though nothing has them.
   const int64_t stated = file.GetTrailer()["Size"]->GetIntegerValue();
   if (stated > 0 && stated <= CXRefTable::MaxNumber / 2) m_firstNewNumber = static_cast<int>(stated);
@@ -30,6 +34,7 @@ CFileWriter::~CFileWriter() = default;
 // Every way into the output leads through here.
 template <class Work>
 bool CFileWriter::Write(Work work) {
+  if (!m_canUpdate) m_hasFailed = true;
   if (m_hasFailed || m_openStream || !m_file.CanDecrypt()) return false;
   const BSE::CNesting level(m_depth);
   try {

@@ -72,6 +72,7 @@ private:
   std::pair<int, int> m_headerVersion;
   int64_t m_completeLength = 0;   // of the output when it last was a whole file; 0 when it never was
   int64_t m_previousSection = 0;  // 0: the next section lists all objects
+  bool m_canUpdate = true;        // false: that section would lose objects which only other readers find
   int64_t m_savedBytes = 0;       // by object streams and cross-reference streams
   int m_depth = 0;                // of calls to Write
   bool m_isModified = false, m_ignoresUnwritten = false, m_hasFailed = false;

@@ -161,6 +161,18 @@ TEST(FileWriter, SavesWhatWasChangedInMemoryOnly) {
   EXPECT_FALSE(read[7]);
 }
 
+TEST(FileWriter, AnUpdateLosesNothingThatOnlyOtherReadersUnderstand) {
+  const std::string file = MakeFileWith({MakeStream("7 0 (more)", "/Type/ObjStm/N 1/First 4/Filter/FutureCodec")}),
+                    original = Replaced(file, "startxref", "startxref 9 %");
+  const CStreamPtr stream = MakeInput(original);
+  CFile updated;
+  ASSERT_TRUE(updated.Open(stream, true));
+  updated.GetObject(5)->AddEntry("New", MakeInteger(1));
+  EXPECT_FALSE(updated.Close());
+  ASSERT_TRUE(stream->Rewind());
+  EXPECT_EQ(ReadAll(stream), original);
+}
+
 TEST(FileWriter, ReadingChangesNothing) {
   const std::string original = Replaced(MakeFileWith({}), "/Parent 2 0 R", "             ");
   CWrittenDocument document(original);
