@@ -35,7 +35,7 @@ struct VorluxObject {
 
   // Finishes the image and its stream. False when none is open, or when something didn't arrive.
   bool CloseImage();
-  // The same for the converter's image in any stream.
+  // Finishes the converter's image and the stream that it was written to.
   bool FinishImage(BSE::IStream& stream);
   // Frees the converter for another image: one in a file is closed, one in memory is finished and waits in `output`.
   void SetImageAside();
@@ -65,7 +65,7 @@ Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
   return failure;
 }
 
-// The same for a function that works, and so forgets the last error first.
+// Guards a function that works, and so forgets the last error first.
 template <class Result, class Work>
 Result Run(VorluxObject* object, Result failure, Work work) noexcept {
   if (BSE::IsNull(object)) return failure;

@@ -21,7 +21,7 @@ public:
   // Replaces this message by the next one of the connection. The body is left there: read it to its end, through
   // `body`, before the next message.
   bool Read(CTCPInputStream* input, bool readBody = true);
-  // Its steps after Reset, for whoever decides by the head what to do with the body.
+  // The steps of Read after Reset, for whoever decides by the head what to do with the body.
   bool ReadStartLine(CTCPInputStream* input);
   bool ReadHeaders(CTCPInputStream* input);
   bool OpenBody(CTCPInputStream* input, bool readBody = true);

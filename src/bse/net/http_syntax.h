@@ -18,7 +18,7 @@ inline std::optional<int64_t> ReadHttpSize(std::string_view text, int base) {
   return size;
 }
 
-// Such a text must not go into the head of a message: a line break would begin a header of its own.
+// A text with control characters must not go into the head of a message: a line break would begin a header of its own.
 inline bool HasControlCharacters(std::string_view text) {
   return std::any_of(text.begin(), text.end(), [](unsigned char c) { return (c < ' ' && c != '\t') || c == 0x7F; });
 }

@@ -40,7 +40,7 @@ public:
   const char* GetName() const;          // "PDF/A-2b"; null for an unknown code
   static int FromKey(const char* key);  // "pdfa-2b"; 0 when there is no such key
   static const char* GetKey(int code);  // "unk" for an unknown code
-  // The same in strings. An unknown code leaves the name as it is.
+  // Names and keys as strings. An unknown code leaves the name as it is.
   void GetName(BSE::CString& name, bool append) const;
   void GetName(BSE::CWString& name, bool append) const;
   static int FromKey(const BSE::CWString& key);

@@ -124,7 +124,7 @@ public:
   CObjectPtr GetCopiedObject(const CFile* source, int sourceNumber);
   CObjectPtr GetOrCreateCopiedObject(const CFile* source, int sourceNumber, bool& created,
                                      unsigned group = NoObjectStream);
-  // The same for a numbered object, whose file it registers. For any other object, and for null, a new one.
+  // The copy of a numbered object, whose file it registers. For any other object, and for null, a new one.
   CObjectPtr GetOrCreateCopyOf(const CObjectPtr& source);
 
   const char* GetFileName() const;  // null when neither the file nor its stream has one
@@ -261,7 +261,7 @@ private:
 
 // The document that a numbered object belongs to; null for a direct object and for a file without one.
 CDocument* GetDocument(const CObjectPtr& object);
-// That of the file which a link leads to; null without a link, and once the file is closed.
+// The document of the file which a link leads to; null without a link, and once the file is closed.
 CDocument* GetLinkedDocument(const CFileLink* link);
 
 }  // namespace PDF
