@@ -17,10 +17,14 @@ static int fail(VorluxHandle converter, const char* what) {
   return 1;
 }
 
-static int takesSeveralPages(const char* name) {
+static int hasExtension(const char* name, const char* wanted) {
   const char* extension = strrchr(name, '.');
-  return extension &&
-         (strncmp(extension, ".tif", 4) == 0 || strcmp(extension, ".jb2") == 0 || strcmp(extension, ".pdf") == 0);
+  return extension && strcmp(extension, wanted) == 0;
+}
+
+static int takesSeveralPages(const char* name) {
+  return hasExtension(name, ".tif") || hasExtension(name, ".tiff") || hasExtension(name, ".jb2") ||
+         hasExtension(name, ".pdf");
 }
 
 static int convert(VorluxHandle converter, const char* input, const char* output, const char* password) {
@@ -30,6 +34,8 @@ static int convert(VorluxHandle converter, const char* input, const char* output
   pages = VorluxGetPageCount(converter);
   if (pages > 1 && !takesSeveralPages(output)) pages = 1;
 
+  if (hasExtension(output, ".jb2")) /* black and white: crisp lines and text */
+    VorluxSetOptions2(converter, VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES);
   if (!VorluxCreateImageA(converter, output)) return fail(converter, output);
   for (page = 1; page <= pages; ++page) {
     if (!VorluxRenderPage(converter, page)) return fail(converter, "page");

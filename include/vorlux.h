@@ -4,8 +4,10 @@
  * Everything happens through a converter, an opaque handle. The shortest program:
  *
  *     VorluxHandle converter = VorluxCreateObject();
- *     if (!VorluxConvertFileA(converter, "in.pdf", "out.tif", NULL))
- *         fprintf(stderr, "%s\n", VorluxGetErrorMessageA(converter));
+ *     if (!VorluxConvertFileA(converter, "in.pdf", "out.tif", NULL)) {
+ *         const char* reason = VorluxGetErrorCode(converter) ? VorluxGetErrorMessageA(converter) : NULL;
+ *         fprintf(stderr, "%s\n", reason ? reason : "Not possible with this image format.");
+ *     }
  *     VorluxDestroyObject(converter);
  *
  * To choose pages or settings: open a document, create an image, render pages into it, close both.
@@ -102,7 +104,10 @@ VORLUX_API void VorluxDestroyObject(VorluxHandle converter);
  */
 VORLUX_API unsigned int VorluxGetErrorCode(VorluxHandle converter);
 
-/* The same as a sentence in English. NULL when the code has none. */
+/*
+ * Describes the last error in English; NULL when its code has no text. That of the code 0 is "The operation was
+ * completed successfully.", even where a request could not be met.
+ */
 VORLUX_API const char* VorluxGetErrorMessageA(VorluxHandle converter);
 VORLUX_API const VorluxChar* VorluxGetErrorMessageW(VorluxHandle converter);
 
@@ -126,6 +131,9 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
  * fetch from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a
  * reader, and NULL for documents without one. Damaged documents are repaired as far as possible.
  *
+ * The answer of a web server must tell its length or come in chunks. A server that falls silent blocks the call. A file
+ * must keep its bytes while it is open: when it is cut short, pages that need what is gone fail with 0x80300060.
+ *
  * An FDF file, given to any of the Open functions, opens the PDF document that it names and shows its annotations on
  * it. The name may be ANY PATH OR "http:" ADDRESS that the process can reach: whoever converts files from strangers
  * should refuse those that contain "%FDF-", or confine the process. The merged copy is not encrypted; it lies in the
@@ -134,7 +142,7 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
 VORLUX_API int VorluxOpenA(VorluxHandle converter, const char* path, const char* password);
 VORLUX_API int VorluxOpenW(VorluxHandle converter, const VorluxChar* path, const VorluxChar* password);
 
-/* The same for a document in memory. The bytes are copied. */
+/* Opens a document in memory. The bytes are copied. */
 VORLUX_API int VorluxOpenMemA(VorluxHandle converter, const void* data, int64_t length, const char* password);
 VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t length, const VorluxChar* password);
 
@@ -142,6 +150,9 @@ VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t 
  * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is
  * called on the thread that uses the converter. All but `read` may be NULL; without `seek` or a length the document is
  * read into memory first. Once a read has failed, no page of the document is rendered any more.
+ *
+ * A length that is too large does no harm: where the data ends is found out at the start. But what could be read then
+ * must stay: an earlier end is a failed read (0x80300060).
  */
 typedef struct VorluxStreamCallbacks {
   /* Length in bytes, -1 when unknown. */
@@ -159,7 +170,7 @@ typedef struct VorluxStreamCallbacks {
   void* context;
 } VorluxStreamCallbacks;
 
-/* The same for a document behind functions of yours. The table is copied; the stream must live until `release`. */
+/* Opens a document behind functions of yours. The table is copied; the stream must live until `release`. */
 VORLUX_API int VorluxOpenStreamA(VorluxHandle converter, const VorluxStreamCallbacks* stream, const char* password);
 VORLUX_API int VorluxOpenStreamW(VorluxHandle converter, const VorluxStreamCallbacks* stream,
                                  const VorluxChar* password);
@@ -199,7 +210,7 @@ VORLUX_API unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter);
 VORLUX_API int VorluxCreateImageA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageW(VorluxHandle converter, const VorluxChar* name);
 
-/* The same in memory, to be fetched with VorluxGetImage. `name` only chooses the format: ".png" will do. */
+/* Creates an image in memory, to be fetched with VorluxGetImage. `name` only chooses the format: ".png" will do. */
 VORLUX_API int VorluxCreateImageInMemoryA(VorluxHandle converter, const char* name);
 VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxChar* name);
 
@@ -304,7 +315,8 @@ VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
 /*
  * The page is painted so many times larger (at first 1) and averaged down again. The image keeps its size and
- * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size.
+ * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size. 4 makes thumbnails of plans and
+ * other fine drawings clearer.
  */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
@@ -372,6 +384,9 @@ enum {
 /*
  * How gray becomes black and white in images of 1 bit per pixel, at first by Floyd-Steinberg; without dithering by a
  * threshold. Palettes are dithered by any method but none.
+ *
+ * Lines and text have gray edges, and so come out dotted, or with gaps. For crisp ones, and smaller files, call
+ * VorluxSetOptions2 with VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES (0x41).
  */
 VORLUX_API void VorluxSetDithering(VorluxHandle converter, int method);
 VORLUX_API int VorluxGetDithering(VorluxHandle converter);
@@ -395,7 +410,7 @@ enum {
   VORLUX_OPTION_NO_HINTING = 0x8,        /* of glyphs */
   VORLUX_OPTION_PRINT = 0x10,          /* annotations as for printing; set before opening, layers not as for viewing */
   VORLUX_OPTION_NO_BLACK_POINT = 0x20, /* no black-point compensation */
-  VORLUX_OPTION_FIT_LINES = 0x40,      /* to the pixel grid */
+  VORLUX_OPTION_FIT_LINES = 0x40,      /* to the pixel grid; no light gaps between areas that touch */
   VORLUX_OPTION_PLAIN_AVERAGES = 0x80, /* when images are made smaller */
   VORLUX_OPTION_NO_ANNOTATIONS = 0x100,
   VORLUX_OPTION_FIT_POLYGONS = 0x200, /* to the pixel grid */
@@ -416,7 +431,8 @@ VORLUX_API int64_t VorluxGetOptions(VorluxHandle converter);
 
 /*
  * Settings for fax machines of standard and of high resolution: pages upright, 1728 pixels wide, 204 x 98 or 204 x 196
- * dots per inch, 1 bit per pixel, VORLUX_COMPRESSION_GROUP3. Return 1.
+ * dots per inch, 1 bit per pixel, VORLUX_COMPRESSION_GROUP3. Return 1. For crisp lines and text set
+ * VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES too; see VorluxSetDithering.
  */
 VORLUX_API int VorluxFaxSSetting(VorluxHandle converter);
 VORLUX_API int VorluxFaxHSetting(VorluxHandle converter);

@@ -18,7 +18,8 @@ public class Convert {
     try {
       String password = arguments.length > 2 ? arguments[2] : null;
       if (!converter.convertFile(arguments[0], arguments[1], password)) {
-        System.err.println(converter.getErrorMessage());
+        String reason = converter.getErrorCode() != 0 ? converter.getErrorMessage() : null;
+        System.err.println(reason != null ? reason : "Not possible with this image format.");
         System.exit(1);
       }
     } finally {
