@@ -119,15 +119,18 @@ bool CContentParser::BeginPath(int op) {
 void CContentParser::BeginTextImplicitly() {
   Report(MissingBeginText);
   OnBeginText();
-  if (m_hasTextMatrix) OnSetTextMatrix(m_pendingTextMatrix);
-  m_hasTextMatrix = false;
+  if (std::exchange(m_hasTextMatrix, false)) {
+    OnSetTextMatrix(m_pendingTextMatrix);
+    m_state.textLineMatrix = m_pendingLineMatrix;
+  }
   m_object = Text;
 }
 
 void CContentParser::EndTextImplicitly() {
   Report(MissingEndText);
   m_hasTextMatrix = true;
-  m_pendingTextMatrix = m_state.textLineMatrix;
+  m_pendingTextMatrix = m_state.textMatrix;
+  m_pendingLineMatrix = m_state.textLineMatrix;
   OnEndText();
   m_object = Page;
 }

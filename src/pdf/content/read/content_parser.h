@@ -184,7 +184,7 @@ private:
   CPathPen m_pen;
   bool m_isPathOpen = false;     // begun and not yet painted
   bool m_hasTextMatrix = false;  // a text object was closed by force; the next one goes on from there
-  BSE::CMatrix m_pendingTextMatrix;
+  BSE::CMatrix m_pendingTextMatrix, m_pendingLineMatrix;
   CMarkedContentStack m_marks;
   bool m_checkNumbers = false;
 };

@@ -31,11 +31,13 @@ void CContentParser::OnRestore() {
     Report(StateStackUnderflow);
     return;
   }
-  // "Q" never changes whether this is inside a text object.
-  const int textObject = m_state.textObject;
-  m_state = std::move(m_saved.back());
+  // "Q" changes neither whether this is inside a text object, nor the place in it.
+  CGraphicsState& saved = m_saved.back();
+  saved.textObject = m_state.textObject;
+  saved.textMatrix = m_state.textMatrix;
+  saved.textLineMatrix = m_state.textLineMatrix;
+  m_state = std::move(saved);
   m_saved.pop_back();
-  m_state.textObject = textObject;
 }
 
 void CContentParser::OnSetDash(const double* values, int count, double phase) {
