@@ -25,35 +25,10 @@ bool IsNear(const BSE::CMatrix& a, const BSE::CMatrix& b) {
 
 }  // namespace
 
-void CGraphicsState::Reset() {
-  matrix = textMatrix = textLineMatrix = BSE::CMatrix();
-  strokeSpace = fillSpace = document ? document->GetStandardColorSpace(DOC::DeviceGray) : nullptr;
-  strokeColor = fillColor = {0.0};
-  strokePattern = fillPattern = softMask = nullptr;
-  textObject = 0;
-  charSpacing = wordSpacing = negativeLeading = textRise = 0.0;
-  horizontalScaling = fontSize = 1.0;
-  textRenderingMode = 0;
-  textKnockout = true;
-  lineWidth = 1.0;
-  lineCap = lineJoin = dashCount = 0;
-  miterLimit = 10.0;
-  dashPhase = 0.0;
-  renderingIntent = DOC::RelativeColorimetric;
-  strokeOverprint = fillOverprint = false;
-  overprintMode = 0;
-  font = nullptr;
-  blackGeneration = blackGeneration2 = undercolorRemoval = undercolorRemoval2 = transfer = transfer2 = halftone =
-      nullptr;
-  flatness = smoothness = 1.0;
-  strokeAdjustment = false;
-  blendMode = 0;
-  strokeAlpha = fillAlpha = 1.0;
-  alphaIsShape = false;
-  glyphScale = 0.001;
-  averageWidth = spaceWidth = 0.2;
-  multiByteFont = verticalWriting = glyphMetricsFromD1 = false;
-}
+CGraphicsState::CGraphicsState(CDocument* document)
+    : document(document),
+      strokeSpace(document ? document->GetStandardColorSpace(DOC::DeviceGray) : nullptr),
+      fillSpace(strokeSpace) {}
 
 void CGraphicsState::Invalidate(bool keepTransparency) {
   constexpr double Unlikely = 3.141e-10;
@@ -124,25 +99,9 @@ void CGraphicsState::SetPlainParameter(EStateKey key, const CObjectPtr& value) {
 }
 
 bool CGraphicsState::operator==(const CGraphicsState& o) const {
-  auto same = [](const CObjectPtr& a, const CObjectPtr& b) { return a.Get() == b.Get(); };
   return IsNear(matrix, o.matrix) && IsSameSpace(strokeSpace, o.strokeSpace) && IsSameSpace(fillSpace, o.fillSpace) &&
-         strokeColor == o.strokeColor && fillColor == o.fillColor && same(strokePattern, o.strokePattern) &&
-         same(fillPattern, o.fillPattern) && charSpacing == o.charSpacing && wordSpacing == o.wordSpacing &&
-         horizontalScaling == o.horizontalScaling && negativeLeading == o.negativeLeading && fontSize == o.fontSize &&
-         textRenderingMode == o.textRenderingMode && textRise == o.textRise && textKnockout == o.textKnockout &&
-         textMatrix == o.textMatrix && textLineMatrix == o.textLineMatrix && lineWidth == o.lineWidth &&
-         lineCap == o.lineCap && lineJoin == o.lineJoin && miterLimit == o.miterLimit && dashCount == o.dashCount &&
-         std::equal(dash.begin(), dash.begin() + std::max(dashCount, 0), o.dash.begin()) && dashPhase == o.dashPhase &&
-         renderingIntent == o.renderingIntent && strokeOverprint == o.strokeOverprint &&
-         fillOverprint == o.fillOverprint && overprintMode == o.overprintMode && font == o.font &&
-         same(blackGeneration, o.blackGeneration) && same(blackGeneration2, o.blackGeneration2) &&
-         same(undercolorRemoval, o.undercolorRemoval) && same(undercolorRemoval2, o.undercolorRemoval2) &&
-         same(transfer, o.transfer) && same(transfer2, o.transfer2) && same(halftone, o.halftone) &&
-         flatness == o.flatness && smoothness == o.smoothness && strokeAdjustment == o.strokeAdjustment &&
-         blendMode == o.blendMode && same(softMask, o.softMask) && strokeAlpha == o.strokeAlpha &&
-         fillAlpha == o.fillAlpha && alphaIsShape == o.alphaIsShape && glyphScale == o.glyphScale &&
-         averageWidth == o.averageWidth && spaceWidth == o.spaceWidth && multiByteFont == o.multiByteFont &&
-         verticalWriting == o.verticalWriting && glyphMetricsFromD1 == o.glyphMetricsFromD1;
+         SStateParameters::operator==(o) &&
+         std::equal(dash.begin(), dash.begin() + std::max(dashCount, 0), o.dash.begin());
 }
 
 }  // namespace PDF

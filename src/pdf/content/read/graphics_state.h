@@ -6,6 +6,7 @@
 #include <array>
 
 #include "bse/geometry.h"
+#include "doc/cms/cms.h"
 #include "doc/color.h"
 #include "pdf/object/object.h"
 
@@ -16,12 +17,63 @@ class CDocument;
 class CFont;
 enum class EStateKey;
 
-struct CGraphicsState {
+// What counts with its exact value when two states are compared.
+struct SStateParameters {
+  DOC::CColor strokeColor = {0.0};
+  DOC::CColor fillColor = {0.0};
+  CObjectPtr strokePattern;
+  CObjectPtr fillPattern;
+
+  double charSpacing = 0;
+  double wordSpacing = 0;
+  double horizontalScaling = 1;  // a fraction
+  double negativeLeading = 0;  // the parser stores minus the leading, the writer the leading itself: never mix the two
+  double fontSize = 1;
+  int textRenderingMode = 0;
+  double textRise = 0;
+  bool textKnockout = true;
+  BSE::CMatrix textMatrix;
+  BSE::CMatrix textLineMatrix;
+
+  double lineWidth = 1;
+  int lineCap = 0;
+  int lineJoin = 0;
+  double miterLimit = 10;
+  int dashCount = 0;
+  double dashPhase = 0;
+  int renderingIntent = DOC::RelativeColorimetric;
+  bool strokeOverprint = false;
+  bool fillOverprint = false;
+  int overprintMode = 0;
+
+  CFont* font = nullptr;
+  CObjectPtr blackGeneration, blackGeneration2, undercolorRemoval, undercolorRemoval2, transfer, transfer2, halftone;
+  double flatness = 1;
+  double smoothness = 1;
+  bool strokeAdjustment = false;
+  int blendMode = 0;
+  CObjectPtr softMask;
+  double strokeAlpha = 1;
+  double fillAlpha = 1;
+  bool alphaIsShape = false;
+
+  // From the font and its size.
+  double glyphScale = 0.001;
+  double averageWidth = 0.2;
+  double spaceWidth = 0.2;
+  bool multiByteFont = false;
+  bool verticalWriting = false;
+  bool glyphMetricsFromD1 = false;
+
+  bool operator==(const SStateParameters&) const = default;
+};
+
+struct CGraphicsState : SStateParameters {
   static constexpr int MaxDash = 16;
 
   // Defaults, with the document's DeviceGray for both colour spaces; without a document they are null.
-  explicit CGraphicsState(CDocument* document = nullptr) : document(document) { Reset(); }
-  void Reset();
+  explicit CGraphicsState(CDocument* document = nullptr);
+  void Reset() { *this = CGraphicsState(document); }
   // Sets values that no real state has, so that a writer finds every parameter changed.
   void Invalidate(bool keepTransparency);
 
@@ -37,58 +89,12 @@ struct CGraphicsState {
   // The text-object counter does not count.
   bool operator==(const CGraphicsState& other) const;
 
+  CDocument* document;
   BSE::CMatrix matrix;
   CColorSpace* strokeSpace;
   CColorSpace* fillSpace;
-  DOC::CColor strokeColor;
-  DOC::CColor fillColor;
-  CObjectPtr strokePattern;
-  CObjectPtr fillPattern;
-
-  int textObject;  // positive inside a text object, negative or 0 outside; counts the objects so far
-  double charSpacing;
-  double wordSpacing;
-  double horizontalScaling;  // a fraction
-  double negativeLeading;    // the parser stores minus the leading, the writer the leading itself: never mix the two
-  double fontSize;
-  int textRenderingMode;
-  double textRise;
-  bool textKnockout;
-  BSE::CMatrix textMatrix;
-  BSE::CMatrix textLineMatrix;
-
-  double lineWidth;
-  int lineCap;
-  int lineJoin;
-  double miterLimit;
-  int dashCount;
-  std::array<double, MaxDash> dash{};
-  double dashPhase;
-  int renderingIntent;
-  bool strokeOverprint;
-  bool fillOverprint;
-  int overprintMode;
-
-  CFont* font;
-  CObjectPtr blackGeneration, blackGeneration2, undercolorRemoval, undercolorRemoval2, transfer, transfer2, halftone;
-  double flatness;
-  double smoothness;
-  bool strokeAdjustment;
-  int blendMode;
-  CObjectPtr softMask;
-  double strokeAlpha;
-  double fillAlpha;
-  bool alphaIsShape;
-
-  // From the font and its size.
-  double glyphScale;
-  double averageWidth;
-  double spaceWidth;
-  bool multiByteFont;
-  bool verticalWriting;
-  bool glyphMetricsFromD1;
-
-  CDocument* document;
+  std::array<double, MaxDash> dash{};  // as many as dashCount says
+  int textObject = 0;  // positive inside a text object, negative or 0 outside; counts the objects so far
 };
 
 }  // namespace PDF
