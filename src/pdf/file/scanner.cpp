@@ -1,7 +1,6 @@
 #include "pdf/file/scanner.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <string_view>
 #include <vector>
@@ -11,6 +10,7 @@
 #include "pdf/file/error_codes.h"
 #include "pdf/object/direct_object.h"
 #include "pdf/object/error.h"
+#include "pdf/object/token_parts.h"
 
 namespace PDF {
 
@@ -20,14 +20,6 @@ constexpr size_t LongestKeyword = 9;
 
 // In bytes, for files that are checked against a version or a PDF/A level.
 constexpr int OldStringLimit = 65535, PdfAStringLimit = 32767, NameLimit = 127;
-
-double TimesPowerOf10(double value, int exponent) {
-  static constexpr double Powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                                      1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
-  if (exponent <= 0 && exponent >= -22) return value / Powers[-exponent];
-  if (exponent > 0 && exponent <= 22) return value * Powers[exponent];
-  return value * std::pow(10.0, exponent);
-}
 
 // Appends the bytes at hand for which the test holds, in one piece.
 template <class IsPlain>
@@ -51,20 +43,6 @@ int ReadHexPair(BSE::CByteCursor& in) {
 
 std::string_view GetTail(std::string_view text, size_t length) {
   return text.substr(text.size() - std::min(length, text.size()));
-}
-
-// The byte that a backslash and what follows it stand for; -1 for none.
-int ReadEscape(BSE::CByteCursor& in) {
-  constexpr std::string_view Letters = "nrtbf", Meanings = "\n\r\t\b\f";
-  auto isOctal = [](int c) { return c >= '0' && c <= '7'; };
-  int c = in.Next();
-  if (c == '\r' && in.Peek() == '\n') in.Next();
-  if (IsLineEnd(c)) return -1;
-  if (size_t letter = Letters.find(static_cast<char>(c)); letter != Letters.npos) return Meanings[letter];
-  if (!isOctal(c)) return c;
-  c -= '0';
-  for (int i = 0; i < 2 && isOctal(in.Peek()); ++i) c = c * 8 + (in.Next() - '0');
-  return c;
 }
 
 }  // namespace
@@ -198,7 +176,7 @@ void CScanner::ScanLiteral() {
     int c = in.Next();
     if (c < 0) break;
     if (c == '\\') {
-      if ((c = ReadEscape(in)) < 0) continue;
+      if ((c = ReadEscape([&] { return in.Peek(); }, [&] { return in.Next(); })) < 0) continue;
     } else if (c == '\r') {
       if (in.Peek() == '\n') in.Next();
       c = '\n';

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "pdf/content/read/nested_run.h"
-#include "pdf/object/characters.h"
+#include "pdf/object/token_parts.h"
 
 namespace PDF {
 namespace {
@@ -19,15 +19,6 @@ constexpr size_t MaxTexts = 32 << 20;  // of all pending operands; beyond it str
 using BSE::GetHexDigit;
 
 unsigned char GetClass(char c) { return CharClass[static_cast<unsigned char>(c)]; }
-
-constexpr double Powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                             1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
-
-double Scale(double value, int exponent) {
-  for (; exponent > 22; exponent -= 22) value *= 1e22;
-  for (; exponent < -22; exponent += 22) value /= 1e22;
-  return exponent >= 0 ? value * Powers[exponent] : value / Powers[-exponent];
-}
 
 // Digits that no longer fit the mantissa only count for the magnitude.
 inline uint32_t ParseNumber(const char*& p, COperand& token) {
@@ -55,7 +46,7 @@ inline uint32_t ParseNumber(const char*& p, COperand& token) {
   token.real = static_cast<double>(negative ? -mantissa : mantissa);
   if (negative) token.integer = -token.integer;
   if (!isReal) return TokInteger;
-  token.real = Scale(token.real, exponent);
+  token.real = TimesPowerOf10(token.real, exponent);
   return TokReal;
 }
 
@@ -221,27 +212,11 @@ uint32_t CContentScanner::ScanLiteralString(COperand& token) {
       SkipByte('\n');
       byte = '\n';
     } else if (byte == '\\') {
-      if ((byte = ScanEscape()) < 0) continue;
+      if ((byte = ReadEscape([this] { return PeekByte(); }, [this] { return GetByte(); })) < 0) continue;
     }
     AddToText(byte);
   }
   return FinishText(token, TokString);
-}
-
-// What follows a backslash; -1 when it stands for nothing.
-int CContentScanner::ScanEscape() {
-  constexpr std::string_view letters = "nrtbf", meanings = "\n\r\t\b\f";
-  auto isOctal = [](int byte) { return byte >= '0' && byte <= '7'; };
-  int byte = GetByte();
-  if (isOctal(byte)) {
-    byte -= '0';
-    for (int i = 0; i < 2 && isOctal(PeekByte()); ++i) byte = byte * 8 + (GetByte() - '0');
-    return byte;
-  }
-  if (byte == '\r') SkipByte('\n');
-  if (byte == '\r' || byte == '\n') return -1;
-  const size_t letter = letters.find(static_cast<char>(byte));
-  return letter == letters.npos ? byte : meanings[letter];
 }
 
 uint32_t CContentScanner::ScanHexString(COperand& token) {

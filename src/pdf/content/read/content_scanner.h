@@ -57,7 +57,6 @@ private:
   uint32_t ScanDelimited(COperand& token);
   uint32_t ScanName(COperand& token);
   uint32_t ScanLiteralString(COperand& token);
-  int ScanEscape();
   uint32_t ScanHexString(COperand& token);
   void AddToText(int byte);
   uint32_t FinishText(COperand& token, uint32_t kind);
