@@ -221,10 +221,11 @@ bool CContentGeneratorEx::WriteLineMove() {
     WriteLine("T*");
     return true;
   }
-  const int digits = precision == DefaultPrecision ? 6 : std::min(precision, 6);
-  WriteNumber(isDown ? 0 : dx, digits, digits);
+  // What rounding leaves over adds up from line to line.
+  const int decimals = precision == DefaultPrecision ? 6 : std::min(precision, 6);
+  WriteNumber(isDown ? 0 : dx, precision, decimals);
   WriteText(" ");
-  WriteNumber(dy, digits, digits);
+  WriteNumber(dy, precision, decimals);
   WriteLine(isDown ? " TD" : " Td");
   if (isDown) m_requested.negativeLeading = m_written.negativeLeading = -dy;
   return true;
