@@ -108,6 +108,47 @@ TEST(DriverCopy, ColorSpaces) {
   });
 }
 
+// DefaultRGB swaps green and blue.
+TEST(DriverCopy, DefaultColorSpaces) {
+  const std::string swap = MakeStream("{exch}", "/FunctionType 4/Domain[0 1 0 1 0 1]/Range[0 1 0 1 0 1]");
+  const std::string spaces = "/ColorSpace<</DefaultRGB[/DeviceN[/A/B/C]/DeviceRGB 6 0 R]/U[/Pattern/DeviceRGB]>>";
+  const std::string shading = "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 99 0]/Function" + RedToBlue + ">>";
+  const std::string cell = "/BBox[0 0 9 9]/XStep 10/YStep 10/Resources<<>>", green = "0 1 0 rg";
+  const std::string show = "80 0 0 80 0 0 cm /I Do", depth = "/BitsPerComponent 8/ColorSpace";
+  const std::string greenImage = MakeImage(1, 1, depth + "/DeviceRGB", "00FF00");
+  ExpectSameAfterDriver({
+      {"a path", green + Square + " 0 1 0 RG 9 w 0 0 m 99 99 l S", spaces, {swap}},
+      {"an image", show, spaces + "/XObject<</I 7 0 R>>", {swap, greenImage}},
+      {"a palette",
+       show,
+       spaces + "/XObject<</I 7 0 R>>",
+       {swap, MakeImage(1, 1, depth + "[/Indexed/DeviceRGB 0<00FF00>]", "00")}},
+      {"an inline image", "80 0 0 80 0 0 cm BI/W 1/H 1/BPC 8/CS/RGB/F/AHx ID 00FF00> EI", spaces, {swap}},
+      {"a shading", "/S sh", spaces + "/Shading<</S" + shading + ">>", {swap}},
+      {"a shading as a pattern",
+       "/Pattern cs /P scn" + Square,
+       spaces + "/Pattern<</P<</PatternType 2/Shading" + shading + ">>>>",
+       {swap}},
+      {"a pattern without colours",
+       "/U cs 0 1 0 /P scn" + Square,
+       spaces + "/Pattern<</P 7 0 R>>",
+       {swap, MakeTiling("0 0 6 3 re f", cell, 2)}},
+      {"a pattern with resources of its own",
+       "/Pattern cs /P scn" + Square,
+       spaces + "/Pattern<</P 7 0 R>>",
+       {swap, MakeTiling(green + " 0 0 6 3 re f", cell)}},
+      {"a form in a form",
+       "/F Do",
+       spaces + "/XObject<</F 7 0 R>>",
+       {swap, MakeForm("/G Do", "/Resources<</XObject<</G 8 0 R>>>>"), MakeForm(green + Square, "/Resources<<>>")}},
+      {"an image shown with and without them",
+       "/F Do 1 0 0 1 50 0 cm /G Do",
+       spaces + "/XObject<</F 7 0 R/G 8 0 R/I 9 0 R>>",
+       {swap, MakeForm(".5 0 0 1 0 0 cm " + show),
+        MakeForm(".5 0 0 1 0 0 cm " + show, "/Resources<</ColorSpace<</DefaultRGB/DeviceRGB>>>>"), greenImage}},
+  });
+}
+
 TEST(DriverCopy, KeepsTheRangesOfALabProfile) {
   const std::string profile = DOC::ClcmsProfile::CreateLab(DOC::D50.data()).GetBytes();
   for (const std::string alternate : {"", "/Alternate[/Lab<</WhitePoint[.9642 1 .8249]>>]"})
@@ -116,6 +157,16 @@ TEST(DriverCopy, KeepsTheRangesOfALabProfile) {
                             "/XObject<</I 6 0 R>>",
                             {MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace[/ICCBased 7 0 R]", "A0FF80 A08000"),
                              MakeStream(profile, "/N 3/Range[0 100 -20 20 -30 30]" + alternate)}}});
+}
+
+TEST(DriverCopy, FindsWhatOnlyThePageTreeLists) {
+  const std::string pdf =
+      Replaced(MakePages(1, "0 0 100 100", "/F Do", "/XObject<</F 6 0 R/G 7 0 R>>/ExtGState<</S<</ca .5>>>>", "",
+                         {MakeForm("/G Do", "/Resources<<>>"), MakeForm("/S gs" + Square, "/Resources<<>>")}),
+               "/Type/Page/", "/Type/Page/Resources<<>>/");
+  const CPicture picture = RenderPDF(pdf);
+  EXPECT_GT(picture.CountPainted(), 0);
+  EXPECT_EQ(RenderPDF(SDriverCopy(pdf).file), picture);
 }
 
 TEST(DriverCopy, KeepsTheUnitOfAPage) {
@@ -181,6 +232,11 @@ TEST(DriverCopy, TransparencyFormsAndTilings) {
        "/G gs /F Do",
        "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .5>>>>",
        {MakeForm("/G gs" + Square + " 1 0 0 rg 40 40 50 50 re f", "/Group<</S/Transparency/I true/K true>>")}},
+      {"a tiling does not inherit the colour of the page that its form does",
+       "1 0 0 rg 0 0 1 RG 9 w /F Do",
+       "/XObject<</F 6 0 R>>",
+       {MakeForm("/Pattern cs /P scn" + Square, "/Resources<</Pattern<</P 7 0 R>>>>"),
+        MakeTiling("0 0 5 5 re f 7 0 m 7 9 l S", cell)}},
       {"tilings",
        "/Pattern cs /P scn" + Square + " /C cs 0 1 0 /Q scn 70 0 30 99 re f",
        "/Pattern<</P 6 0 R/Q 7 0 R>>/ColorSpace<</C[/Pattern/DeviceRGB]>>",
@@ -190,6 +246,11 @@ TEST(DriverCopy, TransparencyFormsAndTilings) {
 
 TEST(DriverCopy, Fonts) {
   const std::string trueType = MakeSfnt(MakeTrueTypeTables({"", SquareGlyph(200), SquareGlyph(500)}));
+  CSfntTables openType = MakeTrueTypeTables({"", SquareGlyph(200), SquareGlyph(500)});
+  openType.erase("glyf");
+  openType.erase("loca");
+  openType["CFF "] = WriteFontSet(*MakeFontSet({{"B", "10 0 rmoveto 200 hlineto 200 vlineto -200 hlineto endchar"},
+                                                {"C", "10 0 rmoveto 500 hlineto 500 vlineto -500 hlineto endchar"}}));
   const STestGlyph square = {"B", "0 600 hsbw 0 hmoveto 400 hlineto 400 vlineto -400 hlineto closepath endchar"};
   ExpectSameAfterDriver({
       {"Type 1, placed and clipping",
@@ -205,6 +266,11 @@ TEST(DriverCopy, Fonts) {
         MakeStream("/CMapName/M def /WMode 1 def 1 begincodespacerange <00> <FF> endcodespacerange "
                    "1 begincidrange <41> <42> 1 endcidrange"),
         MakeStream(Words({0, 2, 1}))}},
+      {"CIDs as the numbers of glyphs that are no TrueType outlines",
+       "BT /F 40 Tf 9 9 Td <00010002> Tj ET",
+       "/Font<</F<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/S"
+       "/CIDToGIDMap 7 0 R/FontDescriptor<</FontFile3 6 0 R>>>>]>>>>",
+       {MakeStream(MakeSfnt(openType, "OTTO"), "/Subtype/OpenType"), MakeStream(Words({0, 2, 1}))}},
       {"Type 3, half transparent",
        "/G gs 1 0 0 rg BT /F 30 Tf 9 9 Td (abc) Tj ET",
        "/ExtGState<</G<</ca .5>>>>/Font<</F<</Subtype/Type3/FontBBox[0 0 10 10]/FontMatrix[.1 0 0 .1 0 0]/FirstChar 97"
@@ -293,6 +359,29 @@ TEST(DriverCopy, EachDocumentGetsCopiesOfItsOwn) {
   int made = 0;
   DOC::CDocumentDriver(nullptr).CopyDocuments(BSE::MakeObject<STwice>(), [&] { return targets[made++].document; });
   for (auto& target : targets) EXPECT_EQ(RenderPDF(target.Close()).CountPainted(), 60 * 60);
+}
+
+TEST(DriverCopy, FontsAreDescribedAsTheyWere) {
+  const struct {
+    const char *font, *kept;
+  } cases[] = {
+      {"/Subtype/Type1/BaseFont/Helvetica", "/BaseFont /Helvetica\n>>"},
+      {"/Subtype/TrueType/BaseFont/S/FontDescriptor<</Flags 6>>/Encoding/WinAnsiEncoding", "/Flags 6\n"},
+      {"/Subtype/TrueType/BaseFont/#CB#CE#CC#E5", "/BaseFont /#CB#CE#CC#E5\n"},
+      {"/Subtype/Type0/BaseFont/S/Encoding/Identity-H/ToUnicode/Identity-H/DescendantFonts[<</Subtype/CIDFontType2>>]",
+       "/ToUnicode /Identity-H"},
+      {"/Subtype/Type3/CharProcs<<>>/Encoding<</Differences[65/A 67/x]>>", "/Differences [65 /A 67 /x]"},
+      {"/Subtype/Type1/BaseFont/S/Encoding<</Differences[65/A]>>/FontDescriptor<</FontFile 6 0 R>>",
+       "/Differences [65 /A]"},
+      {"/Subtype/Type1/BaseFont/S/FontDescriptor<</FontFile3 6 0 R>>", "/Subtype /Type1C"},
+  };
+  for (const auto& test : cases) {
+    const std::string font = test.font;
+    const SDriverCopy copy(MakePages(1, "0 0 9 9", "BT /F 9 Tf (A) Tj ET", "/Font<</F<<" + font + ">>>>", "",
+                                     {MakeStream("of no known kind")}));
+    EXPECT_THAT(copy.file, testing::HasSubstr(test.kept)) << font;
+    EXPECT_TRUE(copy.isComplete) << font;
+  }
 }
 
 TEST(DriverCopy, ADamagedFontProgramComesAlongAsItIs) {

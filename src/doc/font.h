@@ -27,7 +27,7 @@ public:
   enum EFileType : int { Other = 0, Type1 = 1, TrueType = 2, Cff = 3, OpenTypeTrueType = 4, OpenTypeCff = 5 };
 
   virtual bool HasFontFile() const = 0;
-  virtual BSE::CObjectPtr<BSE::IStream> GetFontFile() const = 0;  // null when it is not embedded
+  virtual BSE::CObjectPtr<BSE::IStream> GetFontFile() const = 0;  // null when it is not embedded or can't be decoded
   virtual int GetFontFileType() const = 0;
 };
 
@@ -43,7 +43,7 @@ public:
   virtual BSE::CObjectPtr<ICmapEncoding> GetEncoding() const = 0;
   virtual void GetVerticalMetrics(CVerticalMetricsTable& metrics) const = 0;
   virtual void GetCidSystemInfo(CCidSystemInfo& info) const = 0;
-  // Fills as much as there is room for and answers the number of CIDs; -1 when CIDs are glyph indexes.
+  // Fills as much as there is room for and answers the number of CIDs; -1 when the program itself knows its CIDs.
   virtual int GetCidToGidMap(std::span<uint16_t> glyphs) const = 0;
 };
 

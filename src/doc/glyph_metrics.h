@@ -79,6 +79,8 @@ const T& CMetricsTable<T>::GetWidth(uint64_t code) const {
 class CWidthTable : public CMetricsTable<double> {
 public:
   using CMetricsTable::CMetricsTable;
+
+  bool isAssumed = false;  // the font itself states none
 };
 
 struct SVerticalMetrics {

@@ -19,8 +19,16 @@ static CFontDescription DescribeIfPossible(const IFont& font) {
   } catch (const BSE::CContextError* error) {
     if (error->GetCode() != BSE::UnknownError) throw;
     BSE::DeleteError(error);
+    description.isAssumed = true;
   }
   return description;
+}
+
+// Without its program a font is shown by another one: better than not at all, but a loss.
+BSE::CObjectPtr<BSE::IStream> CDocumentDriver::OpenFontFile(const IStreamFont& font) {
+  CPtr<BSE::IStream> program = font.GetFontFile();
+  if (font.HasFontFile() && !program) m_isComplete = false;
+  return program;
 }
 
 BSE::CObjectPtr<IFont> CDocumentDriver::CopyFont(IFont* font, CContainer source, CContainer target) {
@@ -57,8 +65,9 @@ BSE::CObjectPtr<IFont> CDocumentDriver::CopySimpleFont(ISimpleStreamFont* font, 
                                                        CContainer source, CContainer target) {
   const CPtr<ISimpleEncoding> original = font->GetEncoding(), encoding = CopyOptional(original.Get(), source, target);
   if (original && !encoding) return nullptr;
+  const CPtr<BSE::IStream> program = OpenFontFile(*font);
   return target->CreateSimpleFont(basics.name, basics.description, encoding, basics.toUnicode, font->GetFontFileType(),
-                                  font->GetFontFile(), basics.widths, font->HasFontFile());
+                                  program, basics.widths, program);
 }
 
 BSE::CObjectPtr<IFont> CDocumentDriver::CopyCidKeyedFont(ICidKeyedStreamFont* font, const SFontBasics& basics,
@@ -69,19 +78,17 @@ BSE::CObjectPtr<IFont> CDocumentDriver::CopyCidKeyedFont(ICidKeyedStreamFont* fo
   font->GetCidSystemInfo(systemInfo);
   CVerticalMetricsTable verticalMetrics;
   font->GetVerticalMetrics(verticalMetrics);
-  const int type = font->GetFontFileType();
-  std::vector<uint16_t> glyphs;
-  if (type == IStreamFont::TrueType || type == IStreamFont::OpenTypeTrueType) {
-    glyphs.resize(std::max(font->GetCidToGidMap({}), 0));
-    if (!glyphs.empty()) font->GetCidToGidMap(glyphs);
-  }
-  return target->CreateCidKeyedFont(basics.name, basics.description, encoding, basics.toUnicode, type,
-                                    font->GetFontFile(), basics.widths, verticalMetrics, systemInfo, glyphs,
-                                    font->HasFontFile());
+  std::vector<uint16_t> glyphs(std::max(font->GetCidToGidMap({}), 0));
+  if (!glyphs.empty()) font->GetCidToGidMap(glyphs);
+  const CPtr<BSE::IStream> program = OpenFontFile(*font);
+  return target->CreateCidKeyedFont(basics.name, basics.description, encoding, basics.toUnicode,
+                                    font->GetFontFileType(), program, basics.widths, verticalMetrics, systemInfo,
+                                    glyphs, program);
 }
 
 BSE::CObjectPtr<IToUnicode> CDocumentDriver::CopyToUnicode(IToUnicode* map, CContainer source, CContainer target) {
   return Complete([&] {
+    if (const std::string name = map->GetName(); !name.empty()) return target->GetStandardToUnicode(name.c_str());
     const auto base = CopyOptional<IToUnicode>(map->GetUseCMap(), source, target);
     return target->CreateToUnicode(map->GetStream(), base);
   });

@@ -154,6 +154,7 @@ private:
 
   // copy_fonts
   struct SFontBasics;
+  CPtr<BSE::IStream> OpenFontFile(const IStreamFont& font);
   CPtr<IFont> CopyType3Font(IType3Font* font, const SFontBasics& basics, CContainer source, CContainer target);
   CPtr<IFont> CopySimpleFont(ISimpleStreamFont* font, const SFontBasics& basics, CContainer source, CContainer target);
   CPtr<IFont> CopyCidKeyedFont(ICidKeyedStreamFont* font, const SFontBasics& basics, CContainer source,

@@ -43,6 +43,7 @@ public:
   void SetGlyphName(unsigned char code, const char* name);
   const char* GetName() const override { return "DifferenceEncoding"; }
   const CEncoding* GetBase() const { return m_base.get(); }  // may be null
+  bool HasDifference(unsigned char code) const { return !m_secondChoice[code]; }
 
 private:
   explicit CDifferenceEncoding(std::unique_ptr<CEncoding> base);

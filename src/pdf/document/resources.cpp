@@ -18,12 +18,14 @@ namespace PDF {
 CResources CResources::OfForm(const CObjectPtr& form, const CResources& outer) {
   const CObjectPtr own = form["Resources"];
   CResources resources(own ? own : outer.GetObject());
-  resources.m_outer = &outer;
+  if (own) resources.m_outer.push_back(outer.GetObject());
+  resources.m_outer.insert(resources.m_outer.end(), outer.m_outer.begin(), outer.m_outer.end());
+  resources.m_page = outer.m_page;
   return resources;
 }
 
 CResources CResources::OfPage(const CObjectPtr& page) {
-  CResources resources(GetInheritedAttribute(page, "Resources"));
+  CResources resources(GetInheritedAttribute(page, "Resources"), page);
   resources.m_page = page;
   return resources;
 }
@@ -33,6 +35,7 @@ void CResources::Attach(const CObjectPtr& dictionary) {
   m_colorSpaces.clear();
   m_generatedNames.clear();
   m_indexes.clear();
+  m_outer.clear();
   m_owner = m_page = nullptr;
   CObjectPtr::operator=(dictionary);
 }
@@ -40,7 +43,8 @@ void CResources::Attach(const CObjectPtr& dictionary) {
 CObjectPtr CResources::Lookup(const char* category, const char* name) const {
   if (!name) name = "";
   if (CObjectPtr entry = Get(category)[name]) return entry;
-  if (m_outer) return m_outer->Lookup(category, name);
+  for (const CObjectPtr& outer : m_outer)
+    if (CObjectPtr entry = outer[category][name]) return entry;
   return FindInAncestors(m_page, [&](const CObjectPtr& node) { return node["Resources"][category][name]; });
 }
 

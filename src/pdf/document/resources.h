@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "pdf/object/object.h"
 
@@ -19,10 +20,10 @@ public:
   // For adding to those of an object that is in a file already: it has them as its "Resources", and is marked with each
   // change.
   CResources(const CObjectPtr& dictionary, const CObjectPtr& owner) : CObjectPtr(dictionary), m_owner(owner) {}
-  // Those of a form: its own if it has any, and for names that these lack those of the content that paints it, which
-  // must outlive the result.
+  // Those of a form: its own if it has any, and for names that these lack those of the content that paints it.
   static CResources OfForm(const CObjectPtr& form, const CResources& outer);
   // Those of a page, and for names that these lack those of the nodes above it: some writers spread them over both.
+  // What is added goes to the page.
   static CResources OfPage(const CObjectPtr& page);
   virtual ~CResources() = default;
   void Attach(const CObjectPtr& dictionary);
@@ -73,8 +74,8 @@ private:
     std::unordered_map<const CObject*, int> positions;
   };
   CObjectPtr m_owner;
-  const CResources* m_outer = nullptr;
-  CObjectPtr m_page;
+  std::vector<CObjectPtr> m_outer;  // dictionaries for the names that this one lacks, the nearest first
+  CObjectPtr m_page;                // and then those above it
   std::unordered_map<std::string, SHeld<CFont>> m_fonts;
   std::unordered_map<std::string, SHeld<CColorSpace>> m_colorSpaces;
   std::unordered_map<std::string, std::string> m_generatedNames;  // by the parameters they stand for

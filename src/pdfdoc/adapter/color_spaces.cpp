@@ -37,6 +37,12 @@ PDF::CColorSpace* CResources::GetColorSpace(PDF::CColorSpace* space, CContext co
   return result;
 }
 
+PDF::CColorSpace* CResources::GetColorSpace(PDF::CColorSpace* space, CContext context, const CDefaults& defaults) {
+  PDF::CColorSpace* standIn = defaults.Replace(space);
+  PDF::CColorSpace* prepared = standIn == space ? nullptr : GetColorSpace(standIn, context);
+  return prepared ? prepared : GetColorSpace(space, context);
+}
+
 PDF::CColorSpace* CResources::PrepareColorSpace(PDF::CColorSpace* space, CContext context) {
   if (auto* icc = dynamic_cast<PDF::CICCBasedColorSpace*>(space)) {
     PDF::CColorSpace* alternate = GetColorSpace(icc->GetAlternateColorSpace(), context);

@@ -6,12 +6,12 @@ namespace PDFDOC {
 
 CDependentContent::CDependentContent(const char* kind, const PDF::CObjectPtr& object, CDocument* document,
                                      const CGraphicsState& state, uint32_t reset, bool knockout,
-                                     const PDF::CObjectPtr& outer)
+                                     const PDF::CResources& outer)
     : CObjectAdapter(object),
       CContentBase(document),
       m_kind(kind),
       m_state(state, document, reset),
-      m_outer(outer),
+      m_outer(PDF::CResources::OfForm(nullptr, outer)),
       m_dependency(~reset),
       m_knockout(knockout) {}
 

@@ -32,10 +32,10 @@ public:
   // Public for the sake of CContentStream. `kind` names it in traces. The groups of `reset` are not inherited. `outer`
   // has the resources that the content lacks.
   CDependentContent(const char* kind, const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
-                    uint32_t reset, bool knockout = false, const PDF::CObjectPtr& outer = nullptr);
+                    uint32_t reset, bool knockout = false, const PDF::CResources& outer = {});
 
 protected:
-  const PDF::CObjectPtr& GetOuterResources() const { return m_outer.GetObject(); }
+  const PDF::CResources& GetOuterResources() const { return m_outer; }
 
 private:
   const char* m_kind;

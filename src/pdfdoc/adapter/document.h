@@ -123,6 +123,7 @@ public:
   CPtr<DOC::ICharProc> CreateCharProc(const char* glyphName, bool colored, const BSE::CRect& box,
                                       double width) override;
   CPtr<DOC::IToUnicode> CreateToUnicode(BSE::IStream* cmap, DOC::IToUnicode* base) override;
+  CPtr<DOC::IToUnicode> GetStandardToUnicode(const char* name) override;
   CPtr<DOC::IPredefinedSimpleEncoding> GetPredefinedSimpleEncoding(int kind) override;
   CPtr<DOC::ISimpleEncoding> CreateDifferenceEncoding(CNames glyphNames, DOC::IPredefinedSimpleEncoding* base) override;
   CPtr<DOC::ICmapEncoding> GetStandardCmapEncoding(const char* name) override;
@@ -163,7 +164,7 @@ private:
   PDF::CObjectPtr GetCmapEncodingObject(DOC::ICmapEncoding* encoding) const;
   PDF::CObjectPtr CreateFontDescriptor(const std::u16string& name, const DOC::CFontDescription& description);
   PDF::CObjectPtr CreateCidToGidMap(std::span<const uint16_t> glyphs);
-  void EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, bool isCidKeyed);
+  void EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, uint32_t use);
 
   std::u16string m_id;
   PDF::CResources m_glyphResources;

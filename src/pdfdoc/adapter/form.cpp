@@ -9,12 +9,12 @@ namespace PDFDOC {
 bool IsTransparencyGroup(const PDF::CObjectPtr& form) { return PDF::EqualsName(form["Group"]["S"], "Transparency"); }
 
 CForm::CForm(const PDF::CObjectPtr& object, CDocument* document)
-    : CForm(object, document, nullptr, CGraphicsState(document), false) {
+    : CForm(object, document, {}, CGraphicsState(document), false) {
   GetGraphicsState()->Reset(document, CGraphicsState::All);
   SetContextDependency(0);
 }
 
-CForm::CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
+CForm::CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CResources& outer,
              const CGraphicsState& state, bool knockout, const CPatternSpaces& spaces)
     : CContentStream("form xobject", object, document, state, IsTransparencyGroup(object) ? TransparencyParameters : 0,
                      knockout, outer),
@@ -39,8 +39,11 @@ BSE::CObjectPtr<DOC::IColorSpace> CForm::GetGroupColorSpace() {
 
 void CForm::BeginContent(PDF::CContentGeneratorEx& writer) { writer.InvalidateGraphicsState(m_isGroup); }
 
-bool CForm::FitsResources(const PDF::CObjectPtr& outer) const {
-  return m_hasResources || outer.Get() == GetOuterResources().Get();
+bool CForm::FitsResources(const PDF::CResources& outer) {
+  if (!m_hasResources) return outer.GetObject().Get() == GetOuterResources().GetObject().Get();
+  // The default colour spaces that a form lacks are those of the content that paints it.
+  return PDF::CDefaultColorSpaces(m_document, PDF::CResources::OfForm(m_object, outer)) ==
+         PDF::CDefaultColorSpaces(m_document, PDF::CResources::OfForm(m_object, GetOuterResources()));
 }
 
 bool CForm::FitsPatternSpaces(const CPatternSpaces& spaces) {
@@ -50,7 +53,7 @@ bool CForm::FitsPatternSpaces(const CPatternSpaces& spaces) {
 }
 
 BSE::CObjectPtr<CForm> CResources::GetForm(const PDF::CObjectPtr& object, CDocument* document,
-                                           const PDF::CObjectPtr& outer, const CGraphicsState& state, bool knockout,
+                                           const PDF::CResources& outer, const CGraphicsState& state, bool knockout,
                                            const CPatternSpaces& spaces) {
   if (!object->IsStream()) return nullptr;
   const auto findDifference = [&](IContextDependentResource& adapter) {

@@ -13,7 +13,7 @@ public:
   // One that inherits nothing.
   CForm(const PDF::CObjectPtr& object, CDocument* document);
   // As it is painted in a state, by content with these resources and this knockout.
-  CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer, const CGraphicsState& state,
+  CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CResources& outer, const CGraphicsState& state,
         bool knockout, const CPatternSpaces& spaces = {});
 
   void GetBBox(BSE::CRect& box) override;
@@ -27,7 +27,7 @@ public:
   void BeginContent(PDF::CContentGeneratorEx& writer) override;
   CPatternSpaces GetPatternSpaces() const override { return m_patternSpaces; }
   // Whether its names mean the same when content with these resources paints it.
-  bool FitsResources(const PDF::CObjectPtr& outer) const;
+  bool FitsResources(const PDF::CResources& outer);
   bool FitsPatternSpaces(const CPatternSpaces& spaces);  // true until it is known to paint with what it inherits
 
 private:

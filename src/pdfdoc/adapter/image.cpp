@@ -61,6 +61,16 @@ BSE::CObjectPtr<DOC::CMask> ReadMask(CResources& resources, const PDF::CImage& i
   return nullptr;
 }
 
+// A palette of device colours becomes one of the space that stands for them.
+PDF::CColorSpace* ReplaceInPalette(PDF::CColorSpace* space, const PDF::CDefaultColorSpaces& defaults) {
+  PDF::CColorSpace* base = space && space->GetFamily() == DOC::Indexed ? space->GetBaseColorSpace() : nullptr;
+  PDF::CColorSpace* standIn = defaults.Replace(base);
+  if (standIn == base) return space;
+  const PDF::CObjectPtr& palette = space->GetObject();
+  return PDF::CColorSpace::Create(
+      space->GetDocument(), PDF::MakeArray({PDF::MakeName("Indexed"), standIn->GetObject(), palette[2], palette[3]}));
+}
+
 std::string MakeMatteKey(const DOC::CColor* matte) {
   std::string key;
   for (int i = 0; matte && i < matte->GetCount(); ++i) {
@@ -171,9 +181,19 @@ bool CImageMask::IsInverted() const {
   return decode[0]->GetRealValue() > decode[1]->GetRealValue();
 }
 
-BSE::CObjectPtr<CImage> CResources::GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context) {
+BSE::CObjectPtr<CImage> CResources::GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context,
+                                             const CDefaults& defaults) {
   const auto make = [&] { return MakeImage(object, isInline, context); };
-  return isInline ? make() : FindOrMake<CImage>(Images, object, make);
+  const CPtr<CImage> image = isInline ? make() : FindOrMake<CImage>(Images, object, make);
+  auto* own = image ? dynamic_cast<PDF::CColorSpace*>(image->GetColorSpace()) : nullptr;
+  PDF::CColorSpace* space = GetColorSpace(ReplaceInPalette(own, defaults), context, defaults);
+  if (!space || space == own) return image;
+  const auto makeInSpace = [&] {
+    return BSE::MakeObject<CImage>(object, isInline, image->GetCompression(), space, image->GetMask());
+  };
+  if (isInline) return makeInSpace();
+  const auto isInSpace = [space](const CImage& known) { return known.GetColorSpace() == space; };
+  return FindOrMake<CImage>(Images, object, isInSpace, makeInSpace);
 }
 
 BSE::CObjectPtr<CImage> CResources::MakeImage(const PDF::CObjectPtr& object, bool isInline, CContext context) {

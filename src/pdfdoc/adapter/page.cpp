@@ -51,7 +51,7 @@ bool CPage::AddToDocument() {
 PDF::CResources* CPage::GetResources(bool create) {
   if (m_resources) return &m_resources;
   if (create && !GetDictionary()["Resources"]) SetResources(CopyLevels(PDF::CPage::GetResources(), 2));
-  m_resources = {PDF::CPage::GetResources(), GetDictionary()};
+  m_resources = PDF::CResources::OfPage(GetDictionary());
   return &m_resources;
 }
 

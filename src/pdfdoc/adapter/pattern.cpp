@@ -16,11 +16,6 @@ BSE::CMatrix GetPatternMatrix(const PDF::CObjectPtr& pattern, BSE::CMatrix space
   return space.Concat(PDF::GetMatrix(pattern["Matrix"]));
 }
 
-// A cell that took a pattern for its first colour might take itself.
-bool InheritsColors(const PDF::CObjectPtr& pattern, CGraphicsState state) {
-  return !PDF::IsUncoloredPattern(pattern) && !state.GetFill().pattern && !state.GetStroke().pattern;
-}
-
 class CShadingPattern : public CObjectAdapter, public DOC::IShadingPattern {
 public:
   CShadingPattern(const PDF::CObjectPtr& object, DOC::IShading* shading, const BSE::CMatrix& space = {})
@@ -34,12 +29,11 @@ private:
   BSE::CObjectPtr<DOC::IShading> m_shading;
 };
 
+// A cell begins with the default state, wherever the pattern is used.
 class CTilingPattern : public CContentStream<CDependentContent, DOC::ITilingPattern> {
 public:
-  CTilingPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
-                 const BSE::CMatrix& space = {})
-      : CContentStream("tiling pattern", object, document, state,
-                       TransparencyParameters | (InheritsColors(object, state) ? 0 : Colors)),
+  CTilingPattern(const PDF::CObjectPtr& object, CDocument* document, const BSE::CMatrix& space = {})
+      : CContentStream("tiling pattern", object, document, CGraphicsState(document), CGraphicsState::All),
         m_matrix(GetPatternMatrix(object, space)) {}
 
   void Finalize() override { BSE::Trace("E", TraceComponent, "TODO: Pattern::Finalize"); }
@@ -60,24 +54,22 @@ public:
   bool IsPlainContent() override { return false; }
 
 private:
-  static constexpr uint32_t Colors = CGraphicsState::FillColorSpace | CGraphicsState::FillColor |
-                                     CGraphicsState::StrokeColorSpace | CGraphicsState::StrokeColor;
-
   BSE::CMatrix m_matrix;
 };
 
 }  // namespace
 
 BSE::CObjectPtr<DOC::IPattern> CResources::GetPattern(const PDF::CObjectPtr& object, CDocument* document,
-                                                      const CGraphicsState& state, CContext context,
+                                                      CContext context, const CDefaults& defaults,
                                                       const BSE::CMatrix& space) {
   const int type = PDF::GetInteger(object["PatternType"]), paintType = PDF::GetInteger(object["PaintType"]);
   if (type == ShadingPatternType) {
-    const auto make = [&]() -> CPtr<DOC::IPattern> {
-      const CPtr<CShading> shading = GetShading(object["Shading"], document, context);
-      return shading ? new CShadingPattern(object, shading, space) : nullptr;
-    };
-    return space == BSE::CMatrix() ? FindOrMake<DOC::IPattern>(Patterns, object, make) : make();
+    const CPtr<CShading> shading = GetShading(object["Shading"], document, context, defaults);
+    if (!shading) return nullptr;
+    const auto make = [&] { return BSE::MakeObject<CShadingPattern>(object, shading, space); };
+    if (space != BSE::CMatrix()) return make();
+    const auto hasShading = [&](CShadingPattern& known) { return known.GetShading().Get() == shading.Get(); };
+    return FindOrMake<CShadingPattern>(Patterns, object, hasShading, make);
   }
   if (type != TilingPatternType) {
     BSE::Trace("E", TraceComponent, "Unknown pattern type %d", type);
@@ -87,10 +79,8 @@ BSE::CObjectPtr<DOC::IPattern> CResources::GetPattern(const PDF::CObjectPtr& obj
     BSE::Trace("E", TraceComponent, "Unknown tiling pattern paint type %d", paintType);
     return nullptr;
   }
-  if (space != BSE::CMatrix()) return new CTilingPattern(object, document, state, space);
-  return FindOrMakeForContext<CTilingPattern>(GetAdapters(Patterns, object),
-                                              {"tiling pattern", object->GetObjNumber(), state},
-                                              [&] { return new CTilingPattern(object, document, state); });
+  const auto make = [&] { return BSE::MakeObject<CTilingPattern>(object, document, space); };
+  return space == BSE::CMatrix() ? FindOrMake<CTilingPattern>(Patterns, object, make) : make();
 }
 
 BSE::CObjectPtr<DOC::ITilingPattern> CDocument::CreateTilingPattern(bool colored, int tilingType, const BSE::CRect& box,
@@ -105,7 +95,7 @@ BSE::CObjectPtr<DOC::ITilingPattern> CDocument::CreateTilingPattern(bool colored
                         {"Matrix", PDF::Entry::Matrix(matrix)},
                         {"XStep", PDF::MakeReal(xStep)},
                         {"YStep", PDF::MakeReal(yStep)}});
-  const auto pattern = BSE::MakeObject<CTilingPattern>(object, this, CGraphicsState(this));
+  const auto pattern = BSE::MakeObject<CTilingPattern>(object, this);
   pattern->AwaitContent();
   return pattern;
 }

@@ -11,6 +11,7 @@
 
 #include "bse/geometry.h"
 #include "doc/resource.h"
+#include "pdf/color/default_color_spaces.h"
 #include "pdf/function/construction.h"
 #include "pdf/object/object.h"
 
@@ -52,32 +53,39 @@ public:
   template <class T>
   using CPtr = BSE::CObjectPtr<T>;
   using CContext = BSE::IErrorContext*;
+  using CDefaults = PDF::CDefaultColorSpaces;
 
   // The same space, made fit to be shown through the interfaces; for an ICC-based one without a profile its alternate.
   PDF::CColorSpace* GetColorSpace(PDF::CColorSpace* space, CContext context);
+  // The same of what stands for the space in content with such defaults. Images and shadings have one adapter for each
+  // space that they are shown in.
+  PDF::CColorSpace* GetColorSpace(PDF::CColorSpace* space, CContext context, const CDefaults& defaults);
   CPtr<CFunction> GetFunction(const PDF::CObjectPtr& object, CContext context);
-  CPtr<CShading> GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context);
+  CPtr<CShading> GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context,
+                            const CDefaults& defaults);
 
   // Inline images are not remembered.
-  CPtr<CImage> GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context);
+  CPtr<CImage> GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context, const CDefaults& defaults = {});
   CPtr<CImageMask> GetImageMask(const PDF::CObjectPtr& object, bool isInline, CContext context);
   // For the last filter of an image. Null when that is none to be carried between documents: the image's data then go
   // through it too.
   CPtr<DOC::IImageCompression> GetImageCompression(const char* filter, const PDF::CObjectPtr& parameters);
 
-  // `state` is the one that the resource is painted in; for a pattern, the one that its user's content began with.
-  // `outer` is the resource dictionary of that content. A pattern that is moved into another space is not remembered.
-  CPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& object, CDocument* document, const CGraphicsState& state,
-                                 CContext context, const BSE::CMatrix& space = {});
-  CPtr<CForm> GetForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CObjectPtr& outer,
+  // One that is moved into another space is not remembered.
+  CPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& object, CDocument* document, CContext context,
+                                 const CDefaults& defaults, const BSE::CMatrix& space = {});
+  // `outer` and `state` are those of the content that paints the resource.
+  CPtr<CForm> GetForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CResources& outer,
                       const CGraphicsState& state, bool knockout, const CPatternSpaces& spaces = {});
   CPtr<DOC::ISoftMask> GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix, CDocument* document,
-                                   const PDF::CObjectPtr& outer, const CGraphicsState& state, CContext context);
+                                   const PDF::CResources& outer, const CGraphicsState& state, CContext context);
 
-  // Defined in pdfdoc/fonts. State and knockout only matter to Type 3 fonts.
-  CPtr<DOC::IFont> GetFont(PDF::CFont* font, CDocument* document, const CGraphicsState& state, bool knockout);
-  CPtr<DOC::IFont> GetType3Font(PDF::CType3Font* font, CDocument* document, const CGraphicsState& state, bool knockout);
-  CPtr<CCharProc> GetCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CObjectPtr& resources,
+  // Defined in pdfdoc/fonts. All but the font only matters to Type 3 fonts.
+  CPtr<DOC::IFont> GetFont(PDF::CFont* font, CDocument* document, const PDF::CResources& outer,
+                           const CGraphicsState& state, bool knockout);
+  CPtr<DOC::IFont> GetType3Font(PDF::CType3Font* font, CDocument* document, const PDF::CResources& outer,
+                                const CGraphicsState& state, bool knockout);
+  CPtr<CCharProc> GetCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CResources& resources,
                               CDocument* document, const CGraphicsState& state, bool knockout,
                               const BSE::CRect& fontBox);
   // The encoding belongs to the font, which the result keeps.
@@ -114,14 +122,20 @@ private:
   // Those made for the object so far. The list stays where it is.
   CAdapters& GetAdapters(EKind kind, const PDF::CObjectPtr& object);
 
-  // The object's one adapter, made by `make` if there is none yet.
+  // The first of the object's adapters that fits; one from `make` joins them if there is none yet.
+  template <class T, class Fits, class Make>
+  CPtr<T> FindOrMake(EKind kind, const PDF::CObjectPtr& object, Fits fits, Make make) {
+    CAdapters& adapters = GetAdapters(kind, object);
+    for (const auto& known : adapters)
+      if (T* adapter = dynamic_cast<T*>(known.Get()); adapter && fits(*adapter)) return adapter;
+    CPtr<T> adapter = make();
+    if (adapter) adapters.emplace_back(adapter);
+    return adapter;
+  }
   template <class T, class Make>
   CPtr<T> FindOrMake(EKind kind, const PDF::CObjectPtr& object, Make make) {
-    CAdapters& adapters = GetAdapters(kind, object);
-    if (!adapters.empty()) return dynamic_cast<T*>(adapters.front().Get());
-    CPtr<T> adapter = make();
-    if (adapter) adapters = {adapter};
-    return adapter;
+    return FindOrMake<T>(
+        kind, object, [](const T&) { return true; }, make);
   }
 
   PDF::CColorSpace* PrepareColorSpace(PDF::CColorSpace* space, CContext context);

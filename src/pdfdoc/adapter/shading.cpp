@@ -119,10 +119,12 @@ void CShading::SetAntiAlias(bool antiAlias) {
   PDF::SetOrDeleteEntry(m_object, "AntiAlias", PDF::Entry::Flag(antiAlias));
 }
 
-BSE::CObjectPtr<CShading> CResources::GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context) {
-  return FindOrMake<CShading>(Shadings, object, [&]() -> CPtr<CShading> {
-    PDF::CColorSpace* space = GetColorSpace(PDF::CColorSpace::Create(document, object["ColorSpace"]), context);
-    if (!space) return nullptr;
+BSE::CObjectPtr<CShading> CResources::GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context,
+                                                 const CDefaults& defaults) {
+  PDF::CColorSpace* space = GetColorSpace(PDF::CColorSpace::Create(document, object["ColorSpace"]), context, defaults);
+  if (!space) return nullptr;
+  const auto isInSpace = [space](const CShading& known) { return known.GetColorSpace().Get() == space; };
+  return FindOrMake<CShading>(Shadings, object, isInSpace, [&]() -> CPtr<CShading> {
     const int type = PDF::GetInteger(object["ShadingType"]);
     if (type < FunctionBased || type > TensorMesh) {
       BSE::ReportError(context, new BSE::CError(BSE::Code::FeatureNotImplemented, "feature", "unknown shading type"));

@@ -52,7 +52,7 @@ bool AreAlike(const BSE::CMatrix& m, const BSE::CMatrix& n) {
 }  // namespace
 
 BSE::CObjectPtr<DOC::ISoftMask> CResources::GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix,
-                                                        CDocument* document, const PDF::CObjectPtr& outer,
+                                                        CDocument* document, const PDF::CResources& outer,
                                                         const CGraphicsState& state, CContext context) {
   const auto findDifference = [&matrix](IContextDependentResource& mask) {
     return AreAlike(static_cast<CSoftMask&>(mask).GetMatrix(), matrix) ? nullptr : "transform matrix";

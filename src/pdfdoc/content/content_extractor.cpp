@@ -60,7 +60,6 @@ private:
   void EndContent(const CGraphicsState& state) override { m_content->SetContextDependency(state.GetUsedMask()); }
 
   void Advance();
-  const PDF::CObjectPtr& GetResourceDictionary() const { return m_resources.GetObject(); }
   bool InheritsColor(bool stroke) const;
   BSE::CObjectPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& pattern, bool stroke);
   BSE::CObjectPtr<CForm> GetForm(const PDF::CObjectPtr& form, const CGraphicsState& state, bool knockout);
@@ -82,6 +81,7 @@ private:
   CDocument* m_document;
   BSE::IErrorContext* m_context;
   PDF::CResources m_resources;  // a copy: the fonts and spaces that it gathers are not to stay with the content
+  PDF::CDefaultColorSpaces m_defaultSpaces;
   CContentStreamParser m_parser;
   std::optional<PDF::CContentParserScope> m_scope;  // by which a form that paints itself is found out
 
@@ -99,6 +99,8 @@ CContentExtractor::CContentExtractor(CContentBase* content, BSE::IErrorContext* 
       m_document(content->GetDocument()),
       m_context(context),
       m_resources(*content->GetResources(false)),
+      m_defaultSpaces(content->IsColored() ? PDF::CDefaultColorSpaces(m_document, m_resources)
+                                           : PDF::CDefaultColorSpaces()),
       m_parser(m_document, content->GetContentStream(), m_resources, content->GetStartState(), content->IsColored(),
                content->GetMatrix()) {
   m_parser.BeginParseContent(*this, CContentStreamParser::FreshTextState | CContentStreamParser::EncodedInlineImages);
@@ -159,11 +161,11 @@ bool CContentExtractor::InheritsColor(bool stroke) const {
 }
 
 BSE::CObjectPtr<DOC::IPattern> CContentExtractor::GetPattern(const PDF::CObjectPtr& pattern, bool stroke) {
-  const CGraphicsState& start = m_parser.GetStartState();
-  if (!InheritsColor(stroke)) return m_document->GetPattern(pattern, m_document, start, m_context);
+  if (!InheritsColor(stroke)) return m_document->GetPattern(pattern, m_document, m_context, m_defaultSpaces);
   BSE::CObjectPtr<DOC::IPattern>& inherited = m_inheritedPatterns[stroke];
   if (!inherited)
-    inherited = m_document->GetPattern(pattern, m_document, start, m_context, m_content->GetPatternSpaces()[stroke]);
+    inherited =
+        m_document->GetPattern(pattern, m_document, m_context, m_defaultSpaces, m_content->GetPatternSpaces()[stroke]);
   return inherited;
 }
 
@@ -176,7 +178,7 @@ BSE::CObjectPtr<CForm> CContentExtractor::GetForm(const PDF::CObjectPtr& form, c
     if (!toForm.Invert()) continue;
     spaces[stroke] = InheritsColor(stroke) ? toForm.Concat(m_content->GetPatternSpaces()[stroke]) : toForm;
   }
-  return m_document->GetForm(form, m_document, GetResourceDictionary(), state, knockout, spaces);
+  return m_document->GetForm(form, m_document, m_resources, state, knockout, spaces);
 }
 
 void CContentExtractor::Convert(DOC::CTransferFunctions& functions, const CRenderingParameters& rendering) {
@@ -191,19 +193,18 @@ void CContentExtractor::Convert(DOC::CTransparencyState& transparency, double al
   transparency.blendMode = rendering.blendMode;
   transparency.alphaIsShape = rendering.alphaIsShape;
   if (rendering.softMask)
-    transparency.softMask =
-        m_document->GetSoftMask(rendering.softMask, rendering.softMaskMatrix, m_document, GetResourceDictionary(),
-                                m_parser.GetState().MarkAllUsed(), m_context);
+    transparency.softMask = m_document->GetSoftMask(rendering.softMask, rendering.softMaskMatrix, m_document,
+                                                    m_resources, m_parser.GetState().MarkAllUsed(), m_context);
 }
 
 void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& given, bool stroke, double smoothness,
                                 const CRenderingParameters& rendering) {
   if (!given.colorSpace) return;
   if (given.colorSpace->GetFamily() != DOC::Pattern) {
-    paint.colorSpace = m_document->GetColorSpace(given.colorSpace, m_context);
+    paint.colorSpace = m_document->GetColorSpace(given.colorSpace, m_context, m_defaultSpaces);
   } else if (given.pattern) {
     PDF::CColorSpace* base = PDF::IsUncoloredPattern(given.pattern) ? given.colorSpace->GetBaseColorSpace() : nullptr;
-    PDF::CColorSpace* prepared = m_document->GetColorSpace(base, m_context);
+    PDF::CColorSpace* prepared = m_document->GetColorSpace(base, m_context, m_defaultSpaces);
     if (base && !prepared) return;
     paint.pattern = GetPattern(given.pattern, stroke);
     if (paint.pattern) paint.colorSpace = prepared;
@@ -244,7 +245,8 @@ void CContentExtractor::PaintPath(PDF::CResources&, const BSE::CPath& path, cons
 
 void CContentExtractor::PaintImage(PDF::CResources&, PDF::CImage& image, bool overprint,
                                    const CRenderingParameters& rendering, bool inlineImage, double alpha) {
-  auto operation = std::make_unique<DOC::CImageOperation>(m_document->GetImage(image, inlineImage, m_context));
+  auto operation =
+      std::make_unique<DOC::CImageOperation>(m_document->GetImage(image, inlineImage, m_context, m_defaultSpaces));
   if (!operation->image) return;
   ConvertRendering(*operation, overprint, alpha, rendering);
   Convert(operation->transferFunctions, rendering);
@@ -277,8 +279,8 @@ void CContentExtractor::PaintTransparencyGroup(PDF::CResources& resources, const
 
 void CContentExtractor::PaintShading(PDF::CResources&, const PDF::CObjectPtr& shading, bool overprint,
                                      const CRenderingParameters& rendering, double alpha, double smoothness) {
-  auto operation =
-      std::make_unique<DOC::CShadingOperation>(m_document->GetShading(shading, m_document, m_context), smoothness);
+  auto operation = std::make_unique<DOC::CShadingOperation>(
+      m_document->GetShading(shading, m_document, m_context, m_defaultSpaces), smoothness);
   if (!operation->shading) return;
   ConvertRendering(*operation, overprint, alpha, rendering);
   Convert(operation->transferFunctions, rendering);
@@ -291,7 +293,8 @@ void CContentExtractor::ShowText(PDF::CResources&, const CGraphicsState& state, 
                                  const CPaintParameters& stroke, const CLineParameters& line, bool clip,
                                  const CRenderingParameters& rendering) {
   // The state that Type 3 fonts get is always the same.
-  if (m_lastFont.Get() != text.font) m_lastFontAdapter = m_document->GetFont(text.font, m_document, state, false);
+  if (m_lastFont.Get() != text.font)
+    m_lastFontAdapter = m_document->GetFont(text.font, m_document, m_resources, state, false);
   m_lastFont = text.font;
   DOC::CTextRun& run = m_text->Add(m_lastFontAdapter, text.fontSize);
   for (const PDF::COperand& element : std::span(elements, count)) {

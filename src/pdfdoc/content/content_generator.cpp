@@ -161,8 +161,13 @@ void CContentGenerator::SetColor(const DOC::CPaint& paint, bool stroke) {
   else if (pattern)
     space = m_document->GetStandardColorSpace(DOC::Pattern);
   if (!space) RefuseOperator("Content generator: color space or pattern was not copied");
-  stroke ? m_writer.SetStrokeColorSpace(space) : m_writer.SetFillColorSpace(space);
-  stroke ? m_writer.SetStrokeColor(paint.color, pattern) : m_writer.SetFillColor(paint.color, pattern);
+  if (stroke) {
+    m_writer.SetStrokeColorSpace(space);
+    m_writer.SetStrokeColor(paint.color, pattern);
+  } else {
+    m_writer.SetFillColorSpace(space);
+    m_writer.SetFillColor(paint.color, pattern);
+  }
 }
 
 // Content without colours of its own is given black, and writes none.
@@ -175,7 +180,10 @@ void RequireUncolored(const DOC::CPaint& paint) {
 }
 
 void CContentGenerator::SetPaint(const DOC::CPaint& paint, bool stroke) {
-  m_isColored ? SetColor(paint, stroke) : RequireUncolored(paint);
+  if (m_isColored)
+    SetColor(paint, stroke);
+  else
+    RequireUncolored(paint);
   SetTransparency(paint.transparency, paint.overprint, stroke);
   if (paint.smoothness >= 0) m_writer.GetState().smoothness = paint.smoothness;
 }

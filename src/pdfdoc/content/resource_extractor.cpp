@@ -30,7 +30,7 @@ const char* GetResourceOfParameter(const char* key) {
 
 class CResourceExtractor final : public BSE::CObject, public DOC::IExtractor<CResourcePtr> {
 public:
-  CResourceExtractor(CDocument* document, const PDF::CObjectPtr& resources, BSE::IErrorContext* context)
+  CResourceExtractor(CDocument* document, const PDF::CResources& resources, BSE::IErrorContext* context)
       : m_document(document), m_resources(resources), m_context(context) {
     Reset();
   }
@@ -45,6 +45,7 @@ private:
 
   CDocument* m_document;
   PDF::CResources m_resources;
+  PDF::CDefaultColorSpaces m_defaultSpaces{m_document, m_resources};
   BSE::IErrorContext* m_context;
   int m_category = 0, m_entry = 0;  // positions
   PDF::CObjectPtr m_entries;
@@ -73,12 +74,13 @@ CResourcePtr CResourceExtractor::Read(std::string_view category, const char* nam
     if (space && space->GetFamily() == DOC::Pattern) space = space->GetBaseColorSpace();
     return m_document->GetColorSpace(space, m_context);
   }
-  if (category == "Shading") return m_document->GetShading(m_resources.GetShading(name), m_document, m_context);
+  if (category == "Shading")
+    return m_document->GetShading(m_resources.GetShading(name), m_document, m_context, m_defaultSpaces);
   if (category == "XObject") return ReadXObject(m_resources.GetXObject(name));
   if (category == "Font") {
     PDF::CFont* font = m_resources.GetFont(m_document, name);
     if (!font || font->GetFontType() == PDF::CFont::Type3) return nullptr;
-    return m_document->GetFont(font, m_document, CGraphicsState(m_document), false);
+    return m_document->GetFont(font, m_document, m_resources, CGraphicsState(m_document), false);
   }
   if (category == "ExtGState") {
     const PDF::CObjectPtr state = m_resources.GetExtGState(name);
@@ -96,13 +98,13 @@ CResourcePtr CResourceExtractor::ReadXObject(const PDF::CObjectPtr& object) {
   if (PDF::EqualsName(object["Subtype"], "PS")) TraceLeftOut("PostScript XObjects");
   if (!PDF::EqualsName(object["Subtype"], "Image")) return nullptr;
   if (object["ImageMask"]->GetBooleanValue()) return m_document->GetImageMask(object, false, m_context);
-  return m_document->GetImage(object, false, m_context);
+  return m_document->GetImage(object, false, m_context, m_defaultSpaces);
 }
 
 }  // namespace
 
 BSE::CObjectPtr<DOC::IExtractor<CResourcePtr>> CContentBase::MakeResourceExtractor(BSE::IErrorContext* context) {
-  return new CResourceExtractor(m_document, GetResources(false)->GetObject(), context);
+  return new CResourceExtractor(m_document, *GetResources(false), context);
 }
 
 }  // namespace PDFDOC

@@ -7,7 +7,7 @@ namespace PDFDOC {
 
 // A glyph that says it is coloured, but sets no colour, takes that of the text. It is made a shape, if the font has a
 // box to give it.
-CCharProc::CCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CObjectPtr& resources,
+CCharProc::CCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CResources& resources,
                      CDocument* document, const CGraphicsState& state, bool knockout, const BSE::CRect& fontBox)
     : CContentStream("char proc", stream, document, state, 0, knockout, resources), m_name(name) {
   const bool hasBox = fontBox.x1 != fontBox.x2 && fontBox.y1 != fontBox.y2;
@@ -38,7 +38,7 @@ void CCharProc::BeginContent(PDF::CContentGeneratorEx& writer) {
 }
 
 BSE::CObjectPtr<CCharProc> CResources::GetCharProc(const char* name, const PDF::CObjectPtr& stream,
-                                                   const PDF::CObjectPtr& resources, CDocument* document,
+                                                   const PDF::CResources& resources, CDocument* document,
                                                    const CGraphicsState& state, bool knockout,
                                                    const BSE::CRect& fontBox) {
   const auto findDifference = [name](IContextDependentResource& glyph) {

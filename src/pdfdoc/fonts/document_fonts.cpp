@@ -23,7 +23,6 @@ using DOC::IStreamFont;
 
 bool HasTrueTypeOutlines(int kind) { return kind == IStreamFont::TrueType || kind == IStreamFont::OpenTypeTrueType; }
 
-PDF::CObjectPtr MakeNameOfText(const std::u16string& text) { return PDF::MakeName(ToUtf8(text).c_str()); }
 PDF::CObjectPtr MakeIfPositive(double value) { return value > 0 ? PDF::MakeReal(value) : nullptr; }
 
 template <class T>
@@ -96,10 +95,8 @@ PDF::CObjectPtr CDocument::CreateFontDescriptor(const std::u16string& name, cons
 }
 
 // The program goes in once for all fonts that make the same use of it: cleaned for that use, or else byte for byte.
-void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, bool isCidKeyed) {
+void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, uint32_t use) {
   const FONT::CFontData data = FONT::CFontData::Read(program);
-  if (FindFontFileType(data) == IStreamFont::Other) BSE::Throw(BSE::UnknownError);
-  const uint32_t use = PDF::GetProgramUse(isCidKeyed, descriptor["Flags"]->GetIntegerValue() & PDF::FontFlag::Symbolic);
   unsigned char key[2 + 16] = {uint8_t(kind), uint8_t(use)};
   BSE::CHashMD5().Compute(data.GetData(), data.GetSize(), key + 2);
   PDF::CObjectPtr& stream = m_fontPrograms[std::string(key, std::end(key))];
@@ -107,7 +104,8 @@ void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BS
     stream = NewObject();
     if (!EmbedCleaned(this, stream, data, use)) {
       stream->Encode(new BSE::CMemoryStream(data.GetData(), data.GetSize()), "FlateDecode", nullptr);
-      DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()}, isCidKeyed);
+      DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()},
+                      use == PDF::CFontProgram::ForCIDFont);
     }
   }
   descriptor->AddEntry(stream["Subtype"] ? "FontFile3" : stream["Length2"] ? "FontFile" : "FontFile2", stream);
@@ -126,8 +124,12 @@ BSE::CObjectPtr<DOC::IFont> CDocument::CreateSimpleFont(const std::u16string& na
                                                         int programKind, BSE::IStream* program,
                                                         const DOC::CWidthTable& widths, bool embed) {
   if (!AreSimpleWidths(widths)) return nullptr;
-  const PDF::CObjectPtr descriptor = CreateFontDescriptor(name, description);
-  if (embed) EmbedFontProgram(descriptor, programKind, program, false);
+  const PDF::CObjectPtr descriptor =
+      embed || !description.isAssumed ? CreateFontDescriptor(name, description) : nullptr;
+  // Readers differ in whether the names of an encoding or the bare codes lead to the glyphs of a symbolic font.
+  uint32_t use = PDF::GetProgramUse(false, description.flags & PDF::FontFlag::Symbolic);
+  if (encoding) use |= PDF::CFontProgram::ForUnicodeFont;
+  if (embed) EmbedFontProgram(descriptor, programKind, program, use);
   const PDF::CObjectPtr font =
       NewObject({{"Type", PDF::MakeName("Font")},
                  {"Encoding", GetObjectOf(encoding)},
@@ -144,9 +146,10 @@ BSE::CObjectPtr<DOC::IFont> CDocument::CreateCidKeyedFont(
     DOC::IToUnicode* toUnicode, int programKind, BSE::IStream* program, const DOC::CWidthTable& widths,
     const DOC::CVerticalMetricsTable& verticalMetrics, const DOC::CCidSystemInfo& systemInfo,
     std::span<const uint16_t> cidToGlyph, bool embed) {
-  const bool isTrueType = HasTrueTypeOutlines(programKind);
-  const PDF::CObjectPtr descriptor = CreateFontDescriptor(name, description);
-  if (embed) EmbedFontProgram(descriptor, programKind, program, true);
+  const bool isTrueType = HasTrueTypeOutlines(programKind) || !cidToGlyph.empty();
+  const PDF::CObjectPtr descriptor =
+      embed || !description.isAssumed ? CreateFontDescriptor(name, description) : nullptr;
+  if (embed) EmbedFontProgram(descriptor, programKind, program, PDF::CFontProgram::ForCIDFont);
   const PDF::CObjectPtr descendant = NewObject(
       {{"Type", PDF::MakeName("Font")},
        {"Subtype", PDF::MakeName(isTrueType ? "CIDFontType2" : "CIDFontType0")},
@@ -182,7 +185,7 @@ BSE::CObjectPtr<DOC::IFont> CDocument::CreateType3Font(const std::u16string& nam
                                           {"CharProcs", PDF::MakeDictionary()},
                                           {"Resources", GetGlyphResources().GetObject()}});
   WriteSimpleWidths(widths, font, descriptor);
-  return new CType3Font(CreateFontOfKind<PDF::CType3Font>(this, font), this, encoding, CGraphicsState(this), false);
+  return new CType3Font(CreateFontOfKind<PDF::CType3Font>(this, font), this, encoding, {}, CGraphicsState(this), false);
 }
 
 }  // namespace PDFDOC

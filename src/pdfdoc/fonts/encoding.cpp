@@ -53,23 +53,37 @@ public:
   }
 };
 
+// The differences from an encoding that has no adapter are all that a font lists, also where they change nothing: in
+// its own encoding, and for Type 3 fonts, those codes may have other names or none. One that is whole has all names.
 class CDifferenceEncoding : public CEncodingBase, public DOC::IDifferenceEncoding {
 public:
-  CDifferenceEncoding(CEncodingPtr encoding, const PDF::CObjectPtr& object, DOC::IPredefinedSimpleEncoding* base)
-      : CEncodingBase(std::move(encoding), object), m_base(base) {}
+  CDifferenceEncoding(CEncodingPtr encoding, const PDF::CObjectPtr& object, DOC::IPredefinedSimpleEncoding* base,
+                      bool isWhole = false)
+      : CEncodingBase(std::move(encoding), object), m_base(base), m_isWhole(isWhole) {}
 
   BSE::CObjectPtr<DOC::IPredefinedSimpleEncoding> GetBaseEncoding() const override { return m_base; }
   void GetDifferences(std::span<const char*, CodeCount> names) const override {
-    const PDF::CEncoding* base = static_cast<const PDF::CDifferenceEncoding&>(*m_encoding).GetBase();
-    for (size_t code = 0; code < CodeCount; ++code) {
-      const char* name = m_encoding->GetGlyphName(code);
-      if (!base || std::strcmp(name, base->GetGlyphName(code)) != 0) names[code] = name;
-    }
+    for (size_t code = 0; code < CodeCount; ++code)
+      if (IsDifference(code)) names[code] = m_encoding->GetGlyphName(code);
   }
 
 private:
+  bool IsDifference(unsigned char code) const {
+    const char* name = m_encoding->GetGlyphName(code);
+    if (m_isWhole) return *name;
+    const auto& encoding = static_cast<const PDF::CDifferenceEncoding&>(*m_encoding);
+    return m_base ? std::strcmp(name, encoding.GetBase()->GetGlyphName(code)) != 0 : encoding.HasDifference(code);
+  }
+
   BSE::CObjectPtr<DOC::IPredefinedSimpleEncoding> m_base;
+  bool m_isWhole;
 };
+
+// Null for any other encoding.
+BSE::CObjectPtr<CPredefinedSimpleEncoding> AdaptPredefined(PDF::CFont* font, const PDF::CEncoding* encoding) {
+  if (!encoding || FindPredefinedKind(*encoding) < 0) return nullptr;
+  return new CPredefinedSimpleEncoding(BorrowFrom(font, encoding), nullptr);
+}
 
 class CStandardCmapEncoding : public CEncodingBase, public DOC::IStandardCmapEncoding {
 public:
@@ -109,13 +123,14 @@ private:
 // Reading.
 
 BSE::CObjectPtr<DOC::ISimpleEncoding> CResources::GetSimpleEncoding(PDF::CFont* font, const PDF::CEncoding* encoding) {
-  if (auto* differences = dynamic_cast<const PDF::CDifferenceEncoding*>(encoding)) {
-    const CPtr<DOC::ISimpleEncoding> base = GetSimpleEncoding(font, differences->GetBase());
-    return new CDifferenceEncoding(BorrowFrom(font, encoding), nullptr,
-                                   dynamic_cast<DOC::IPredefinedSimpleEncoding*>(base.Get()));
-  }
-  if (!encoding || FindPredefinedKind(*encoding) < 0) return nullptr;
-  return new CPredefinedSimpleEncoding(BorrowFrom(font, encoding), nullptr);
+  if (const auto predefined = AdaptPredefined(font, encoding)) return predefined.Get();
+  const auto* differences = dynamic_cast<const PDF::CDifferenceEncoding*>(encoding);
+  const PDF::CObjectPtr entry = font->Get("Encoding");
+  // Without an entry of that name the font would have its own encoding.
+  const bool isStandard = PDF::EqualsName(differences ? entry["BaseEncoding"] : entry, "StandardEncoding");
+  if (!differences && !isStandard) return nullptr;
+  const auto base = differences ? AdaptPredefined(font, differences->GetBase()) : nullptr;
+  return new CDifferenceEncoding(BorrowFrom(font, encoding), nullptr, base, isStandard);
 }
 
 BSE::CObjectPtr<DOC::ICmapEncoding> CResources::GetCmapEncoding(PDF::CFont* font, const PDF::CObjectPtr& object,
@@ -134,6 +149,10 @@ BSE::CObjectPtr<DOC::ICmapEncoding> CResources::GetCmapEncoding(PDF::CFont* font
 
 BSE::CObjectPtr<DOC::IToUnicode> CDocument::CreateToUnicode(BSE::IStream* cmap, DOC::IToUnicode* base) {
   return cmap ? new CToUnicode(NewStream({{"UseCMap", GetObjectOf(base)}}, cmap)) : nullptr;
+}
+
+BSE::CObjectPtr<DOC::IToUnicode> CDocument::GetStandardToUnicode(const char* name) {
+  return name ? new CToUnicode(PDF::MakeName(name)) : nullptr;
 }
 
 BSE::CObjectPtr<DOC::IPredefinedSimpleEncoding> CDocument::GetPredefinedSimpleEncoding(int kind) {

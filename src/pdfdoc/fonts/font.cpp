@@ -1,7 +1,8 @@
 #include "pdfdoc/fonts/font.h"
 
+#include <numeric>
+
 #include "bse/big_endian.h"
-#include "bse/system/trace.h"
 #include "font/pdf/composite_font.h"
 #include "font/pdf/font_descriptor.h"
 #include "font/pdf/standard_fonts.h"
@@ -37,13 +38,26 @@ DOC::CFontDescription Describe(const PDF::CFontDescriptor& font) {
 
 DOC::CFontDescription Describe(const PDF::SStandardFont& font) {
   const BSE::CRect box(font.box[0], font.box[1], font.box[2], font.box[3]);
-  return DOC::CFontDescription(ToText(font.family), {}, font.weight, font.flags, box, 0, 0, font.italicAngle,
-                               font.ascent, font.descent, 0, font.capHeight, font.xHeight, font.stemV, font.stemH);
+  DOC::CFontDescription description(ToText(font.family), {}, font.weight, font.flags, box, 0, 0, font.italicAngle,
+                                    font.ascent, font.descent, 0, font.capHeight, font.xHeight, font.stemV, font.stemH);
+  description.isAssumed = true;
+  return description;
 }
 
-PDF::CStreamPtr OpenProgram(const PDF::CFont& font) {
+// The stream of the embedded program; null for none.
+PDF::CObjectPtr GetProgram(const PDF::CFont& font) {
   const PDF::CFontDescriptor* descriptor = font.GetFontDescriptor();
-  return descriptor ? PDF::CFontDescriptor::GetFontFileStream(*descriptor)->OnGetDecodedStream() : nullptr;
+  return descriptor ? PDF::CFontDescriptor::GetFontFileStream(*descriptor) : nullptr;
+}
+
+// What a program that we can't make out should be, by its place in the descriptor.
+int GetDeclaredType(const PDF::CFont& font) {
+  const PDF::CFontDescriptor& descriptor = *font.GetFontDescriptor();
+  if (descriptor["FontFile"]->IsStream()) return DOC::IStreamFont::Type1;
+  if (descriptor["FontFile2"]->IsStream()) return DOC::IStreamFont::TrueType;
+  if (!PDF::EqualsName(descriptor["FontFile3"]["Subtype"], "OpenType")) return DOC::IStreamFont::Cff;
+  return font.GetFontType() == PDF::CFont::TrueType ? DOC::IStreamFont::OpenTypeTrueType
+                                                    : DOC::IStreamFont::OpenTypeCff;
 }
 
 }  // namespace
@@ -59,7 +73,7 @@ int FindFontFileType(const FONT::CFontData& start) {
   return CFontProgram::IsCFFStream(start.GetBytes()) ? IStreamFont::Cff : IStreamFont::Other;
 }
 
-void CFont::GetName(std::u16string& name) const { name = ToText(m_font->GetUnicodeName().GetData()); }
+void CFont::GetName(std::u16string& name) const { name = ToNameText(m_font->GetName()); }
 
 void CFont::GetDescriptor(DOC::CFontDescription& description) const {
   if (const PDF::CFontDescriptor* descriptor = m_font->GetFontDescriptor())
@@ -70,6 +84,7 @@ void CFont::GetDescriptor(DOC::CFontDescription& description) const {
     return;
   else
     BSE::Throw(BSE::UnknownError);
+  if (!description.isAssumed && !GetProgram(*m_font)) return;  // readers choose another font by the very flags
   description.flags &= ~uint32_t(PDF::FontFlag::Symbolic);
   if (m_font->IsSymbolic()) description.flags |= PDF::FontFlag::Symbolic;
 }
@@ -83,29 +98,30 @@ void CFont::GetWidths(DOC::CWidthTable& widths) const {
   if (m_font->IsComposite()) return ReadCidWidths(GetDescendant(), widths);
   const PDF::CFontDescriptor* descriptor = m_font->GetFontDescriptor();
   ReadSimpleWidths(m_font->GetWidths(), descriptor ? descriptor->GetMissingWidth() : 0, widths);
+  widths.isAssumed = !m_object["Widths"];
 }
 
-BSE::CObjectPtr<DOC::IToUnicode> CFont::GetToUnicode() const {
-  const PDF::CObjectPtr map = m_object["ToUnicode"];
-  if (map->IsName()) BSE::Trace("E", TraceComponent, "TODO: Predefined ToUnicode entry not yet supported.");
-  return map->IsStream() ? new CToUnicode(map) : nullptr;
-}
+BSE::CObjectPtr<DOC::IToUnicode> CFont::GetToUnicode() const { return CToUnicode::Read(m_object["ToUnicode"]); }
 
 // The program is not taken apart for this, and leaves memory at once.
 template <class Interface>
 int CStreamFont<Interface>::GetEmbeddedType() const {
-  if (!m_embeddedType) m_embeddedType = FindFontFileType(FONT::CFontData::Read(OpenProgram(*m_font), HeaderSize));
+  if (!m_embeddedType) {
+    const FONT::CFontData start = FONT::CFontData::Read(GetProgram(*m_font)->OnGetDecodedStream(), HeaderSize);
+    m_embeddedType = FindFontFileType(start);
+    if (*m_embeddedType == Interface::Other) m_embeddedType = GetDeclaredType(*m_font);
+  }
   return *m_embeddedType;
 }
 
 template <class Interface>
 bool CStreamFont<Interface>::HasFontFile() const {
-  return GetEmbeddedType() != Interface::Other;
+  return GetProgram(*m_font);
 }
 
 template <class Interface>
 BSE::CObjectPtr<BSE::IStream> CStreamFont<Interface>::GetFontFile() const {
-  return HasFontFile() ? OpenProgram(*m_font) : nullptr;
+  return GetProgram(*m_font)->OnGetDecodedStream();
 }
 
 // The kinds that PDF fonts have of their own are numbered like those of files.
@@ -133,7 +149,13 @@ void CCidKeyedFont::GetCidSystemInfo(DOC::CCidSystemInfo& info) const {
 int CCidKeyedFont::GetCidToGidMap(std::span<uint16_t> glyphs) const {
   constexpr size_t MostBytes = 2 << 16;
   const PDF::CObjectPtr stream = GetDescendant()["CIDToGIDMap"];
-  if (m_font->GetFontType() != PDF::CFont::TrueType || !stream->IsStream()) return -1;
+  if (m_font->GetFontType() != PDF::CFont::TrueType) return -1;
+  if (!stream->IsStream()) {
+    // A CFF program might have CIDs of its own: here they are glyph indexes even so.
+    if (!HasFontFile() || GetFontFileType() != OpenTypeCff) return -1;
+    std::iota(glyphs.begin(), glyphs.end(), 0);
+    return static_cast<int>(m_font->GetCodeCount());
+  }
   const FONT::CFontData map = FONT::CFontData::Read(stream->OnGetDecodedStream(), MostBytes);
   const size_t count = map.GetSize() / 2;
   for (size_t cid = 0; cid < std::min(count, glyphs.size()); ++cid)
@@ -141,10 +163,10 @@ int CCidKeyedFont::GetCidToGidMap(std::span<uint16_t> glyphs) const {
   return static_cast<int>(count);
 }
 
-BSE::CObjectPtr<DOC::IFont> CResources::GetFont(PDF::CFont* font, CDocument* document, const CGraphicsState& state,
-                                                bool knockout) {
+BSE::CObjectPtr<DOC::IFont> CResources::GetFont(PDF::CFont* font, CDocument* document, const PDF::CResources& outer,
+                                                const CGraphicsState& state, bool knockout) {
   if (!font || font->IsCIDFont()) return nullptr;
-  if (auto* type3 = dynamic_cast<PDF::CType3Font*>(font)) return GetType3Font(type3, document, state, knockout);
+  if (auto* type3 = dynamic_cast<PDF::CType3Font*>(font)) return GetType3Font(type3, document, outer, state, knockout);
   return FindOrMake<DOC::IFont>(Fonts, font->GetObject(), [&]() -> CPtr<DOC::IFont> {
     if (!font->IsComposite()) return new CSimpleFont(font, GetSimpleEncoding(font, font->GetEncoding()));
     return new CCidKeyedFont(font, GetCmapEncoding(font, font->Get("Encoding"), font->GetEncoding()));

@@ -25,7 +25,6 @@ protected:
   BSE::CObjectPtr<PDF::CFont> m_font;
 };
 
-// A font program that is of no known kind counts as none: readers put another font in its place.
 template <class Interface>
 class CStreamFont : public CFont, public Interface {
 public:

@@ -28,10 +28,11 @@ private:
 }  // namespace
 
 CType3Font::CType3Font(PDF::CFont* font, CDocument* document, DOC::ISimpleEncoding* encoding,
-                       const CGraphicsState& state, bool knockout)
+                       const PDF::CResources& outer, const CGraphicsState& state, bool knockout)
     : CFont(font),
       m_document(document),
       m_encoding(encoding),
+      m_outer(PDF::CResources::OfForm(nullptr, outer)),
       m_state(state, document, TextParameters),
       m_knockout(knockout) {}
 
@@ -44,7 +45,8 @@ void CType3Font::AddCharProc(DOC::ICharProc* procedure) {
 void CType3Font::LoadGlyphs() {
   BSE::CRect box;
   GetFontBBox(box);
-  const PDF::CObjectPtr streams = m_object["CharProcs"], resources = m_object["Resources"];
+  const PDF::CObjectPtr streams = m_object["CharProcs"], own = m_object["Resources"];
+  const PDF::CResources resources = own ? PDF::CResources(own) : m_outer;
   for (int i = streams->GetBegin(); i != streams->GetEnd(); i = streams->GetNext(i))
     if (const PDF::CObjectPtr stream = streams->GetValue(i); stream->IsStream())
       m_glyphs.push_back(
@@ -54,6 +56,10 @@ void CType3Font::LoadGlyphs() {
 BSE::CObjectPtr<DOC::IExtractor<BSE::CObjectPtr<DOC::ICharProc>>> CType3Font::CreateCharProcExtractor() {
   if (m_glyphs.empty()) LoadGlyphs();
   return new CCharProcExtractor(m_glyphs);
+}
+
+bool CType3Font::FitsResources(const PDF::CResources& outer) const {
+  return m_object["Resources"] || outer.GetObject().Get() == m_outer.GetObject().Get();
 }
 
 uint32_t CType3Font::GetContextDependency() {
@@ -68,12 +74,17 @@ uint32_t CType3Font::GetContextDependency() {
 }
 
 BSE::CObjectPtr<DOC::IFont> CResources::GetType3Font(PDF::CType3Font* font, CDocument* document,
-                                                     const CGraphicsState& state, bool knockout) {
+                                                     const PDF::CResources& outer, const CGraphicsState& state,
+                                                     bool knockout) {
   const PDF::CObjectPtr& object = font->GetObject();
+  const auto findDifference = [&outer](IContextDependentResource& known) {
+    return static_cast<CType3Font&>(known).FitsResources(outer) ? nullptr : "resources";
+  };
   const CKeptState start(state, document, TextParameters);
   return FindOrMakeForContext<CType3Font>(
-      GetAdapters(Fonts, object), {"type 3 font", object->GetObjNumber(), start, knockout},
-      [&] { return new CType3Font(font, document, GetSimpleEncoding(font, font->GetEncoding()), state, knockout); });
+      GetAdapters(Fonts, object), {"type 3 font", object->GetObjNumber(), start, knockout, findDifference}, [&] {
+        return new CType3Font(font, document, GetSimpleEncoding(font, font->GetEncoding()), outer, state, knockout);
+      });
 }
 
 // The box that the font states, not the one that the PDF font computes: a copy is to state the same.

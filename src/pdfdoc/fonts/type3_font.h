@@ -9,8 +9,9 @@ namespace PDFDOC {
 
 class CType3Font final : public CFont, public DOC::IType3Font, public IContextDependentResource {
 public:
-  CType3Font(PDF::CFont* font, CDocument* document, DOC::ISimpleEncoding* encoding, const CGraphicsState& state,
-             bool knockout);
+  // The glyphs of a font without resources look theirs up in `outer`.
+  CType3Font(PDF::CFont* font, CDocument* document, DOC::ISimpleEncoding* encoding, const PDF::CResources& outer,
+             const CGraphicsState& state, bool knockout);
 
   bool IsSymbolic() const override { return m_font->IsSymbolic(); }
   BSE::CObjectPtr<DOC::ISimpleEncoding> GetEncoding() const override { return m_encoding; }
@@ -25,11 +26,14 @@ public:
   bool IsPlainContent() override { return true; }
   bool GetStoredKnockout() override { return m_knockout; }
 
+  bool FitsResources(const PDF::CResources& outer) const;
+
 private:
   void LoadGlyphs();
 
   CDocument* m_document;
   BSE::CObjectPtr<DOC::ISimpleEncoding> m_encoding;
+  PDF::CResources m_outer;
   CKeptState m_state;
   bool m_knockout;
   std::vector<BSE::CObjectPtr<CCharProc>> m_glyphs;

@@ -14,7 +14,7 @@ void ReadVerticalMetrics(const PDF::CObjectPtr& font, DOC::CVerticalMetricsTable
 
 // Whether the table is one explicit range of byte codes; traces why not.
 bool AreSimpleWidths(const DOC::CWidthTable& table);
-// For such a table. The default goes into the descriptor.
+// For such a table. The default goes into the descriptor, which may be null. Assumed widths are not written.
 void WriteSimpleWidths(const DOC::CWidthTable& table, const PDF::CObjectPtr& font, const PDF::CObjectPtr& descriptor);
 void WriteCidWidths(const PDF::CObjectPtr& font, const DOC::CWidthTable& widths,
                     const DOC::CVerticalMetricsTable& verticalMetrics);
