@@ -43,7 +43,7 @@ public:
   bool SetMetadata(BSE::IStream* packet);
   bool SetMetadata(const char* path);
   void ResetTargetMetadata() { m_targetDocument->ClearMetadata(); }
-  // Of a PDF/A target, with its extension schemas; from CopyMetadata until Close.
+  // The schemas of a PDF/A target, with its extension schemas; from CopyMetadata until Close.
   XMP::CSchemaDescriptionPool* GetSchemaPool() const { return m_schemaPool; }
 
   bool OpenSource(BSE::IStream* input, const CTextString& password);  // closes the one before

@@ -10,8 +10,8 @@ public:
   using CLinkCopier::CLinkCopier;
 
   CObjectPtr CopyThread(const CObjectPtr& thread);
-  // Answers the copy of that bead. Only "N" is believed: the ring is closed where that ends, or leads to a bead that
-  // has been met. A bead keeps its page only if that has a copy.
+  // Copies a ring of beads, and answers the copy of the given one. Only "N" is believed: the ring is closed where that
+  // ends, or leads to a bead that has been met. A bead keeps its page only if that has a copy.
   CObjectPtr CopyBeadRing(const CObjectPtr& bead);
 };
 

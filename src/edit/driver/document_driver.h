@@ -50,16 +50,16 @@ public:
   // Names the pair that all calls below are given. Copies are remembered until another pair is bound.
   void SetContainers(CContainer source, CContainer target);
 
-  // The same operator with the target's resources, or one of type None.
+  // The operator with the target's resources, or one of type None.
   COperator CopyOperator(COperator op, CContainer source, CContainer target);
-  // These three replace the resources in place; one that fails becomes null.
+  // Replaces the resources in place; one that fails becomes null.
   void CopyPaint(CPaint& paint, CContainer source, CContainer target);
   void CopyTransparencyState(CTransparencyState& state, CContainer source, CContainer target);
   void CopyFunctionRefs(CTransferFunctions& functions, CContainer source, CContainer target);
 
   // The one copy of a resource that may be shared, else a new one.
   CPtr<IResource> CopyResource(IResource* resource, CContainer source, CContainer target);
-  // The same, as the kind that it is; null when the copy is of another.
+  // CopyResource, as the kind that it is; null when the copy is of another.
   template <class T>
   CPtr<T> CopyAs(T* resource, CContainer source, CContainer target) {
     return dynamic_cast<T*>(CopyResource(resource, source, target).Get());
@@ -75,7 +75,7 @@ public:
   CPtr<ITransparencyGroup> CopyTransparencyGroup(ITransparencyGroup* group, CContainer source, CContainer target);
   CPtr<ISoftMask> CopySoftMask(ISoftMask* mask, CContainer source, CContainer target);
   CPtr<IPattern> CopyPattern(IPattern* pattern, CContainer source, CContainer target);
-  // The one kind whose failures are thrown on.
+  // Shadings are the one kind whose failures are thrown on.
   CPtr<IShading> CopyShading(IShading* shading, CContainer source, CContainer target);
   CPtr<IFont> CopyFont(IFont* font, CContainer source, CContainer target);
   CPtr<IToUnicode> CopyToUnicode(IToUnicode* map, CContainer source, CContainer target);
@@ -98,7 +98,7 @@ private:
       return nullptr;
     }
   }
-  // For what a resource can do without: none is no failure.
+  // Copies what a resource can do without: none is no failure.
   template <class T>
   CPtr<T> CopyOptional(T* resource, CContainer source, CContainer target) {
     return resource ? CopyAs(resource, source, target) : nullptr;

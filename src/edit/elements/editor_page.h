@@ -43,7 +43,7 @@ private:
 struct CEditorPageFactory {
   CEditorPageFactory(bool expandForms, BSE::IErrorContext* context) : context(context), expandsForms(expandForms) {}
 
-  // Null for a page that does not exist, and without a document.
+  // A page to edit; null for one that does not exist, and without a document.
   BSE::CObjectPtr<CEditorPage> OpenPage(int number) const;
   BSE::CObjectPtr<CEditorPage> OpenPage(const PDF::CPage& page) const;
 

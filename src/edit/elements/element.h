@@ -24,7 +24,7 @@ public:
   virtual EKind GetKind() const = 0;
   // Another one of the same class.
   virtual CElementPtr Create(CElementStateTerminal* state, DOC::COperator op) const = 0;
-  // In its own space. An element that knows none leaves the box as it is.
+  // The element's box in its own space. One that knows none leaves the box as it is.
   virtual void GetBBox(BSE::CRect& box) = 0;
 
   const DOC::COperator& GetOperator() const { return m_operator; }

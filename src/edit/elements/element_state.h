@@ -45,11 +45,11 @@ public:
   // Changes whenever the chain above it does.
   unsigned GetRevision() const { return m_revision; }
 
-  // The product of the matrices from here to the root, and the same after a run's text matrix.
+  // The product of the matrices from here to the root, and that product after a run's text matrix.
   BSE::CMatrix GetEffectiveMatrix() const;
   void GetTextRunMatrix(const DOC::CTextRun& run, BSE::CMatrix& matrix) const;
 
-  // Both move all that lies below this state. The new parent must not be one of those.
+  // Moves this state with all that lies below it. The new parent must not be one of those.
   void Reparent(CElementState* parent);
   bool InsertMatrix(const BSE::CMatrix& matrix);  // between it and its parent; false for a root
 

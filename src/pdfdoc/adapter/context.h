@@ -44,7 +44,7 @@ struct SContextQuery {
 IContextDependentResource* FindForContext(const std::vector<BSE::CObjectPtr<DOC::IResource>>& adapters,
                                           const SContextQuery& query);
 
-// The same, and a new one from `make` joins the adapters in place of none.
+// The adapter that serves the context; when there is none, one from `make` joins the adapters.
 template <class T, class Make>
 BSE::CObjectPtr<T> FindOrMakeForContext(std::vector<BSE::CObjectPtr<DOC::IResource>>& adapters,
                                         const SContextQuery& query, Make make) {

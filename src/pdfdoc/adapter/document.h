@@ -34,10 +34,10 @@ public:
   explicit CDocument(CErrorContextPlug* plug);
   ~CDocument() override;
 
-  // Both throw the last error that opening reported when it fails.
+  // Opens a document to read. When that fails, the last error reported is thrown.
   static CPtr<CDocument> OpenDocument(BSE::IStream* input, const PDF::CTextString& password);
   static CPtr<CDocument> OpenDocument(const char* fileName, const PDF::CTextString& password);
-  // Without a file yet: Create gives it one.
+  // A document without a file yet: Create gives it one.
   static CPtr<CDocument> NewDocument();
 
   bool IsValid() const override { return IsOpen(); }
@@ -147,7 +147,7 @@ private:
   // A new numbered dictionary; and a stream whose data are compressed. Null data are none.
   PDF::CObjectPtr NewObject(PDF::CEntries entries = {});
   PDF::CObjectPtr NewStream(PDF::CEntries entries, BSE::IStream* data);
-  // One whose content is yet to come: a space until then.
+  // A stream whose content is yet to come: a space until then.
   PDF::CObjectPtr NewContentStream(PDF::CEntries entries);
   // The dictionary that all created glyph procedures and Type 3 fonts share.
   PDF::CResources& GetGlyphResources();

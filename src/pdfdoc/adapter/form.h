@@ -10,9 +10,9 @@ bool IsTransparencyGroup(const PDF::CObjectPtr& form);
 
 class CForm final : public CContentStream<CDependentContent, DOC::ITransparencyGroup> {
 public:
-  // One that inherits nothing.
+  // A form that inherits nothing.
   CForm(const PDF::CObjectPtr& object, CDocument* document);
-  // As it is painted in a state, by content with these resources and this knockout.
+  // The form as it is painted in a state, by content with these resources and this knockout.
   CForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CResources& outer, const CGraphicsState& state,
         bool knockout, const CPatternSpaces& spaces = {});
 

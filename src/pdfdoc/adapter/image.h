@@ -19,7 +19,7 @@ public:
   bool GetInterpolate() const override;
   DOC::IImageCompression* GetCompression() const override { return m_compression; }
   BSE::CObjectPtr<BSE::IStream> GetSampleStream() const override;
-  // Null for an image that was made from samples, until it has been written.
+  // The encoded data; null for an image that was made from samples, until it has been written.
   BSE::CObjectPtr<BSE::IStream> GetDataStream() const override;
 
 protected:

@@ -55,10 +55,10 @@ public:
   using CContext = BSE::IErrorContext*;
   using CDefaults = PDF::CDefaultColorSpaces;
 
-  // The same space, made fit to be shown through the interfaces; for an ICC-based one without a profile its alternate.
+  // A colour space, made fit to be shown through the interfaces; for an ICC-based one without a profile its alternate.
   PDF::CColorSpace* GetColorSpace(PDF::CColorSpace* space, CContext context);
-  // The same of what stands for the space in content with such defaults. Images and shadings have one adapter for each
-  // space that they are shown in.
+  // What stands for a colour space in content with such defaults, made fit too. Images and shadings have one adapter
+  // for each space that they are shown in.
   PDF::CColorSpace* GetColorSpace(PDF::CColorSpace* space, CContext context, const CDefaults& defaults);
   CPtr<CFunction> GetFunction(const PDF::CObjectPtr& object, CContext context);
   CPtr<CShading> GetShading(const PDF::CObjectPtr& object, CDocument* document, CContext context,
@@ -67,11 +67,11 @@ public:
   // Inline images are not remembered.
   CPtr<CImage> GetImage(const PDF::CObjectPtr& object, bool isInline, CContext context, const CDefaults& defaults = {});
   CPtr<CImageMask> GetImageMask(const PDF::CObjectPtr& object, bool isInline, CContext context);
-  // For the last filter of an image. Null when that is none to be carried between documents: the image's data then go
-  // through it too.
+  // The compression that the last filter of an image stands for. Null when that is none to be carried between
+  // documents: the image's data then go through it too.
   CPtr<DOC::IImageCompression> GetImageCompression(const char* filter, const PDF::CObjectPtr& parameters);
 
-  // One that is moved into another space is not remembered.
+  // A pattern that is moved into another space is not remembered.
   CPtr<DOC::IPattern> GetPattern(const PDF::CObjectPtr& object, CDocument* document, CContext context,
                                  const CDefaults& defaults, const BSE::CMatrix& space = {});
   // `outer` and `state` are those of the content that paints the resource.
@@ -119,7 +119,7 @@ private:
     PDF::CColorSpace* result;
   };
 
-  // Those made for the object so far. The list stays where it is.
+  // The adapters made for the object so far. The list stays where it is.
   CAdapters& GetAdapters(EKind kind, const PDF::CObjectPtr& object);
 
   // The first of the object's adapters that fits; one from `make` joins them if there is none yet.

@@ -8,10 +8,10 @@ namespace PDFDOC {
 
 class CCharProc final : public CContentStream<CDependentContent, DOC::ICharProc> {
 public:
-  // One that is read, with the resources and the box of its font.
+  // A procedure that is read, with the resources and the box of its font.
   CCharProc(const char* name, const PDF::CObjectPtr& stream, const PDF::CResources& resources, CDocument* document,
             const CGraphicsState& state, bool knockout, const BSE::CRect& fontBox);
-  // One that is to be written. The resources outlive it.
+  // A procedure that is to be written. The resources outlive it.
   CCharProc(const char* name, const PDF::CObjectPtr& stream, PDF::CResources& resources, CDocument* document,
             bool colored, const BSE::CRect& box, double width);
 

@@ -8,10 +8,10 @@
 
 namespace PDFDOC {
 
-// That of a predefined CMap in a document of this version; "Unknown" for any other name.
+// The collection of a predefined CMap in a document of this version; "Unknown" for any other name.
 DOC::CCidSystemInfo GetCidSystemOfCMap(std::string_view name, unsigned versionCode);
 
-// From a CIDSystemInfo dictionary, and as a direct one.
+// A collection from its CIDSystemInfo dictionary, and as a direct one.
 DOC::CCidSystemInfo ReadCidSystemInfo(const PDF::CObjectPtr& dictionary);
 PDF::CObjectPtr CreateCidSystemInfo(const DOC::CCidSystemInfo& info);
 

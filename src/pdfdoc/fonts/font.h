@@ -19,7 +19,7 @@ public:
 
 protected:
   explicit CFont(PDF::CFont* font) : CObjectAdapter(font->GetObject()), m_font(font) {}
-  // Of a Type 0 font; else null.
+  // The descendant of a Type 0 font; else null.
   PDF::CObjectPtr GetDescendant() const;
 
   BSE::CObjectPtr<PDF::CFont> m_font;

@@ -18,7 +18,7 @@ public:
   bool GetFontBBox(BSE::CRect& box) const override;
   BSE::CMatrix GetFontMatrix() const override { return PDF::GetMatrix(m_object["FontMatrix"]); }
   void AddCharProc(DOC::ICharProc* procedure) override;
-  // Of the glyphs that the font had when the first extractor was made.
+  // Hands out the glyphs that the font had when the first extractor was made.
   BSE::CObjectPtr<DOC::IExtractor<BSE::CObjectPtr<DOC::ICharProc>>> CreateCharProcExtractor() override;
 
   uint32_t GetContextDependency() override;

@@ -32,7 +32,7 @@ public:
 // Forms, tiling patterns and glyph procedures: how they look may depend on the state in which they are painted.
 class IContextDependentResource : public virtual DOC::IResource {
 public:
-  // All groups as long as the content has not been read to its end.
+  // The groups of the state that the content reads: all, as long as the content has not been read to its end.
   virtual uint32_t GetContextDependency() = 0;
   virtual CGraphicsState* GetGraphicsState() = 0;
   // False for a transparency group.

@@ -43,7 +43,7 @@ public:
   // Interprets everything. False when a fault in the content ended it early.
   bool ParseContent(IGraphicsOperators& painter, unsigned options);
 
-  // The same in slices: begin, then continue until it answers true. A slice ends with the first operator after so
+  // Interprets in slices: begin, then continue until it answers true. A slice ends with the first operator after so
   // many seconds of the process's processor time.
   bool BeginParseContent(IGraphicsOperators& painter, unsigned options);
   bool ContinueParseContent(double seconds = 2);

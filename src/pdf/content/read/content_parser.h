@@ -53,7 +53,7 @@ protected:
   // The objects of a content stream that an operator can be in.
   enum EState { Page, Path, ClippingPath, Text };
 
-  // For the content of forms.
+  // The parser and the context for the content of a form.
   virtual std::unique_ptr<CContentParser> CreateParser(CDocument* document, BSE::IStream* content,
                                                        const BSE::CRect& box, int rotation);
   virtual std::unique_ptr<CParserContext> CreateContext(CDocument* document, const CObjectPtr& resources);

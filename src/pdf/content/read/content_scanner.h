@@ -31,8 +31,8 @@ public:
   size_t GetTextSize() const { return m_textSize; }
   void ReleaseTexts();
 
-  // For the data of inline images. The bytes from the next one on: at least `size`, unless the content ends before.
-  // They stay valid until the scanner is used again, and are not used up but by Skip.
+  // The data of an inline image, for its reader to find their end: the bytes from the next one on: at least `size`,
+  // unless the content ends before. They stay valid until the scanner is used again, and are not used up but by Skip.
   std::string_view LookAhead(size_t size);
   void Skip(size_t size) { m_cursor += std::min<size_t>(size, m_end - m_cursor); }
 
@@ -43,7 +43,7 @@ public:
 private:
   // Reads on behind what is left of the window; false when nothing more came. Moves the window.
   bool Refill();
-  // The same for a token that reaches the end of the window. False when it is to be taken as it stands: the data has
+  // Reads on for a token that reaches the end of the window. False when it is to be taken as it stands: the data has
   // ended, or the token is longer than any sound one.
   bool Extend();
   // -1 at the end.

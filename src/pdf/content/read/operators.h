@@ -26,7 +26,7 @@ enum EOperatorClass : uint8_t {
   Compatibility,
 };
 
-// Of a token from FirstOperator on.
+// The class of an operator: a token from FirstOperator on.
 EOperatorClass GetOperatorClass(int op);
 
 // The operands of "d0" and "d1".

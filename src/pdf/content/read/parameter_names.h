@@ -20,7 +20,7 @@ EStateKey FindStateKey(std::string_view key);
 // and for any other name.
 int FindRenderingIntent(const char* name);
 int FindBlendMode(const char* name);
-// The other way; null for any other number.
+// The name of a rendering intent and of a blend mode; null for a number that has none.
 const char* GetRenderingIntentName(int intent);
 const char* GetBlendModeName(int mode);
 

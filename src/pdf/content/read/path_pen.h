@@ -42,7 +42,7 @@ public:
     }
   }
 
-  // For an operator that lacks its operands: a segment that stays at the current point.
+  // Draws a segment that stays at the current point, for an operator that lacks its operands.
   template <class Path>
   void DrawInPlace(int op, Path&& path) {
     const double x = m_current.x, y = m_current.y;
@@ -50,7 +50,7 @@ public:
     Draw(op, op == Op_re ? rectangle : points, path);
   }
 
-  // For a path that begins with neither "m" nor "re".
+  // Begins a path that has neither "m" nor "re" at its start.
   template <class Path>
   void MoveToOrigin(Path&& path) {
     m_current = m_start = {};

@@ -30,11 +30,11 @@ public:
 
   size_t GetLength() const { return m_text.size(); }
   std::u16string_view GetText() const { return {m_text.data(), m_text.size()}; }
-  std::u16string_view GetLowerText();                 // and it stays so
-  BSE::CWString GetBaseFontName() const;              // without the tag of a subset; empty without a font
+  std::u16string_view GetLowerText();     // and it stays so
+  BSE::CWString GetBaseFontName() const;  // without the tag of a subset; empty without a font
   double GetLeading() const { return m_leading; }
 
-  // In device space.
+  // Where the text lies, in device space.
   BSE::CMatrix GetTextMatrix() const;              // from the em of the first character
   const std::vector<BSE::CPoint>& GetPositions();  // the origin of each character, and the end of the last one
   BSE::CPoint GetAdvance();                        // from the first of those to the last

@@ -19,7 +19,7 @@ public:
                  CObjectCopier* copier);
   ~CContentCopier() override;
 
-  // For content that inherits its state: parameters are written also where they have their defaults.
+  // Makes content that inherits its state: parameters are written also where they have their defaults.
   void SetInvalidate() { m_invalidates = true; }
   // The context has the source's resources. False when a fault ended the content early, or not all was written; what
   // came before is in the output.
@@ -29,7 +29,7 @@ public:
 protected:
   virtual void OnBeginCopy() {}
   virtual void OnEndCopy() {}
-  // Each answers the object for the target.
+  // Copies of resources: each answers the object for the target.
   virtual CObjectPtr CopyDefaultColorSpace(const char* name, const CObjectPtr& object) {
     return CopyColorSpace(object);
   }

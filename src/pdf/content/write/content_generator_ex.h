@@ -73,9 +73,9 @@ public:
   void SetLeading(double leading) { m_requested.negativeLeading = leading; }
   void SetRenderMode(int mode) { m_requested.textRenderingMode = mode; }
   void SetRise(double rise) { m_requested.textRise = rise; }
-  // One entry of an ExtGState dictionary; of "Font" only the size is taken, unknown keys are ignored.
+  // Takes over one entry of an ExtGState dictionary; of "Font" only the size is taken, unknown keys are ignored.
   void SetGraphicsStateParameter(const char* key, const CObjectPtr& value);
-  // For content that inherits its state: whatever is set from now on is written, also when it is the default.
+  // Begins content that inherits its state: whatever is set from now on is written, also when it is the default.
   void InvalidateGraphicsState(bool keepTransparency);
 
   void ConcatMatrix(const BSE::CMatrix& matrix) { m_matrixAfterMask.Concat(matrix); }
@@ -98,7 +98,7 @@ public:
   // Applies an ExtGState of the resources at once; its parameters replace the requested ones.
   void SetExtGState(const char* name);
 
-  // By the name in the resources, or an object that gets one.
+  // Paints a resource by its name, or an object, which gets a name in the resources.
   bool PaintShading(const char* name);
   bool PaintShading(const CObjectPtr& shading);
   bool PaintXObject(const char* name);

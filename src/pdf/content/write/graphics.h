@@ -24,9 +24,10 @@ struct SPlacedText {
 
 class CGraphics : public CGraphicsOutput {
 public:
-  // With resources of its own, for EndPage or EndForm to place.
+  // A builder with resources of its own, for EndPage or EndForm to place.
   explicit CGraphics(CDocument* document);
-  // With those of the page or form, which gets the content at the builder's end unless that was ended before.
+  // A builder with the resources of the page or form, which gets the content at the builder's end unless that was ended
+  // before.
   CGraphics(const CPage& page, CDocument* document);
   CGraphics(const CForm& form, CDocument* document);
   ~CGraphics() override;

@@ -117,7 +117,7 @@ private:
   BSE::CPoint m_position;
 };
 
-// These two only hold places in a list of operators: they write nothing.
+// Operators that only hold places in a list of them: they write nothing.
 class CFormOperator : public COperator {
 public:
   void Write(CGraphics&) override {}

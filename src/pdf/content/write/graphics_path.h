@@ -21,7 +21,7 @@ void TraceCircle(Sink& sink, double x, double y, double r) {
   sink.CurveTo(x + k, y - r, x + r, y - k, x + r, y);
 }
 
-// The same for the ellipse within a box, from the middle of its side at x1.
+// Draws the ellipse within a box into the sink, from the middle of its side at x1.
 template <class Sink>
 void TraceEllipse(Sink& sink, double x1, double y1, double x2, double y2) {
   const double x = (x1 + x2) / 2, y = (y1 + y2) / 2;
@@ -52,7 +52,7 @@ public:
   void ClosePath();
   void Rectangle(double x, double y, double width, double height) { AddCorners(x, y, x + width, y + height); }
   void Rectangle(const BSE::CRect& rect) { AddCorners(rect.x1, rect.y1, rect.x2, rect.y2); }
-  // These two are not closed. An ellipse is given by the box around it.
+  // An arc of a circle or an ellipse, which is not closed. An ellipse is given by the box around it.
   void Circle(double x, double y, double radius) { TraceCircle(*this, x, y, radius); }
   void Ellipse(double x, double y, double width, double height) { TraceEllipse(*this, x, y, x + width, y + height); }
   // A part of such an ellipse between two angles (radians), joined to an open subpath; or a closed slice of pie.
