@@ -1,6 +1,9 @@
 #include "pdf/color/default_color_spaces.h"
 
+#include <algorithm>
+
 #include "pdf/color/color_space.h"
+#include "pdf/document/document.h"
 #include "pdf/document/resources.h"
 
 namespace PDF {
@@ -21,13 +24,20 @@ CDefaultColorSpaces::CDefaultColorSpaces(CDocument* document, const CResources& 
     CColorSpace* space = definition ? CColorSpace::Create(document, definition) : nullptr;
     if (!space) continue;
     const CColorSpace& device = *CColorSpace::GetDeviceColorSpace(document, name);
-    if (CanStandFor(*space, device)) m_spaces.at(device.GetFamily()) = space;
+    if (!CanStandFor(*space, device)) continue;
+    m_document = document;
+    m_spaces.at(device.GetFamily()) = space;
   }
 }
 
 CColorSpace* CDefaultColorSpaces::Replace(CColorSpace* space) const {
   const size_t family = space ? size_t(space->GetFamily()) : m_spaces.size();
   return family < m_spaces.size() && m_spaces[family] ? m_spaces[family] : space;
+}
+
+CColorSpace* CDefaultColorSpaces::Restore(CColorSpace* space) const {
+  const size_t family = std::ranges::find(m_spaces, space) - m_spaces.begin();
+  return space && family < m_spaces.size() ? m_document->GetStandardColorSpace(int(family)) : space;
 }
 
 }  // namespace PDF

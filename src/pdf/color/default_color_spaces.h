@@ -19,10 +19,13 @@ public:
 
   // What stands for a device space; any other space, and null, as it is.
   CColorSpace* Replace(CColorSpace* space) const;
+  // The device space that the given one stands for; any other space, and null, as it is.
+  CColorSpace* Restore(CColorSpace* space) const;
 
   auto operator<=>(const CDefaultColorSpaces&) const = default;
 
 private:
+  CDocument* m_document = nullptr;         // null without any
   std::array<CColorSpace*, 3> m_spaces{};  // by the family that they replace
 };
 

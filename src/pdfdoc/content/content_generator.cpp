@@ -78,6 +78,8 @@ private:
   bool m_isAbandoned = false;
   PDF::CStreamPtr m_data = new BSE::CMemoryStream;
   PDF::CContentGeneratorEx m_writer;
+  PDF::CDefaultColorSpaces
+      m_defaultSpaces;  // of content that is written back: they hold for what they stood for before
   CLastResult<DOC::IColorSpace, PDF::CColorSpace> m_spaces[2];  // for filling and stroking
   CLastResult<DOC::IFont, PDF::CFont> m_font;
   std::vector<PDF::COperand> m_elements;
@@ -88,7 +90,8 @@ CContentGenerator::CContentGenerator(CContentBase* content, BSE::IErrorContext* 
       m_document(content->GetDocument()),
       m_context(context),
       m_isColored(content->IsColored()),
-      m_writer(m_document, content->GetResources(true), m_data) {
+      m_writer(m_document, content->GetResources(true), m_data),
+      m_defaultSpaces(m_document, *content->GetResources(true)) {
   content->BeginContent(m_writer);
 }
 
@@ -153,8 +156,8 @@ void CContentGenerator::SetTransparency(const DOC::CTransparencyState& transpare
 }
 
 void CContentGenerator::SetColor(const DOC::CPaint& paint, bool stroke) {
-  PDF::CColorSpace* space =
-      m_spaces[stroke].Get(paint.colorSpace, [&] { return m_document->GetOwnColorSpace(paint.colorSpace); });
+  PDF::CColorSpace* space = m_spaces[stroke].Get(
+      paint.colorSpace, [&] { return m_defaultSpaces.Restore(m_document->GetOwnColorSpace(paint.colorSpace)); });
   const PDF::CObjectPtr pattern = RequireObject(paint.pattern);
   if (pattern && space)
     space = PDF::CColorSpace::Create(m_document, PDF::MakeArray({PDF::MakeName("Pattern"), space->GetObject()}));
