@@ -34,7 +34,7 @@ public:
   explicit CDocumentDriver(BSE::IErrorContext* context) : m_context(context) {}
   BSE::IErrorContext* GetErrorContext() const { return m_context; }
   // False once a resource could not be copied, or a source's pages or content have ended early. What the
-  // interfaces cannot say (layers, default colour spaces, a page's group) is never copied, and does not count.
+  // interfaces cannot say (layers, a page's group) is never copied, and does not count.
   bool IsComplete() const { return m_isComplete; }
 
   // Each document of the source goes into a new, empty one from the factory.
