@@ -115,7 +115,7 @@ public:
                                       const BSE::CRect& box, const BSE::CMatrix& matrix) = 0;
   virtual CPtr<ICharProc> CreateCharProc(const char* glyphName, bool colored, const BSE::CRect& box, double width) = 0;
   virtual CPtr<IToUnicode> CreateToUnicode(BSE::IStream* cmap, IToUnicode* base) = 0;
-  virtual CPtr<IToUnicode> GetStandardToUnicode(const char* name) = 0;
+  virtual CPtr<IToUnicode> GetStandardToUnicode(const char* name) = 0;  // one that every reader knows by its name
   // Kind 0 is MacRomanEncoding, 1 MacExpertEncoding, 2 WinAnsiEncoding.
   virtual CPtr<IPredefinedSimpleEncoding> GetPredefinedSimpleEncoding(int kind) = 0;
   // 256 names.

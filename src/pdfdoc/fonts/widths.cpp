@@ -99,9 +99,9 @@ bool AreSimpleWidths(const DOC::CWidthTable& table) {
 }
 
 void WriteSimpleWidths(const DOC::CWidthTable& table, const PDF::CObjectPtr& font, const PDF::CObjectPtr& descriptor) {
+  if (descriptor) descriptor->AddEntry("MissingWidth", PDF::MakeReal(table.GetDefault()));
   if (table.isAssumed) return;
   const auto& range = table.GetRanges().front();
-  if (descriptor) descriptor->AddEntry("MissingWidth", PDF::MakeReal(table.GetDefault()));
   PDF::AddEntries(font, {{"Widths", MakeValueArray(range.count ? range.values : std::vector{table.GetDefault()})},
                          {"FirstChar", PDF::MakeInteger(range.count ? range.first : 0)},
                          {"LastChar", PDF::MakeInteger(range.count ? range.GetEnd() - 1 : 0)}});
