@@ -49,7 +49,7 @@ public:
 
 class IToUnicode : public virtual IResource {
 public:
-  virtual std::string GetName() const = 0;  // of one that every reader knows, which has no stream; else empty
+  virtual std::string GetName() const { return {}; }           // of one that every reader knows, which has no stream
   virtual BSE::CObjectPtr<IToUnicode> GetUseCMap() const = 0;  // the one it builds on, or null
   virtual BSE::CObjectPtr<BSE::IStream> GetStream() const = 0;
 };
