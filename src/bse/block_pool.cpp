@@ -26,7 +26,7 @@ void CBlockPool::Assign(std::span<std::byte> memory) {
   AddFree(memory.data() + Lead, 0, size);
 }
 
-// Four lists for each doubling of the size; the last takes all from 1.75 MB on.
+// Four lists for each doubling of the size; the last takes all from 1.75 MB on, in any order.
 inline int CBlockPool::ChooseList(size_t size) {
   const size_t units = size / Alignment;
   const int shift = std::max<int>(std::bit_width(units), 3) - 3;
@@ -34,10 +34,27 @@ inline int CBlockPool::ChooseList(size_t size) {
 }
 
 inline CBlockPool::SBlock* CBlockPool::FindFree(size_t size) const {
-  const int list = ChooseList(size);
-  if (m_lists[list] && m_lists[list]->size >= size) return m_lists[list];
-  const uint64_t larger = m_filledLists & ~uint64_t(1) << list;
-  return larger ? m_lists[std::countr_zero(larger)] : nullptr;
+  int list = ChooseList(size);
+  if (list < ListCount - 1) {
+    if (m_lists[list] && m_lists[list]->size >= size) return m_lists[list];
+    const uint64_t larger = m_filledLists & ~uint64_t(1) << list;
+    if (!larger) return nullptr;
+    list = std::countr_zero(larger);
+  }
+  return list < ListCount - 1 ? m_lists[list] : FindLarge(size);
+}
+
+// The smallest that will do: the largest is the memory that was never touched.
+CBlockPool::SBlock* CBlockPool::FindLarge(size_t size) const {
+  SBlock* best = nullptr;
+  for (SBlock* block = m_lists[ListCount - 1]; block; block = block->next)
+    if (block->size >= size && (!best || block->size < best->size)) best = block;
+  return best;
+}
+
+void CBlockPool::ForEachLargeGap(const std::function<void(std::span<std::byte>)>& visit) const {
+  for (SBlock* block = m_lists[ListCount - 1]; block; block = block->next)
+    visit({reinterpret_cast<std::byte*>(block + 1), reinterpret_cast<std::byte*>(block->At(block->size))});
 }
 
 CBlockPool::SBlock* CBlockPool::GetNext(SBlock* block) const {

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 namespace BSE {
@@ -22,12 +23,16 @@ public:
   // At least what was asked for. Whoever holds the block may ask, in any thread.
   static size_t GetSize(const void* data);
 
+  // For each free block from 1.75 MB on, the part whose bytes may change.
+  void ForEachLargeGap(const std::function<void(std::span<std::byte>)>& visit) const;
+
 private:
   struct SBlock;
   static constexpr int ListCount = 64;
 
   static int ChooseList(size_t size);
   SBlock* FindFree(size_t size) const;
+  SBlock* FindLarge(size_t size) const;
   SBlock* GetNext(SBlock* block) const;
   void AddFree(void* place, uint32_t sizeBefore, uint32_t size);
   void RemoveFree(SBlock* block);

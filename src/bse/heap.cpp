@@ -20,7 +20,7 @@ public:
 
   // Null for what is left to malloc.
   void* Allocate(size_t size) {
-    if (size > LargestOwnBlock || !(isOwner || Claim())) return nullptr;
+    if (size > LargestBlock || !(isOwner || Claim())) return nullptr;
     if (m_returned.load(std::memory_order_relaxed)) FreeReturned();
     return m_pool.Allocate(size);
   }
@@ -32,8 +32,18 @@ public:
     }
   }
 
+  void Trim() {
+    if (!isOwner) return;
+    FreeReturned();
+    m_pool.ForEachLargeGap([this](std::span<std::byte> gap) {
+      std::byte* const begin = std::max(ToHugePage(gap.data()), ToHugePage(m_memory) + KeptSize);
+      std::byte* const end = gap.data() + gap.size();
+      if (begin < end) madvise(begin, (end - begin) / HugePage * HugePage, MADV_DONTNEED);
+    });
+  }
+
 private:
-  static constexpr size_t HugePage = 2 << 20, Size = 16 << 20;
+  static constexpr size_t HugePage = 2 << 20, Size = 64 << 20, KeptSize = 16 << 20, LargestBlock = 8 << 20;
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
   static constexpr bool IsEnabled = false;
 #else
@@ -45,9 +55,11 @@ private:
     SReturned* next;
   };
 
+  static std::byte* ToHugePage(std::byte* place) { return place + -uintptr_t(place) % HugePage; }
+
   bool Claim() {
     if (!IsEnabled || m_isClaimed.load(std::memory_order_relaxed) || m_isClaimed.exchange(true)) return false;
-    std::byte* const begin = m_memory + -uintptr_t(m_memory) % HugePage;
+    std::byte* const begin = ToHugePage(m_memory);
     madvise(begin, Size, MADV_HUGEPAGE);
     m_pool.Assign({begin, Size});
     return isOwner = true;
@@ -74,6 +86,11 @@ void* Malloc(size_t size) {
   return block || size > PTRDIFF_MAX ? block : malloc(std::max<size_t>(size, 1));
 }
 
+void* MallocZeros(size_t size) {
+  void* const block = ownHeap.Allocate(size);
+  return block ? memset(block, 0, size) : calloc(std::max<size_t>(size, 1), 1);
+}
+
 void* Realloc(void* block, size_t size) {
   if (!block || size > PTRDIFF_MAX) return Malloc(size);
   if (!ownHeap.Contains(block)) return realloc(block, std::max<size_t>(size, 1));
@@ -87,5 +104,7 @@ void* Realloc(void* block, size_t size) {
 }
 
 void Free(void* block) { ownHeap.Contains(block) ? ownHeap.Free(block) : free(block); }
+
+void TrimHeap() { ownHeap.Trim(); }
 
 }  // namespace BSE

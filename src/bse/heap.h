@@ -12,10 +12,13 @@
 
 namespace BSE {
 
-inline constexpr size_t LargestOwnBlock = 1536 << 10;
-
 // Like malloc and realloc: null when there is no memory. Any thread may resize a block, or give it to Free.
 void* Malloc(size_t size);
+void* MallocZeros(size_t size);
 void* Realloc(void* block, size_t size);
+
+// Hands free memory back to the system, but for as much as the next document is likely to need. In a thread that is
+// served by malloc it does nothing.
+void TrimHeap();
 
 }  // namespace BSE

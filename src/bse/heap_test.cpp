@@ -75,9 +75,12 @@ TEST(Heap, BlocksKeepTheirBytesWhenResizedAndPassedBetweenThreads) {
 }
 
 TEST(Heap, GoesOnWhenItsOwnPagesAreFull) {
-  std::vector<SFilled> blocks(40);
-  for (size_t i = 0; i < blocks.size(); ++i) blocks[i].Fill(Malloc(1 << 20), 1 << 20, i);
+  std::vector<SFilled> blocks(50);
+  for (size_t i = 0; i < blocks.size(); ++i) blocks[i].Fill(Malloc(2 << 20), 2 << 20, i);
+  for (size_t i = 20; i < 40; ++i) Free(std::exchange(blocks[i].bytes, {}).data());
+  TrimHeap();
   for (const SFilled& block : blocks) {
+    if (block.bytes.empty()) continue;
     EXPECT_EQ(block.bytes.front(), block.filling);
     EXPECT_EQ(block.bytes.back(), block.filling);
     Free(block.bytes.data());

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <utility>
 
 namespace PDF {
 
@@ -27,13 +28,25 @@ int32_t ToBytes(__m128 means) {
   return _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
 }
 
-REN_VECTORIZED void AddWeighted(float* __restrict sums, bool isFirst, const unsigned char* __restrict row, size_t count,
-                                float weight) {
+template <class Sum, class Sample>
+inline void AddSamples(Sum* __restrict sums, bool isFirst, const Sample* __restrict samples, size_t count, Sum weight) {
   if (isFirst) {
-    for (size_t i = 0; i < count; ++i) sums[i] = row[i] * weight;
+    for (size_t i = 0; i < count; ++i) sums[i] = samples[i] * weight;
   } else {
-    for (size_t i = 0; i < count; ++i) sums[i] += row[i] * weight;
+    for (size_t i = 0; i < count; ++i) sums[i] += samples[i] * weight;
   }
+}
+
+REN_VECTORIZED void AddWeighted(float* sums, bool isFirst, const unsigned char* row, size_t count, float weight) {
+  AddSamples(sums, isFirst, row, count, weight);
+}
+
+REN_VECTORIZED void AddWeighted(float* sums, bool isFirst, const uint16_t* rows, size_t count, float weight) {
+  AddSamples(sums, isFirst, rows, count, weight);
+}
+
+REN_VECTORIZED void AddWhole(uint16_t* sums, bool isFirst, const unsigned char* row, size_t count) {
+  AddSamples<uint16_t>(sums, isFirst, row, count, 1);
 }
 
 // Four neighbours at a time, for four pixels at a time.
@@ -104,6 +117,7 @@ CRowReducer::CRowReducer(int width, int height, REN::CSurface& target, SOverhang
   if (width == target.GetWidth() && height == target.GetHeight()) return;
   MakeWeights(width, target.GetWidth(), WhereReduced(across, width, target.GetWidth()));
   m_sums.resize(m_rowSize + size_t(m_taps) * m_components + Lanes);
+  m_wholeSums.resize(m_rowSize);
 }
 
 // In units of which a sample has as many as the image has quarters of pixels, and such a quarter `width`.
@@ -147,18 +161,33 @@ void CRowReducer::AddRow(const unsigned char* row) {
     const int64_t border = GetQuartersBefore(m_targetRows + 1, rows, m_overhang) * m_height * Whole /
                            GetQuartersBefore(rows, rows, m_overhang);
     const int64_t reached = std::min(border, end);
-    Sum(row, static_cast<int>(reached - m_position));
+    Sum(row, static_cast<int>(reached - m_position), border - m_position);
     m_position = reached;
     if (reached == border) Average();
   }
 }
 
-void CRowReducer::Sum(const unsigned char* row, int weight) {
-  if (m_targetRows >= m_firstRow) AddWeighted(m_sums.data(), m_summedWeight == 0, row, m_rowSize, weight);
+// missing: what the target row still has to get, this row included.
+void CRowReducer::Sum(const unsigned char* row, int weight, int64_t missing) {
+  constexpr int MostWholeRows = UINT16_MAX / UINT8_MAX;
   m_summedWeight += weight;
+  if (m_targetRows < m_firstRow) return;
+  if (weight == Whole && (m_wholeRows > 0 || missing >= 2 * Whole)) {
+    AddWhole(m_wholeSums.data(), m_wholeRows++ == 0, row, m_rowSize);
+    if (m_wholeRows == MostWholeRows) TakeWholeRows();
+  } else {
+    AddWeighted(m_sums.data(), !std::exchange(m_hasSums, true), row, m_rowSize, weight);
+  }
+}
+
+void CRowReducer::TakeWholeRows() {
+  if (std::exchange(m_wholeRows, 0) > 0)
+    AddWeighted(m_sums.data(), !std::exchange(m_hasSums, true), m_wholeSums.data(), m_rowSize, Whole);
 }
 
 void CRowReducer::Average() {
+  TakeWholeRows();
+  m_hasSums = false;
   const SColumns columns{m_starts, m_weights.data(), m_taps, 1.0f / m_summedWeight};
   m_summedWeight = 0;
   unsigned char* target = NextTargetRow();

@@ -39,7 +39,8 @@ public:
 
 private:
   unsigned char* NextTargetRow();  // null for one that is not made
-  void Sum(const unsigned char* row, int weight);
+  void Sum(const unsigned char* row, int weight, int64_t missing);
+  void TakeWholeRows();
   void MakeWeights(int64_t width, int columns, SOverhang overhang);
   void Average();
 
@@ -52,8 +53,13 @@ private:
 
   // Rows are summed down each column of samples, with positions and weights in 1/256 of a row.
   std::vector<float> m_sums;  // empty when the image keeps its size
+  bool m_hasSums = false;     // else what stands there is old
   int64_t m_position = 0;
   int64_t m_summedWeight = 0;
+
+  // Where a target row takes several whole rows, their plain sums come first: those are quicker, and as exact.
+  std::vector<uint16_t> m_wholeSums;
+  int m_wholeRows = 0;
 
   // Then each target pixel takes the same number of sums from its start on, so the loops have nothing to decide.
   int m_taps = 0;

@@ -5,6 +5,7 @@
 
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
+#include "bse/heap.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "doc/cms/cms.h"
@@ -72,6 +73,7 @@ CImageRendererDocument::CImageRendererDocument(CImageRendererParams& params) : m
 CImageRendererDocument::~CImageRendererDocument() {
   Detach();
   REN::CPixelMemory::ReleaseSpareBlocks();
+  BSE::TrimHeap();
 }
 
 void CImageRendererDocument::Attach(CDocument* document) {

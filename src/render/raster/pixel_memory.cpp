@@ -12,13 +12,13 @@
 namespace REN {
 namespace {
 
-constexpr size_t HugePage = 2 << 20;
+constexpr size_t HugePage = 2 << 20, LargestInHeap = 1536 << 10;
 
 bool BelongsInHeap(size_t size) {
 #ifdef __SANITIZE_ADDRESS__
   return size < 64 << 20;  // only the heap is guarded against overruns
 #else
-  return size <= BSE::LargestOwnBlock;
+  return size <= LargestInHeap;
 #endif
 }
 
@@ -70,7 +70,7 @@ public:
   }
 
 private:
-  static constexpr int MostBlocks = 6;
+  static constexpr int MostBlocks = 64;
   static constexpr size_t MostBytes = 128 << 20;  // holds an A4 page in RGB at 600 dpi
 
   static void Unmap(const SBlock& block) { munmap(block.data, block.size); }
@@ -98,9 +98,7 @@ Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
   size += RowPadding;
   const bool zeroed = contents == EContents::Zeros;
   if (BelongsInHeap(size)) {
-    m_data = static_cast<Byte*>(BSE::Malloc(size));
-    if (m_data && zeroed) memset(m_data, 0, size);
-    return m_data;
+    return m_data = static_cast<Byte*>(zeroed ? BSE::MallocZeros(size) : BSE::Malloc(size));
   }
 
   SBlock block = spareBlocks.Take(ToHugePages(size));

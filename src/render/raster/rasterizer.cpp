@@ -387,13 +387,14 @@ void CRasterizer::Accumulate(const SEdge& edge, int top, int bottom) {
   const auto [edgeX1, y1, edgeX2, y2, winding] = edge;
   const int32_t x1 = edgeX1 - (m_left << 8), x2 = edgeX2 - (m_left << 8), end = std::min(y2, bottom << 8);
   const size_t stride = m_stride, words = m_words;
-  const int64_t slope = Slope(x2 - x1, y2 - y1);                        // columns for each row
-  const int64_t rise = Slope(y2 - y1, std::max(std::abs(x2 - x1), 1));  // rows for each column
+  // Most edges of curves and text are short, and divisions slow.
+  const int64_t slope = y2 > (y1 | 255) + 1 ? Slope(x2 - x1, y2 - y1) : 0;          // columns for each row
+  const int64_t rise = x1 >> 8 != x2 >> 8 ? Slope(y2 - y1, std::abs(x2 - x1)) : 0;  // rows for each column
 
   int32_t y = std::max(y1, top << 8), x = x1 + Along(slope, y - y1);
   SCellRow row{m_cells.data() + ((y >> 8) - top) * stride, m_groups.data() + ((y >> 8) - top) * words};
   for (; y < end; row.cells += stride, row.groups += words) {
-    const int32_t nextY = std::min((y | 255) + 1, end), nextX = x1 + Along(slope, nextY - y1);
+    const int32_t nextY = std::min((y | 255) + 1, end), nextX = nextY == y2 ? x2 : x1 + Along(slope, nextY - y1);
     const int32_t a = std::min(x, nextX), b = std::max(x, nextX);
     if (a >> 8 == b >> 8)
       row.Add(a >> 8, (nextY - y) * winding, (a & 255) + (b & 255));

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bse/filters/jbig2/failure.h"
+#include "bse/heap.h"
 
 namespace JBIG2 {
 
@@ -47,8 +48,7 @@ CBitmap::CBitmap(int64_t width, int64_t height, CBudget& budget) {
   if (width > LongestSide || height > LongestSide) Fail(TooLarge);
   const int64_t memory = GetMemory(width, height);
   budget.Borrow(memory);
-  // Parts of a large page that stay white never take up memory this way.
-  m_bytes.reset(static_cast<uint8_t*>(std::calloc(memory - Overhead, 1)));
+  m_bytes.reset(static_cast<uint8_t*>(BSE::MallocZeros(memory - Overhead)));
   if (!m_bytes) BSE::ThrowOutOfMemory();
   m_width = static_cast<int>(width);
   m_height = static_cast<int>(height);

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
 #include <memory>
 #include <vector>
+
+#include "bse/memory.h"
 
 namespace JBIG2 {
 
@@ -62,7 +63,7 @@ private:
   void ClearPadding(uint8_t* row) const;
 
   struct SFree {
-    void operator()(uint8_t* bytes) const { std::free(bytes); }
+    void operator()(uint8_t* bytes) const { BSE::Free(bytes); }
   };
   std::unique_ptr<uint8_t[], SFree> m_bytes;
   int m_width = 0;
