@@ -49,9 +49,9 @@ CImage CCreator::CreateImageMask(BSE::IStream* file) {
   const std::unique_ptr<CCodec> codec = CCodec::OpenFirstPage(GetFile(), file);
   if (!codec || !IsBilevelPage(*codec)) return CImage();
   CImage image(CreateObject());
-  if (!image.CreateFromCodec(codec.get()) || (HasLightEntryFirst(*codec) && !image.Invert())) return CImage();
+  if (!image.CreateFromCodec(codec.get())) return CImage();
   image.SetImageMask(true);
-  return image;
+  return HasLightEntryFirst(*codec) && !image.Invert() ? CImage() : image;
 }
 
 }  // namespace PDF

@@ -168,7 +168,7 @@ public:
 protected:
   explicit CCodec(BSE::IErrorContext* errorContext);
 
-  // What a format supplies. A derived destructor calls Close().
+  // What a format supplies.
   virtual bool OnIsFormat(BSE::IStream* stream) { return false; }
   virtual bool OnOpen(BSE::IStream* stream) { return false; }
   virtual bool OnCreate() { return true; }

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "bse/shield.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/system/trace.h"
 #include "doc/cms/cms.h"
@@ -24,9 +23,7 @@ void SwapRedAndBlue(const unsigned char* __restrict from, unsigned char* __restr
 
 CCodecBMP::CCodecBMP(BSE::IErrorContext* errorContext, EForm form) : CCodec(errorContext), m_form(form) {}
 
-CCodecBMP::~CCodecBMP() {
-  BSE::Shield([this] { (void)Close(); });
-}
+CCodecBMP::~CCodecBMP() = default;
 
 bool CCodecBMP::OnClose() {
   m_pixels = {};

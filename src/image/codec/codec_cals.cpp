@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "bse/filters/ccitt_fax_filter.h"
-#include "bse/shield.h"
 #include "bse/stream/embedded_stream.h"
 #include "image/samples/samples.h"
 
@@ -52,10 +51,6 @@ private:
 }  // namespace
 
 CCodecCALS::CCodecCALS(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-
-CCodecCALS::~CCodecCALS() {
-  BSE::Shield([this] { (void)Close(); });
-}
 
 bool CCodecCALS::OnIsFormat(BSE::IStream* stream) { return CCALSHeader().Read(*stream, CCALSHeader::RecordSize); }
 

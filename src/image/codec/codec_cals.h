@@ -9,7 +9,6 @@ namespace PDF {
 class CCodecCALS : public CCodec {
 public:
   explicit CCodecCALS(BSE::IErrorContext* errorContext);
-  ~CCodecCALS() override;
 
   const char* GetFormatName() const override { return "CALS"; }
 

@@ -1,7 +1,6 @@
 // Writes one gray, RGB or CMYK page as Encapsulated PostScript, with its samples as hexadecimal digits. Never reads.
 #pragma once
 
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -9,9 +8,6 @@ namespace PDF {
 class CCodecEPS : public CCodec {
 public:
   explicit CCodecEPS(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecEPS() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "EPS"; }
   SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }

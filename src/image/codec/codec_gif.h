@@ -1,7 +1,6 @@
 // GIF files: reads their first image, and writes one of 8-bit indexes or gray levels.
 #pragma once
 
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 #include "image/gif/gif.h"
 
@@ -12,9 +11,6 @@ namespace PDF {
 class CCodecGIF : public CCodec {
 public:
   explicit CCodecGIF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecGIF() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "GIF"; }
   SPixelFormat GetStorableFormat(SPixelFormat wanted) const override {

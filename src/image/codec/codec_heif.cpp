@@ -5,7 +5,6 @@
 
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
-#include "bse/shield.h"
 #include "bse/stream/stream.h"
 #include "bse/system/trace.h"
 #include "image/codec/heif_library.h"
@@ -34,10 +33,6 @@ constexpr heif_reader MakeStreamReader() {
 }
 
 }  // namespace
-
-CCodecHEIF::~CCodecHEIF() {
-  BSE::Shield([this] { (void)Close(); });
-}
 
 bool CCodecHEIF::HasFileTypeBox(BSE::IStream& stream) {
   unsigned char start[9];

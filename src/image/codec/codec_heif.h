@@ -16,7 +16,6 @@ struct SHEIFLibrary;
 class CCodecHEIF : public CCodec {
 public:
   explicit CCodecHEIF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecHEIF() override;
 
   const char* GetFormatName() const override { return "HEIF"; }
 

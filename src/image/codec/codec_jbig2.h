@@ -6,7 +6,6 @@
 #include "bse/error_context.h"
 #include "bse/filters/jbig2/decoder.h"
 #include "bse/filters/jbig2/encoder.h"
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -14,9 +13,6 @@ namespace PDF {
 class CCodecJBIG2 : public CCodec {
 public:
   explicit CCodecJBIG2(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecJBIG2() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "JBIG2"; }
   SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return {Gray, 1}; }

@@ -2,7 +2,6 @@
 
 #include "bse/filters/dct_filter.h"
 #include "bse/filters/invert_filter.h"
-#include "bse/shield.h"
 #include "bse/stream/embedded_stream.h"
 #include "bse/stream/memory_stream.h"
 #include "image/samples/jpeg_segments.h"
@@ -30,10 +29,6 @@ bool IsUnfit(const DCT::SSegment& segment) {
 }  // namespace
 
 CCodecJPEG::CCodecJPEG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-
-CCodecJPEG::~CCodecJPEG() {
-  BSE::Shield([this] { (void)Close(); });
-}
 
 bool CCodecJPEG::OnIsFormat(BSE::IStream* stream) {
   unsigned char start[2];

@@ -14,7 +14,6 @@ namespace PDF {
 class CCodecJPEG : public CCodec {
 public:
   explicit CCodecJPEG(BSE::IErrorContext* errorContext);
-  ~CCodecJPEG() override;
 
   const char* GetFormatName() const override { return "JPEG"; }
   SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }

@@ -5,7 +5,6 @@
 #include "bse/big_endian.h"
 #include "bse/filters/jpx/boxes.h"
 #include "bse/filters/jpx_filter.h"
-#include "bse/shield.h"
 #include "bse/system/trace.h"
 #include "image/samples/trial_decoding.h"
 
@@ -60,10 +59,6 @@ CCodec::EColorSpace FindColorSpace(const CDescription& image) {
 
 CCodecJPEG2000::CCodecJPEG2000(BSE::IErrorContext* errorContext, bool isExtended)
     : CCodec(errorContext), m_isExtended(isExtended) {}
-
-CCodecJPEG2000::~CCodecJPEG2000() {
-  BSE::Shield([this] { (void)Close(); });
-}
 
 bool CCodecJPEG2000::OnIsFormat(BSE::IStream* stream) {
   auto start = JPX::FileSignature;

@@ -14,7 +14,6 @@ class CCodecJPEG2000 : public CCodec {
 public:
   // isExtended: writes a JPX file in place of a JP2 file.
   CCodecJPEG2000(BSE::IErrorContext* errorContext, bool isExtended);
-  ~CCodecJPEG2000() override;
 
   const char* GetFormatName() const override { return "JPEG2000"; }
 

@@ -3,7 +3,6 @@
 // Which one is written follows from the image, not from the name of the file.
 #pragma once
 
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 namespace PDF {
@@ -11,9 +10,6 @@ namespace PDF {
 class CCodecPBM : public CCodec {
 public:
   explicit CCodecPBM(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecPBM() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "PBM"; }
   SPixelFormat GetStorableFormat(SPixelFormat wanted) const override { return WithWholeBytes(wanted); }

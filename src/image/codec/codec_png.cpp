@@ -167,11 +167,7 @@ bool CCodecPNG::OnBeginPage() {
 void CCodecPNG::WriteHeader(int colorType) {
   png_set_IHDR(m_png, m_info, m_width, m_height, m_bitsPerComponent, colorType, PNG_INTERLACE_NONE,
                PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-  if (colorType == PNG_COLOR_TYPE_PALETTE) {
-    static_assert(sizeof(png_color) == 3);
-    const int entries = std::min(m_paletteSize, 1 << m_bitsPerComponent);
-    png_set_PLTE(m_png, m_info, reinterpret_cast<const png_color*>(m_palette.data()), entries);
-  }
+  if (colorType == PNG_COLOR_TYPE_PALETTE) WritePalette();
   WriteTexts();
   if (m_resolutionX > 0 && m_resolutionY > 0) {
     auto perMetre = [](double dpi) {
@@ -181,6 +177,19 @@ void CCodecPNG::WriteHeader(int colorType) {
   }
   ChooseCompression();
   png_write_info(m_png, m_info);
+}
+
+void CCodecPNG::WritePalette() {
+  static_assert(sizeof(png_color) == 3);
+  // The transparent index may have no colour.
+  const int entries = std::min(std::max(m_paletteSize, m_transparentIndex + 1), 1 << m_bitsPerComponent);
+  m_palette.resize(std::max<size_t>(m_palette.size(), 3 * entries));
+  png_set_PLTE(m_png, m_info, reinterpret_cast<const png_color*>(m_palette.data()), entries);
+  if (m_transparentIndex < 0 || m_transparentIndex >= entries) return;
+  unsigned char opacity[PNG_MAX_PALETTE_LENGTH];
+  std::fill_n(opacity, m_transparentIndex, UINT8_MAX);
+  opacity[m_transparentIndex] = 0;
+  png_set_tRNS(m_png, m_info, opacity, m_transparentIndex + 1, nullptr);
 }
 
 void CCodecPNG::WriteTexts() {

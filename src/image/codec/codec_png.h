@@ -1,7 +1,6 @@
 // PNG files with one image. Rows are written as they come; an image that is read is decoded as a whole.
 #pragma once
 
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 
 struct png_struct_def;
@@ -12,9 +11,6 @@ namespace PDF {
 class CCodecPNG : public CCodec {
 public:
   explicit CCodecPNG(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecPNG() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "PNG"; }
 
@@ -40,6 +36,7 @@ private:
   void ReadResolution();
   void ReadRows();
   void WriteHeader(int colorType);
+  void WritePalette();
   void WriteTexts();
   void ChooseCompression();
 

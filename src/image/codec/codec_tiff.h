@@ -4,7 +4,6 @@
 // samples gives way to LZW.
 #pragma once
 
-#include "bse/shield.h"
 #include "image/codec/codec.h"
 #include "image/tiff/image.h"
 
@@ -13,9 +12,6 @@ namespace PDF {
 class CCodecTIFF : public CCodec {
 public:
   explicit CCodecTIFF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
-  ~CCodecTIFF() override {
-    BSE::Shield([this] { (void)Close(); });
-  }
 
   const char* GetFormatName() const override { return "TIFF"; }
 

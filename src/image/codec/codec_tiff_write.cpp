@@ -47,13 +47,13 @@ bool CCodecTIFF::OnClose() {
 }
 
 bool CCodecTIFF::OnBeginPage() {
-  constexpr uint32_t TopLeft = 1, UnknownPageCount = 0;
+  constexpr uint32_t UnknownPageCount = 0;
   TIFF::SFields fields;
   fields.newSubfileType = TIFF::PageOfDocument;
   fields.pageNumber = {static_cast<uint32_t>(m_pageCount), UnknownPageCount};
   fields.width = m_width;
   fields.height = m_height;
-  fields.orientation = TopLeft;
+  fields.orientation = m_orientation;
   fields.planarConfiguration = TIFF::Chunky;
   if (m_resolutionX > 0 && m_resolutionY > 0) {
     fields.xResolution = m_resolutionX;
@@ -113,7 +113,7 @@ void CCodecTIFF::ChooseCompression(TIFF::SFields& fields) {
   const TIFF::ECompression wanted = isKnown ? Compressions[m_compression] : TIFF::Uncompressed;
   const bool isBilevel =
       fields.bitsPerSample == 1 && fields.samplesPerPixel == 1 && fields.photometric <= TIFF::BlackIsZero;
-  const bool fitsJPEG = fields.bitsPerSample == 8 && fields.photometric != TIFF::Palette;
+  const bool fitsJPEG = fields.bitsPerSample == 8 && fields.samplesPerPixel <= 4 && fields.photometric != TIFF::Palette;
   fields.compression = (TIFF::IsFax(wanted) && !isBilevel) || (TIFF::IsJPEG(wanted) && !fitsJPEG) ? TIFF::LZW : wanted;
   // Other software reads the old style with one or three samples only.
   if (fields.compression == TIFF::OldJPEG && fields.samplesPerPixel != 1 && fields.samplesPerPixel != 3)

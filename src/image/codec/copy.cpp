@@ -144,6 +144,7 @@ void CCodec::DescribeCopy(const CCodec& source, const CCodecCopyParameters& para
   m_resolutionX = size.resolution;
   m_resolutionY = isAsItWas ? source.m_resolutionY : size.resolution;
   m_isPremultiplied = source.m_isPremultiplied;
+  m_orientation = source.m_orientation;
   m_quality = parameters.quality;
 
   const bool hasPalette = source.m_colorSpace == Palette;

@@ -65,6 +65,17 @@ TEST(CodecCopy, ScalesAndConvertsTheSamples) {
     EXPECT_EQ(ReadFile(Copy(c.picture, c.parameters)).samples, FromHex(c.samples)) << c.picture;
 }
 
+TEST(CodecCopy, KeepsTheOrientation) {
+  Bytes turned = WriteFile(".tif", MakePicture(CCodec::Gray, 1, 8));
+  const Bytes upright = FromHex("1201 0300 01000000 01");
+  ASSERT_NE(turned.find(upright), Bytes::npos);
+  turned[turned.find(upright) + upright.size() - 1] = 6;
+  const std::unique_ptr<CCodec> source = OpenPage(turned);
+  const auto copy = OpenPage(MakeFile(".tif", [&](CCodec& target) { return target.CopyFrom(source.get(), {}); }));
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->GetOrientation(), 6);
+}
+
 TEST(CodecCopy, FailsWhenRowsOfTheSourceAreMissing) {
   const std::unique_ptr<CCodec> source = OpenPage(WriteFile(".tif", MakePicture(CCodec::RGB, 3, 8, 40, 20)));
   source->SetHeight(40);

@@ -26,6 +26,23 @@ EBitonalPalette ClassifyPalette(CColorSpace& indexed) {
 }  // namespace
 
 bool CImage::Invert() {
+  const CColorSpacePtr space = *this ? GetColorSpace() : nullptr;
+  const CColorSpacePtr base = space && space->GetFamily() == DOC::Indexed ? space->GetBaseColorSpace() : nullptr;
+  if (!(base ? InvertPalette(*space, *base) : InvertSamples())) return false;
+  if (space) InvertMatte(base ? *base : *space);
+  return true;
+}
+
+bool CImage::InvertPalette(const CColorSpace& indexed, const CColorSpace& base) {
+  const std::span<const unsigned char> table = indexed.GetLookupTable();
+  std::vector<unsigned char> inverted(table.size());
+  BSE::InvertBytes(table.data(), inverted.data(), table.size());
+  SetColorSpace(MakeArray({MakeName("Indexed"), base.GetObject(), MakeInteger(GetPaletteSize(indexed) - 1),
+                           MakeString(CString(inverted.data(), inverted.size()))}));
+  return true;
+}
+
+bool CImage::InvertSamples() {
   CImageParams params;
   const CStreamPtr samples = OpenSamples(params);
   if (!samples) return false;
@@ -36,6 +53,16 @@ bool CImage::Invert() {
   SetEntry("Decode", MakeRealArray(pairs));
   m_samples = nullptr;
   return true;
+}
+
+// The negative of colours that were blended with a matte has the negative of the matte.
+void CImage::InvertMatte(const CColorSpace& space) {
+  DOC::CColor matte;
+  if (!GetSMask().GetMatte(matte)) return;
+  const std::span<const double> ranges = space.GetRanges();
+  for (int i = 0; i < std::min<int>(matte.GetCount(), ranges.size() / 2); ++i)
+    matte.Set(i, ranges[2 * i] + ranges[2 * i + 1] - matte[i]);
+  ReplaceMatte(matte);
 }
 
 bool CImage::HasDeviceBytes(int components) {
@@ -89,7 +116,7 @@ bool CImage::ConvertIndexedToBase() {
   if (!space || space->GetFamily() != DOC::Indexed) return space;
   const EBitonalPalette palette = IsBitonal() ? ClassifyPalette(*space) : EBitonalPalette::Other;
   if (palette != EBitonalPalette::Other) {
-    if (palette == EBitonalPalette::WhiteBlack && !Invert()) return false;
+    if (palette == EBitonalPalette::WhiteBlack && !InvertSamples()) return false;
     SetColorSpace(MakeName("DeviceGray"));
     return true;
   }

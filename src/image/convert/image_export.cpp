@@ -35,10 +35,8 @@ struct SExportedRows : CImageParams {
   // Files must not have indexes beyond their palette.
   bool GivePalette(CCodec& codec) {
     const int entries = GetPaletteSize(*colorSpace);
-    std::vector<unsigned char> palette(3 * entries);
-    CColorSpace* base = colorSpace->GetBaseColorSpace();
-    if (!base || !base->SamplesToRGB(colorSpace->GetLookupTable().data(), palette.data(), entries, DOC::FormatRGB))
-      return false;
+    std::vector<unsigned char> palette = GetPaletteAsRGB(*colorSpace);
+    if (palette.empty()) return false;
     codec.SetPalette(std::move(palette));
     codec.SetPaletteSize(entries);
     if (entries >= 1 << bitsPerComponent) return true;

@@ -29,6 +29,15 @@ int GetPaletteSize(const CColorSpace& space) {
   return base ? space.GetLookupTable().size() / std::max(base->GetNumberOfComponents(), 1) : 0;
 }
 
+std::vector<unsigned char> GetPaletteAsRGB(const CColorSpace& space) {
+  const int entries = GetPaletteSize(space);
+  std::vector<unsigned char> palette(3 * entries);
+  CColorSpace* base = space.GetBaseColorSpace();
+  const bool isConverted =
+      base && base->SamplesToRGB(space.GetLookupTable().data(), palette.data(), entries, DOC::FormatRGB);
+  return isConverted ? palette : std::vector<unsigned char>();
+}
+
 bool HasEqualComponents(std::span<const unsigned char> table, size_t components) {
   for (size_t i = 0; i < table.size(); ++i)
     if (table[i] != table[i - i % components]) return false;

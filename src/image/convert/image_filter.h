@@ -33,6 +33,8 @@ inline bool IsDeviceSpace(const CColorSpace& space) { return space.GetFamily() <
 DOC::ESampleFormat GetDeviceFormat(int components);
 // The number of entries of an Indexed space.
 int GetPaletteSize(const CColorSpace& space);
+// Red, green and blue of each of them; empty when they can't be converted.
+std::vector<unsigned char> GetPaletteAsRGB(const CColorSpace& space);
 // Whether that holds for each entry of a palette.
 bool HasEqualComponents(std::span<const unsigned char> table, size_t components);
 

@@ -120,24 +120,27 @@ CObjectPtr CreateBlackMatte(int components) {
   return matte;
 }
 
-// Other images may have the same soft mask, so the new matte gets one of its own.
 void CImage::ConvertMatte(const CObjectPtr& space) {
-  const CImage mask = GetSMask();
   DOC::CColor matte, converted;
   const CColorSpace* target =
-      mask.GetMatte(matte) ? CColorSpace::Create(GetColorSpace()->GetDocument(), space) : nullptr;
+      GetSMask().GetMatte(matte) ? CColorSpace::Create(GetColorSpace()->GetDocument(), space) : nullptr;
   if (!target) return;
   converted.SetCount(target->GetNumberOfComponents());
-  if (!GetColorSpace()->ConvertColor(matte.GetComponents(), converted.GetComponents(),
-                                     GetDeviceFormat(converted.GetCount())))
-    return;
+  if (GetColorSpace()->ConvertColor(matte.GetComponents(), converted.GetComponents(),
+                                    GetDeviceFormat(converted.GetCount())))
+    ReplaceMatte(converted);
+}
+
+// Other images may have the same soft mask, so the new matte gets one of its own.
+void CImage::ReplaceMatte(const DOC::CColor& matte) {
+  const CImage mask = GetSMask();
   CImage copy((*this)->GetFile()->CreateObject());
   const CStreamPtr stored = mask->GetStream();
   copy->Encode(stored ? stored : mask->OnGetDecodedStream(), nullptr, nullptr);
   AddEntriesOf(copy, mask);
   if (!stored)
     for (const char* key : {"Filter", "DecodeParms"}) copy->DeleteEntry(key);
-  copy.SetMatte(CreateColorArray(converted));
+  copy.SetMatte(CreateColorArray(matte));
   SetSMask(copy);
 }
 

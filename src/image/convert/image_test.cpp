@@ -91,6 +91,8 @@ TEST(ImageConversion, GivesTheSamplesOrLeavesTheImage) {
       {Size(2, 2, 8) + Gray, "00000000", [](I i) { return i.Crop(1, 2, 0, 3); }, ""},
       {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Invert() && i.ConvertToRGB(); },
        "2x1 8 DeviceRGB ffffff808080"},
+      {Size(2, 1, 2) + Indexed("/DeviceRGB 1<010203040506>"), "10", [](I i) { return i.Invert() && i.ConvertToRGB(); },
+       "2x1 8 DeviceRGB fefdfcfbfaf9"},
       {Size(2, 1, 8) + Gray + "/Decode[0 0.5]", "00 FF", [](I i) { return i.Compress() && i.ConvertToRGB(); },
        "2x1 8 DeviceRGB 000000808080"},
       {"/Width 2000000000/Height 2000000000/BitsPerComponent 8" + Gray, "00", rgb, ""},
@@ -115,6 +117,8 @@ TEST(ImageConversion, KeepsTransparencyThatHangsOnTheSamples) {
   EXPECT_EQ(matte, DOC::CColor({1, 1, 1}));
   EXPECT_EQ(Describe(blended.image.GetSMask()), "1x1 8 DeviceGray 62");
   EXPECT_EQ(blended[7]["Matte"]->GetSize(), 1);
+  ASSERT_TRUE(blended.image.Invert() && blended.image.GetSMask().GetMatte(matte));
+  EXPECT_EQ(matte, DOC::CColor({0, 0, 0}));
 }
 
 TEST(ImageFilters, DitherEveryRowOnceAndAgainAfterRewind) {
@@ -215,12 +219,20 @@ TEST(ImageExport, RefusesASizeOutOfAllProportion) {
 }
 
 TEST(ImageExport, AsATIFFPageIsDecodedFirst) {
-  CImageInFile file(Size(2, 1, 16) + Gray + "/Filter/ASCIIHexDecode", "1234ABCD>");
-  const CStreamPtr tiff = new BSE::CMemoryStream;
-  const auto page = BSE::MakeObject<TIFF::CDocument>(tiff, nullptr, TIFF::CDocument::ForWriting)->CreatePage();
-  ASSERT_TRUE(page->CopyFrom(*BSE::MakeObject<CTiffDocument>(file.image)->GetPage(5), false) && page->Save() &&
-              tiff->Rewind());
-  EXPECT_EQ(ReadFile(ReadAll(tiff)).samples, FromHex("1234ABCD"));
+  const std::pair<std::string, SPicture> cases[] = {
+      {Size(2, 1, 16) + Gray, {2, 1, CCodec::Gray, 1, 16, FromHex("1234ABCD")}},
+      {Size(1, 1, 8) + "/ColorSpace[/ICCBased 7 0 R]", {1, 1, CCodec::RGB, 3, 8, FromHex("1234AB")}},
+      {Size(4, 1, 1) + Indexed("/DeviceRGB 1<010203040506>"),
+       {4, 1, CCodec::Palette, 1, 1, FromHex("12"), FromHex("010203040506")}},
+  };
+  for (const auto& [entries, picture] : cases) {
+    CImageInFile file(entries + "/Filter/ASCIIHexDecode", "1234ABCD>", {::MakeStream("", "/N 3")});
+    const CStreamPtr tiff = new BSE::CMemoryStream;
+    const auto page = BSE::MakeObject<TIFF::CDocument>(tiff, nullptr, TIFF::CDocument::ForWriting)->CreatePage();
+    ASSERT_TRUE(page->CopyFrom(*BSE::MakeObject<CTiffDocument>(file.image)->GetPage(5), false) && page->Save() &&
+                tiff->Rewind());
+    EXPECT_EQ(ReadFile(ReadAll(tiff)), picture);
+  }
   EXPECT_FALSE(BSE::MakeObject<CTiffDocument>(CImage())->GetPage(1));
 }
 

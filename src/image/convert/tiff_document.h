@@ -21,7 +21,7 @@ private:
   CImage m_image;
 };
 
-// Spaces other than the device ones and Separation count as gray.
+// Lab and patterns count as gray.
 class CTiffPage : public TIFF::CPage {
 public:
   explicit CTiffPage(CTiffDocument* document);

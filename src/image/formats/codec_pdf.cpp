@@ -3,7 +3,6 @@
 #include <bit>
 
 #include "bse/file/file_stream.h"
-#include "bse/shield.h"
 #include "bse/stream/memory_stream.h"
 #include "edit/creator/creator.h"
 #include "image/convert/new_image.h"
@@ -14,9 +13,7 @@ namespace PDF {
 
 CCodecPDF::CCodecPDF(BSE::IErrorContext* errorContext) : CCodec(errorContext) {}
 
-CCodecPDF::~CCodecPDF() {
-  BSE::Shield([this] { (void)Close(); });
-}
+CCodecPDF::~CCodecPDF() = default;
 
 bool CCodecPDF::OnCreate() {
   m_document = std::make_unique<CCreator>(m_errorContext);

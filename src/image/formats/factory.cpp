@@ -1,6 +1,7 @@
 // Chooses the codec for a file: by its name for writing, by its content for reading.
 #include <string>
 
+#include "bse/shield.h"
 #include "bse/stream/buffered_stream.h"
 #include "bse/text/cstring.h"
 #include "image/codec/codec.h"
@@ -23,9 +24,19 @@ namespace {
 
 using FMakeCodec = std::unique_ptr<CCodec> (*)(BSE::IErrorContext* errorContext);
 
+// Closes its file while all of the codec is still there.
+template <class Codec>
+class CClosed final : public Codec {
+public:
+  using Codec::Codec;
+  ~CClosed() override {
+    BSE::Shield([this] { (void)this->Close(); });
+  }
+};
+
 template <class Codec, auto... Options>
 std::unique_ptr<CCodec> Make(BSE::IErrorContext* errorContext) {
-  return std::make_unique<Codec>(errorContext, Options...);
+  return std::make_unique<CClosed<Codec>>(errorContext, Options...);
 }
 
 struct SWriter {

@@ -146,6 +146,10 @@ private:
                             const CObjectPtr& parameters);
   bool DetachColorKey();
   void ConvertMatte(const CObjectPtr& space);
+  void ReplaceMatte(const DOC::CColor& matte);
+  bool InvertPalette(const CColorSpace& indexed, const CColorSpace& base);
+  bool InvertSamples();
+  void InvertMatte(const CColorSpace& space);
   bool HasDeviceBytes(int components);
   bool ConvertToDevice(int components);
   bool ConvertPalette(int components);

@@ -56,7 +56,7 @@ void CImage::ReadColorFields() {
     if (samples >= Colors) extra.resize(samples - Colors, UnspecifiedSample);
   }
   if (m_fields.photometric == Palette) ReadColorMap();
-  if (GetColorKind() == EColorKind::Bilevel) samples = 1;
+  if (GetColorKind() == EColorKind::Bilevel && samples != extra.size() + 1) samples = 1;
   m_fields.planarConfiguration = samples > 1 ? GetValue(ETag::PlanarConfiguration) : 0;
   if (IsStoredAsYCbCr()) {
     const std::vector<uint32_t> factors = GetValues(ETag::YCbCrSubSampling, 2);
