@@ -7,6 +7,16 @@
 
 namespace PDF {
 
+namespace {
+
+bool StandsOnLinesOfItsOwn(std::u16string_view element) {
+  return element == u"p" || element == u"div" || element == u"ul" || element == u"ol" || element == u"li";
+}
+
+bool IsBlank(std::u16string_view text) { return text.find_first_not_of(u" \t\r\n") == text.npos; }
+
+}  // namespace
+
 void ReportRichText(BSE::IErrorContext* context, std::u16string_view message, std::u16string_view text) {
   const std::u16string whole = std::u16string(message) + u": '" + std::u16string(text) + u'\'';
   auto* error = new BSE::CError(Code::RichTextRemark);
@@ -29,6 +39,7 @@ bool CRichTextParser::Parse(BSE::IErrorContext* context) {
     return false;
   }
   m_style = {};
+  m_isLineOpen = m_isParagraphOver = false;
   ApplyStyle(m_defaultStyle);
   Traverse(document);
   return m_isParsed = true;
@@ -37,6 +48,9 @@ bool CRichTextParser::Parse(BSE::IErrorContext* context) {
 unsigned CRichTextParser::Visit(XML::CElement* element) {
   const CRichTextStyle outer = m_style;
   const std::u16string name = element->GetName().ToString();
+  const bool isBlock = StandsOnLinesOfItsOwn(name);
+  if (isBlock) BeginLine();
+  const size_t runsBefore = m_elements.size();
   if (name == u"body" || name == u"p" || name == u"span")
     ApplyStyleAttribute(element);
   else if (name == u"br")
@@ -48,13 +62,35 @@ unsigned CRichTextParser::Visit(XML::CElement* element) {
   else
     ReportRichText(m_errorContext, u"Ignoring unknown element", name);
   VisitChildren(element);
+  m_isLineOpen |= isBlock && m_elements.size() == runsBefore;  // an empty paragraph takes a line too
+  m_isParagraphOver |= isBlock;
   m_style = outer;
   return 0;
 }
 
+// Blanks at the start of a line lay out the source.
 unsigned CRichTextParser::Visit(XML::CText* text) {
-  AddText(text->GetTextContent());
+  const XML::CTextRef content = text->GetTextContent();
+  if (IsBlank(content.GetView()) && (m_isParagraphOver || !m_isLineOpen)) return 0;
+  if (m_isParagraphOver) BeginLine();
+  AddText(content);
+  m_isLineOpen = true;
   return 0;
+}
+
+// The break is no higher than the text that it ends.
+void CRichTextParser::BeginLine() {
+  if (m_isLineOpen && m_elements.empty())
+    AddText(u"\n");
+  else if (m_isLineOpen)
+    m_elements.back().text += BSE::WChar('\n');
+  m_isLineOpen = m_isParagraphOver = false;
+}
+
+void CRichTextParser::AddLineBreak() {
+  if (m_isParagraphOver) BeginLine();
+  AddText(u"\n");
+  m_isLineOpen = false;
 }
 
 void CRichTextParser::ApplyStyle(XML::CTextRef declarations) {

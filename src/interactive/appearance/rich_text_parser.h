@@ -1,5 +1,6 @@
-// Turns rich text, a small XHTML document with CSS, into a list of runs that each have one style. Elements other than
-// body, p, span, b, i and br are reported and their text is kept.
+// Turns rich text, a small XHTML document with CSS, into a list of runs that each have one style. Paragraphs and items
+// of lists are on lines of their own. Elements other than body, p, span, b, i and br are reported and their text is
+// kept.
 #pragma once
 
 #include <string>
@@ -45,14 +46,17 @@ private:
   void ApplyStyleAttribute(XML::CElement* element);
   void ReportStyleMessage(std::u16string_view message, std::u16string_view text);
   void AddText(XML::CTextRef text) { m_elements.push_back({m_style, BSE::CWString(text)}); }
-  void AddLineBreak() { AddText(u"\n"); }
+  void AddLineBreak();
+  void BeginLine();  // unless this one is still empty
 
   const BSE::WChar* m_text = nullptr;
   const BSE::WChar* m_defaultStyle = nullptr;
   BSE::IErrorContext* m_errorContext = nullptr;
   bool m_isParsed = false, m_hasStyleWarning = false;
   ERichTextAlignment m_alignment = ERichTextAlignment::Left;
-  CRichTextStyle m_style;  // in force; those of the elements around it lie in the calls that visit them
+  CRichTextStyle m_style;          // in force; those of the elements around it lie in the calls that visit them
+  bool m_isLineOpen = false;       // it has text, or is an empty paragraph
+  bool m_isParagraphOver = false;  // so that whatever follows begins a line
   std::vector<CRichTextElement> m_elements;
 };
 

@@ -46,5 +46,24 @@ TEST(RichText, AStyleEndsWithItsElement) {
   EXPECT_TRUE(runs[1].text == u"\n" && !runs[2].style.bold && runs[2].style.size == 9);
 }
 
+TEST(RichText, ParagraphsStandOnLinesOfTheirOwn) {
+  const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+      {u"<p>a</p><p>b</p>", u"a\nb"},
+      {u"\n  <p>a</p>\n  <p> <b>b</b></p>\n", u"a\nb"},
+      {u"a<p>b</p>c", u"a\nb\nc"},
+      {u"<p>a<br/></p><p/><p><br/></p><p>b</p>", u"a\n\n\nb"},
+      {u"<ul><li>a</li><li><p>b</p></li></ul>c", u"a\nb\nc"},
+      {u"<span>a</span> <span>b</span>", u"a b"}};
+  for (const auto& [body, expected] : cases) {
+    CRichTextParser parser;
+    const std::u16string text = u"<body>" + std::u16string(body) + u"</body>";
+    parser.SetText(text.c_str());
+    ASSERT_TRUE(parser.Parse(nullptr));
+    BSE::CWString plain;
+    for (const CRichTextElement& run : parser.GetElements()) plain += run.text;
+    EXPECT_TRUE(plain.GetView() == expected) << (&body - &cases[0].first);
+  }
+}
+
 }  // namespace
 }  // namespace PDF
