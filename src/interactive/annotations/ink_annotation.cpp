@@ -9,6 +9,8 @@ namespace PDF {
 
 namespace {
 
+using CInkCurve = std::vector<BSE::CPoint>;
+
 // Points that lie close together only record how the hand trembled. The first and the last one stay.
 std::vector<BSE::CPoint> ThinOut(std::span<const BSE::CPoint> points) {
   constexpr double Spacing = 3;
@@ -28,19 +30,26 @@ std::pair<BSE::CPoint, BSE::CPoint> GetHandles(const BSE::CPoint& before, const 
   return {{at.x - t * dx, at.y - t * dy}, {at.x + (0.5 - t) * dx, at.y + (0.5 - t) * dy}};
 }
 
-void StrokeSmoothly(CContentGeneratorEx& generator, std::span<const BSE::CPoint> points) {
-  if (points.size() == 2) return StrokeLine(generator, points[0], points[1]);
-  const auto curve = [&](const BSE::CPoint& first, const BSE::CPoint& second, const BSE::CPoint& end) {
-    generator.CurveTo(first.x, first.y, second.x, second.y, end.x, end.y);
-  };
-  generator.MoveTo(points[0].x, points[0].y);
+// The ends and control points, in turn, of the curves that lead smoothly through the points.
+CInkCurve SmoothOut(std::span<const BSE::CPoint> points) {
+  CInkCurve curve{points[0]};
+  if (points.size() == 2) curve.push_back(points[1]);
+  if (points.size() < 3) return curve;
   BSE::CPoint leaving = points[0];
   for (size_t i = 1; i + 1 < points.size(); ++i) {
     const auto [in, out] = GetHandles(points[i - 1], points[i], points[i + 1]);
-    curve(leaving, in, points[i]);
+    curve.insert(curve.end(), {leaving, in, points[i]});
     leaving = out;
   }
-  curve(points[points.size() - 2], leaving, points.back());
+  curve.insert(curve.end(), {points[points.size() - 2], leaving, points.back()});
+  return curve;
+}
+
+void Draw(CContentGeneratorEx& generator, const CInkCurve& curve) {
+  if (curve.size() == 2) return StrokeLine(generator, curve[0], curve[1]);
+  generator.MoveTo(curve[0].x, curve[0].y);
+  for (size_t i = 1; i + 2 < curve.size(); i += 3)
+    generator.CurveTo(curve[i].x, curve[i].y, curve[i + 1].x, curve[i + 1].y, curve[i + 2].x, curve[i + 2].y);
   generator.Stroke();
 }
 
@@ -85,14 +94,28 @@ bool CInkAnnotation::Resize(const BSE::CRect& rect) {
   return Redraw();
 }
 
+// Many writers leave no room for the width of the lines.
+void CInkAnnotation::MakeRoomFor(std::span<const BSE::CPoint> points) {
+  const double margin = std::max(GetBorder()->GetWidth(), 0.0) / 2;
+  for (const BSE::CPoint& p : points) {
+    const BSE::CRect inked(p.x - margin, p.y - margin, p.x + margin, p.y + margin);
+    m_rect = m_rect == BSE::CRect() ? inked : m_rect.Union(inked);
+  }
+}
+
 bool CInkAnnotation::GenerateAppearance(EAppearance kind, const char* state, bool) {
   const std::vector<std::vector<double>> paths = GetInkList();
   if (paths.empty()) return RemoveAppearance(kind, state);
+  std::vector<CInkCurve> curves;
+  for (const std::vector<double>& path : paths)
+    if (const CInkCurve points = GetPointsWithin({}, path); points.size() >= 2)
+      MakeRoomFor(curves.emplace_back(SmoothOut(ThinOut(points))));
   return DrawAppearance(kind, state, [&](CContentGeneratorEx& generator) {
     if (!SetUpStroke(generator, GetColor())) return;
-    for (const std::vector<double>& path : paths)
-      if (const std::vector<BSE::CPoint> points = GetPointsWithin(m_rect, path); points.size() >= 2)
-        StrokeSmoothly(generator, ThinOut(points));
+    for (CInkCurve& curve : curves) {
+      for (BSE::CPoint& point : curve) point = {point.x - m_rect.x1, point.y - m_rect.y1};
+      Draw(generator, curve);
+    }
   });
 }
 

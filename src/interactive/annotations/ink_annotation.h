@@ -18,6 +18,7 @@ public:
   bool GenerateAppearance(EAppearance kind, const char* state, bool skipCreatorFonts) override;
 
 private:
+  void MakeRoomFor(std::span<const BSE::CPoint> points);
   BSE::CRect GetInkBox() const;
   BSE::CRect GetMarkedArea() const override;
   DOC::CColor GetUsualColor() const override { return {0, 0, 0}; }
