@@ -105,16 +105,15 @@ bool CMarkupAnnotation::DrawAppearance(EAppearance kind, const char* state, cons
 void CMarkupAnnotation::SetColor(const DOC::CColor& color) {
   const DOC::CColor old = GetColor();
   CAnnotation::SetColor(color);
-  if (old.IsSet() && old != color) RecolorAppearance(old, color);
+  const CObjectPtr form = GetAppearance(Normal, GetAppearanceState());
+  if (form && GetDocument() && old.IsSet() && old != color && !RecolorAppearance(form, old, color))
+    BSE::Trace("E", AnnotationTrace, "Failed to adjust appearance stream of annotation %d.", m_object->GetObjNumber());
 }
 
-void CMarkupAnnotation::RecolorAppearance(const DOC::CColor& from, const DOC::CColor& to) {
-  const CObjectPtr form = GetAppearance(Normal, GetAppearanceState());
-  if (!form || !GetDocument()) return;
+bool CMarkupAnnotation::RecolorAppearance(const CObjectPtr& form, const DOC::CColor& from, const DOC::CColor& to) {
   CColorReplacements replacements;
   AddColorReplacements(replacements, from, to);
-  if (!StoreAppearance(Normal, GetAppearanceState(), RecolorForm(*GetDocument()->GetFile(), form, replacements)))
-    BSE::Trace("E", AnnotationTrace, "Failed to adjust appearance stream of annotation %d.", m_object->GetObjNumber());
+  return StoreAppearance(Normal, GetAppearanceState(), RecolorForm(*GetDocument()->GetFile(), form, replacements));
 }
 
 // Replies.

@@ -58,13 +58,14 @@ protected:
   CObjectPtr ApplyOpacity(const CObjectPtr& form) const;
   // Draws a form as large as the rectangle and sets it, with the opacity applied.
   bool DrawAppearance(EAppearance kind, const char* state, const FDraw& draw);
+  // Sets the normal appearance in the new colour. False when the old one is not found in it.
+  virtual bool RecolorAppearance(const CObjectPtr& form, const DOC::CColor& from, const DOC::CColor& to);
 
 private:
   friend class CPopupAnnotation;
 
   CObjectPtr GetRepliedDictionary() const;
   CObjectPtr GetGroupEntry(const char* key) const;
-  void RecolorAppearance(const DOC::CColor& from, const DOC::CColor& to);
 
   CPopupAnnotation* m_popup = nullptr;              // the one that holds this as its parent
   BSE::CObjectPtr<CAnnotation> m_unsavedRepliedTo;  // held until this one is serialized

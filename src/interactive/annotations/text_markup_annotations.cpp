@@ -58,6 +58,11 @@ bool CTextMarkupAnnotation::Resize(const BSE::CRect& rect) {
   return Redraw();
 }
 
+// The colour of a pattern can't be found, but all that the marks show is known.
+bool CTextMarkupAnnotation::RecolorAppearance(const CObjectPtr& form, const DOC::CColor& from, const DOC::CColor& to) {
+  return CMarkupAnnotation::RecolorAppearance(form, from, to) || GenerateAppearance(Normal, GetAppearanceState(), true);
+}
+
 // The opacity is set within the form: a highlight in a group of its own would have nothing to be multiplied with.
 bool CTextMarkupAnnotation::GenerateAppearance(EAppearance kind, const char* state, bool) {
   bool isComplete = true;

@@ -20,6 +20,7 @@ private:
   DOC::CColor GetUsualColor() const override { return {1, 1, 0}; }
   BSE::CRect GetMarkedArea() const override;
   bool SaveEntries() override;
+  bool RecolorAppearance(const CObjectPtr& form, const DOC::CColor& from, const DOC::CColor& to) override;
   void DrawHighlight(CContentGeneratorEx& generator, std::span<const SQuad> quads) const;
   void DrawLine(CContentGeneratorEx& generator, const SQuad& quad) const;
   bool DrawSquiggle(CContentGeneratorEx& generator, const SQuad& quad) const;

@@ -1,5 +1,6 @@
 #include "interactive/appearance/recolor.h"
 
+#include "bse/limits.h"
 #include "bse/stream/read_at_most.h"
 #include "bse/system/trace.h"
 #include "bse/text/cstring.h"
@@ -7,6 +8,8 @@
 #include "interactive/appearance/form_builder.h"
 #include "pdf/content/write/content_generator.h"
 #include "pdf/object/characters.h"
+#include "pdf/object/make.h"
+#include "pdf/object/met_objects.h"
 
 namespace PDF {
 
@@ -41,6 +44,60 @@ size_t FindOperator(std::string_view content, std::string_view text) {
   return at;
 }
 
+CObjectPtr CopyForm(CFile& file, const CObjectPtr& form, std::string_view content) {
+  CObjectPtr copy = CreateAppearanceStream(file, EFormUse::Stored, content);
+  for (int i = form->GetBegin(); i != form->GetEnd(); i = form->GetNext(i)) {
+    const std::string_view key = form->GetKey(i);
+    if (key != "AS" && key != "Filter" && key != "DecodeParms" && key != "Length")
+      copy->AddEntry(key.data(), form->GetValue(i));
+  }
+  return copy;
+}
+
+class CFormRecoloring {
+public:
+  CFormRecoloring(CFile& file, const CColorReplacements& replacements) : m_file(file), m_replacements(replacements) {}
+
+  CObjectPtr Copy(const CObjectPtr& form) {
+    constexpr size_t LongestContent = 256 << 20;
+    const BSE::CNesting level(m_depth);
+    const CStreamPtr data = level && m_met.IsNew(form) ? form->OnGetDecodedStream() : nullptr;
+    std::string content = data ? BSE::ReadAtMost(*data, LongestContent) : "";
+    if (content.size() == LongestContent) return nullptr;
+    size_t first = content.npos;
+    const CColorReplacements::value_type* found = nullptr;
+    for (const auto& replacement : m_replacements)
+      if (const size_t at = FindOperator(content, replacement.first); at < first) first = at, found = &replacement;
+    if (!found) return CopyWithPaintedForm(form, content);
+    BSE::Trace("I", AnnotationTrace, "Color operator replacement: %s -> %s", found->first.c_str(),
+               found->second.c_str());
+    return CopyForm(m_file, form, content.replace(first, found->first.size(), found->second));
+  }
+
+private:
+  // The colour may be set in a form that this one only paints, perhaps with an opacity.
+  CObjectPtr CopyWithPaintedForm(const CObjectPtr& form, std::string_view content) {
+    const CObjectPtr resources = form["Resources"], objects = resources["XObject"];
+    for (int i = objects->GetBegin(); i != objects->GetEnd(); i = objects->GetNext(i)) {
+      const CObjectPtr painted = objects->GetValue(i), recolored = painted["BBox"] ? Copy(painted) : nullptr;
+      if (!recolored) continue;
+      const CObjectPtr newObjects = AddEntriesOf(MakeDictionary(), objects);
+      newObjects->AddEntry(objects->GetKey(i), recolored);
+      const CObjectPtr newResources = AddEntriesOf(MakeDictionary(), resources);
+      newResources->AddEntry("XObject", newObjects);
+      CObjectPtr copy = CopyForm(m_file, form, content);
+      copy->AddEntry("Resources", newResources);
+      return copy;
+    }
+    return nullptr;
+  }
+
+  CFile& m_file;
+  const CColorReplacements& m_replacements;
+  CMetObjects m_met;
+  int m_depth = 0;
+};
+
 }  // namespace
 
 void AddColorReplacements(CColorReplacements& replacements, const DOC::CColor& from, const DOC::CColor& to) {
@@ -53,24 +110,7 @@ void AddColorReplacements(CColorReplacements& replacements, const DOC::CColor& f
 }
 
 CObjectPtr RecolorForm(CFile& file, const CObjectPtr& form, const CColorReplacements& replacements) {
-  constexpr size_t LongestContent = 256 << 20;
-  const CStreamPtr data = form->OnGetDecodedStream();
-  std::string content = data ? BSE::ReadAtMost(*data, LongestContent) : "";
-  size_t first = content.npos;
-  const CColorReplacements::value_type* found = nullptr;
-  for (const auto& replacement : replacements)
-    if (const size_t at = FindOperator(content, replacement.first); at < first) first = at, found = &replacement;
-  if (!found || content.size() == LongestContent) return nullptr;
-
-  BSE::Trace("I", AnnotationTrace, "Color operator replacement: %s -> %s", found->first.c_str(), found->second.c_str());
-  CObjectPtr copy =
-      CreateAppearanceStream(file, EFormUse::Stored, content.replace(first, found->first.size(), found->second));
-  for (int i = form->GetBegin(); i != form->GetEnd(); i = form->GetNext(i)) {
-    const std::string_view key = form->GetKey(i);
-    if (key != "AS" && key != "Filter" && key != "DecodeParms" && key != "Length")
-      copy->AddEntry(key.data(), form->GetValue(i));
-  }
-  return copy;
+  return CFormRecoloring(file, replacements).Copy(form);
 }
 
 }  // namespace PDF

@@ -14,7 +14,8 @@ using CColorReplacements = std::map<std::string, std::string>;
 
 // All the ways to set the one colour, for filling and for stroking. Nothing unless both have 1, 3 or 4 components.
 void AddColorReplacements(CColorReplacements& replacements, const DOC::CColor& from, const DOC::CColor& to);
-// A copy of the form in which the first such operator within 255 bytes is replaced; null when there is none.
+// A copy of the form in which the first such operator within 255 bytes is replaced. One that has none may have it in
+// the forms that it paints. Null when it is nowhere.
 CObjectPtr RecolorForm(CFile& file, const CObjectPtr& form, const CColorReplacements& replacements);
 
 }  // namespace PDF
