@@ -111,9 +111,9 @@ CWidgetAnnotation* CCheckBoxField::CreateWidget(const BSE::CRect& rect) {
   ProvideOnState();
   CWidgetAnnotation* widget = CButtonField::CreateWidget(rect);
   if (!widget) return nullptr;
+  SetUsualColors(*widget);
   DrawStates(*widget, m_onState);
   widget->SetAppearanceState(GetState());
-  SetUsualColors(*widget);
   return widget;
 }
 

@@ -165,6 +165,20 @@ std::string CreateFilledForm() {
   return document.AddPage(page) ? document.Save() : "";
 }
 
+TEST(FormFields, NewButtonsCanBeSeenWhileTheyAreOff) {
+  for (const int version : {CConformance::Pdf16, CConformance::Pdf20}) {
+    CWrittenDocument document({}, version);
+    const auto box = BSE::MakeObject<CCheckBoxField>(&document);
+    const auto group = BSE::MakeObject<CRadioButtonField>(&document);
+    for (CAnnotation* widget :
+         {box->CreateWidget({0, 0, 20, 20}), group->AddRadioButton(u"one")->CreateWidget({0, 0, 20, 20})}) {
+      EXPECT_STREQ(widget->GetAppearanceState(), "Off");
+      const std::string drawn = ReadAll(widget->GetAppearance(CAnnotation::Normal, "Off")->OnGetDecodedStream());
+      EXPECT_THAT(drawn, testing::ContainsRegex("[0-9] re\nB|[0-9] c\ns"));
+    }
+  }
+}
+
 TEST(FormFields, EachKindIsCreatedFilledAndReadAgain) {
   const std::string file = CreateFilledForm();
   ASSERT_TRUE(IsSoundPDF(file));

@@ -29,15 +29,13 @@ CWidgetAnnotation* CRadioButton::CreateWidget(const BSE::CRect& rect) {
   CWidgetAnnotation* widget = m_field ? m_field->CreateWidget(rect) : nullptr;
   if (!widget) return nullptr;
   m_widgets.emplace_back(widget);
+  CButtonField::SetUsualColors(*widget);
+  widget->GetBorder()->SetWidth(1);
+  auto* border = dynamic_cast<CAnnotBorderStyle*>(widget->GetBorder());
+  if (border && m_field->GetDocument()->GetFile()->GetMajorVersion() <= 1) border->SetStyle(CBaseAnnotBorder::Inset);
   CButtonField::DrawStates(*widget, m_onState);
   widget->SetAppearanceState(OffState);
-  auto* border = dynamic_cast<CAnnotBorderStyle*>(widget->GetBorder());
-  if (border && m_field->GetDocument()->GetFile()->GetMajorVersion() <= 1) {
-    border->SetWidth(1);
-    border->SetStyle(CBaseAnnotBorder::Inset);
-  }
   if (!m_exportValue.IsEmpty()) widget->SetText(CTextString(m_exportValue.GetData()));
-  CButtonField::SetUsualColors(*widget);
   return widget;
 }
 
