@@ -5,6 +5,7 @@
 #include "bse/system/hash.h"
 #include "bse/text/digits.h"
 #include "edit/creator/creator.h"
+#include "edit/creator/font_completion.h"
 #include "font/installed/installed_font.h"
 #include "font/pdf/compound_font.h"
 #include "font/pdf/font.h"
@@ -33,11 +34,15 @@ std::string MakeFontKey(const std::string& origin, const SFontRequest& request) 
 CFont* CCreator::CreateFont(BSE::IStream* data, const BSE::WChar* faceName, const char* encoding, bool subset,
                             bool embed) {
   if (!BSE::IsValidStream(data) || !encoding) return nullptr;
-  return m_fonts->Get(data, {faceName, encoding, subset, embed});
+  return CCreatedFonts::Of(*this).Get(data, {faceName, encoding, subset, embed});
 }
 
 CFont* CCreator::CreateInstalledFont(const CInstalledFont* font, const char* encoding, bool subset, bool embed) {
-  return font && encoding ? m_fonts->Get(*font, {font->Name, encoding, subset, embed}) : nullptr;
+  return font && encoding ? CCreatedFonts::Of(*this).Get(*font, {font->Name, encoding, subset, embed}) : nullptr;
+}
+
+CCreatedFonts& CCreatedFonts::Of(CDocument& document) {
+  return document.GetPart<CCreatedFonts>(EDocumentPart::CreatedFonts, document);
 }
 
 CCreatedFonts::~CCreatedFonts() = default;
@@ -72,7 +77,7 @@ bool CCreatedFonts::Complete(CFont& font) {
   const std::vector<uint8_t>& usage = font.GetUsageFlags();
   if (std::none_of(usage.begin() + !isComposite, usage.end(), std::identity()))
     MarkCodeUsed(font, isComposite ? 0 : ' ');
-  if (!(isComposite ? m_document.CompleteCIDFont(&font) : m_document.CompleteSimpleFont(&font))) return false;
+  if (!(isComposite ? CompleteCIDFont(m_document, font) : CompleteSimpleFont(m_document, font))) return false;
   font.GetObject()->Unlock();
   return font.GetObject()->Flush(true);
 }
@@ -80,7 +85,9 @@ bool CCreatedFonts::Complete(CFont& font) {
 bool CCreatedFonts::CompletePending() {
   const auto complete = [this](CFont* font) { return !font->GetObject()->IsLocked() || Complete(*font); };
   const auto finishMembers = [](CFont* font) { return !font->GetCompoundFont() || font->GetCompoundFont()->Finish(); };
-  return std::ranges::all_of(m_pending, complete) && std::ranges::all_of(m_pending, finishMembers);
+  const bool isComplete = std::ranges::all_of(m_pending, complete) && std::ranges::all_of(m_pending, finishMembers);
+  Forget();
+  return isComplete;
 }
 
 void CCreatedFonts::Forget() {

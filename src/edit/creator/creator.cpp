@@ -2,12 +2,13 @@
 
 #include "bse/shield.h"
 #include "edit/creator/created_fonts.h"
+#include "edit/creator/font_completion.h"
 #include "pdf/color/color_space.h"
 #include "pdf/file/file.h"
 
 namespace PDF {
 
-CCreator::CCreator(BSE::IErrorContext* context) : CDocument(context), m_fonts(std::make_unique<CCreatedFonts>(*this)) {}
+CCreator::CCreator(BSE::IErrorContext* context) : CDocument(context) {}
 
 // The base class would save the document too, but with its fonts unfinished.
 CCreator::~CCreator() {
@@ -17,9 +18,9 @@ CCreator::~CCreator() {
 CObjectPtr CCreator::CreateObject() { return GetFile()->CreateObject(); }
 
 bool CCreator::CompletePendingObjects() {
-  const bool isComplete = CompleteCollection() && m_fonts->CompletePending();
-  m_fonts->Forget();
-  return isComplete;
+  auto* fonts = FindPart<CCreatedFonts>(EDocumentPart::CreatedFonts);
+  const bool isCollectionComplete = CompleteCollection();
+  return (!fonts || fonts->CompletePending()) && isCollectionComplete;
 }
 
 bool CCreator::Commit() {
@@ -32,6 +33,14 @@ bool CCreator::Close() {
   const bool isComplete = CompletePendingObjects();
   m_schemaFieldCount = 0;
   return CDocument::Close() && isComplete;
+}
+
+bool CCreator::CompleteCIDFont(CFont* font) { return font && PDF::CompleteCIDFont(*this, *font); }
+bool CCreator::CompleteSimpleFont(CFont* font) { return font && PDF::CompleteSimpleFont(*this, *font); }
+
+CObjectPtr CCreator::CreateToUnicodeCMap(const uint8_t* usage, int count, const BSE::WChar* unicodes, bool twoBytes,
+                                         bool usedOnly, const BSE::WChar* name) {
+  return PDF::CreateToUnicodeCMap(*this, usage, count, unicodes, twoBytes, usedOnly, name);
 }
 
 }  // namespace PDF

@@ -5,8 +5,6 @@
 // Subset fonts and the collection are completed by Commit and Close.
 #pragma once
 
-#include <memory>
-
 #include "doc/color.h"
 #include "font/pdf/compound_font.h"
 #include "image/pdf/image.h"
@@ -18,7 +16,6 @@ namespace PDF {
 class CAnnotation;
 class CCalGrayColorSpace;
 class CCalRGBColorSpace;
-class CCreatedFonts;
 class CEmbeddedFile;
 class CICCBasedColorSpace;
 class CIndexedColorSpace;
@@ -130,7 +127,6 @@ private:
   bool CompleteCollection();
 
   std::array<BSE::CObjectPtr<CColorSpace>, 3> m_deviceColorSpaces;
-  std::unique_ptr<CCreatedFonts> m_fonts;
   CObjectPtr m_collection;  // the one that was made here, locked until it is completed
   unsigned m_schemaFieldCount = 0;
 };

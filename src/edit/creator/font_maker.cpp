@@ -4,8 +4,8 @@
 
 #include "bse/stream/memory_stream.h"
 #include "edit/creator/code_page_file.h"
-#include "edit/creator/creator.h"
 #include "edit/creator/error_codes.h"
+#include "edit/creator/font_completion.h"
 #include "font/cmap/to_unicode.h"
 #include "font/pdf/compound_font.h"
 #include "font/pdf/font_descriptor.h"
@@ -33,7 +33,7 @@ CFontProgram::EUse GetProgramUse(bool isComposite, bool isSymbolic) {
   return isComposite ? ForCIDFont : isSymbolic ? ForSymbolicFont : ForUnicodeFont;
 }
 
-CFontMaker::CFontMaker(CCreator& document, const SFontSource& source, const SFontRequest& request,
+CFontMaker::CFontMaker(CDocument& document, const SFontSource& source, const SFontRequest& request,
                        CSharedDescriptors& descriptors)
     : m_document(document), m_source(source), m_request(request), m_descriptors(descriptors), m_writer(document) {}
 
@@ -135,8 +135,8 @@ CObjectPtr CFontMaker::WriteCompositeFont(const SCIDMap& map) {
   CObjectPtr font = m_writer.WriteCompositeFont(*m_program, m_name, *m_cmap, GetDescriptor(), defaultWidth, widths);
   if (m_isIdentity && m_isTrueType) font["DescendantFonts"][0]->AddEntry("CIDToGIDMap", MakeName("Identity"));
   if (m_isIdentity && !m_request.subset)
-    AddEntries(font, {{"ToUnicode", m_document.CreateToUnicodeCMap(nullptr, map.unicodes.size(), map.unicodes.data(),
-                                                                   true, false, m_name)}});
+    AddEntries(font, {{"ToUnicode", CreateToUnicodeCMap(m_document, nullptr, map.unicodes.size(), map.unicodes.data(),
+                                                        true, false, m_name)}});
   return font;
 }
 

@@ -1,4 +1,4 @@
-// Makes one font of a new document from a font file: decides on its kind, and writes its dictionaries.
+// Makes one font for new text of a document from a font file: decides on its kind, and writes its dictionaries.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@
 
 namespace PDF {
 
-class CCreator;
+class CDocument;
 
 struct SFontSource {
   CStreamPtr stream;
@@ -34,7 +34,7 @@ CFontProgram::EUse GetProgramUse(bool isComposite, bool isSymbolic);
 
 class CFontMaker {
 public:
-  CFontMaker(CCreator& document, const SFontSource& source, const SFontRequest& request,
+  CFontMaker(CDocument& document, const SFontSource& source, const SFontRequest& request,
              CSharedDescriptors& descriptors);
   ~CFontMaker();
 
@@ -50,7 +50,7 @@ private:
   CObjectPtr WriteCompositeFont(const SCIDMap& map);
   bool Finish(CFont& font);
 
-  CCreator& m_document;
+  CDocument& m_document;
   const SFontSource& m_source;
   SFontRequest m_request;  // as it is carried out, which may differ from what was asked
   CSharedDescriptors& m_descriptors;

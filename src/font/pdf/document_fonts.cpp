@@ -1,4 +1,5 @@
 // The fonts that a document makes for text of the library's own, each once.
+#include "font/cmap/to_unicode.h"
 #include "font/installed/installed_font_collection.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_dictionaries.h"
@@ -44,7 +45,13 @@ CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encodi
   const bool isComposite = std::string_view(encoding) == "Identity-H";
   CFont* font = CFont::Create(
       this, isComposite ? writer.WriteCompositeFont(*program) : writer.WriteSimpleFont(*program, encoding));
-  if (font) Cache(CachedFonts, key, font);
+  if (!font) return nullptr;
+  CRangeArray glyphs, characters;  // several characters may share a glyph
+  if (isComposite && program->GetUnicodeRanges(glyphs, characters)) {
+    glyphs.Normalize();
+    font->CreateToUnicode()->SetFromTable(program->GetUnicodes(), std::move(glyphs));
+  }
+  Cache(CachedFonts, key, font);
   return font;
 }
 

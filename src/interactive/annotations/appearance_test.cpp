@@ -6,7 +6,9 @@
 namespace PDF {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 struct SDrawingCase {
   std::string entries;
@@ -41,7 +43,7 @@ TEST(Appearance, Shapes) {
        {"/Subtype/Line/L[10 10 110 10]/LL 20/LLE 5/LLO 3", "1 4 m 1 29 l S 101 29 m 101 4 l S 1 24 m 101 24 l S"},
        {"/Subtype/Line/L[10 10 110 10]/LL -20/LLE 5/LLO 3", "1 6 m 101 6 l S"},
        {"/Subtype/Line/L[10 10 110 10]/LE[/Diamond/ClosedArrow]/C[]/IC[1]", "1 g 11 7 m 14 10 l 11 13 l 8 10 l h f"},
-       {"/Subtype/Ink/InkList[[0 0 1 0 2 0 3 0 4 0][9 9 9]]", "0 0 m 1.5 0 3 0 v 3.5 0 4 0 v S"},
+       {"/Subtype/Ink/InkList[[1 1 2 1 3 1 4 1 5 1][9 9 9]]", "1 1 m 2.5 1 4 1 v 4.5 1 5 1 v S"},
        {"/Subtype/Ink/InkList[[10 10 11 10 12 10 14 10]]", "10 10 m 14 10 l S"}});
 }
 
@@ -77,6 +79,7 @@ TEST(Appearance, TextFields) {
                   {courier + "/V(ccccccccccccccccccc)/Ff 4096", "(cccccccccccccccc) Tj"},
                   {courier + "/V<FEFF00610062>/Ff 8192", "(**) Tj"},
                   {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 5", "5.8 4.75 Td (a) Tj 20 0 Td (b) Tj"},
+                  {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 2", " 16.15 Tf"},  // by the height
                   {courier + "/V(ab)/Ff 16777216/MaxLen 0", "(ab) Tj"},
                   {courier + "/V(-1234.5)" + format("2, 0, 3, 0, \"$\", true"), "1 0 0 rg"},
                   {courier + "/V(x)/Ff 16781312", ""},
@@ -118,7 +121,12 @@ TEST(Appearance, FreeTexts) {
                   {rich("<p style='text-align:justify'>aaaaaa bbbbbb cccccc</p>"), "(aaaaaa ) Tj 60 0 Td (bbbbbb ) Tj"},
                   {rich("<p style='text-decoration:underline'>a <span style='color:#ff0000'>b </span></p>"),
                    "2 40.26 m 14 40.26 l s 1 0 0 RG 14 40.26 m 20 40.26 l s"},
-                  {"/RC(<p>)", ""}});
+                  {"/RC(<p>a&nbsp;b</p>)/Contents(plain)", "(plain) Tj"}});
+  // As wide as its text, and not high enough for another line.
+  ExpectDrawings("/Subtype/FreeText/DA(/Cour 10 Tf)/Contents(Hello World)/Border[0 0 0]",
+                 {{"/Rect[0 0 66 20]", "0 6.25 Td (Hello World) Tj"},
+                  {"/Rect[0 0 70 20]", "2 6.25 Td (Hello World) Tj"},
+                  {"/Rect[0 0 65 20]", "(Hello) Tj"}});
 }
 
 TEST(Appearance, TheBoxOfAFreeTextStaysWithinItsRectangle) {
@@ -163,6 +171,29 @@ TEST(Appearance, EqualStampsShareAFormButNotTheirOpacity) {
   EXPECT_EQ(shared["Resources"]["ExtGState"]["R0"]["ca"]->GetRealValue(), 0.5);
   EXPECT_EQ(GetWrappedAppearance(own), GetWrappedAppearance(shared));
   EXPECT_EQ(GetMatrix(own["Matrix"]), BSE::CMatrix(-1, 0, 0, -1, 200, 50));
+}
+
+TEST(Appearance, TheRectangleOfInkHasRoomForItsWidth) {
+  CTestDocument document(
+      MakeAnnotatedFile({"<</Subtype/Ink/Rect[10 10 110 60]/BS<</W 8>>/InkList[[10 10 60 60 110 10]]>>"}));
+  CAnnotation& ink = *document.GetPage(1).GetAnnotation(0);
+  EXPECT_EQ(GetRect(ink.GetAppearanceToPaint(false)["BBox"]), BSE::CRect(0, 0, 108, 58));
+  EXPECT_EQ(ink.GetRect(), BSE::CRect(6, 6, 114, 64));
+}
+
+TEST(Appearance, ANewColourReachesWhatIsPaintedWithinOtherForms) {
+  for (const std::string subtype : {"Square", "Squiggly", "Underline"}) {
+    CTestDocument document(
+        MakeFileWith({"<</Subtype/" + subtype + "/C[1 1 0]/CA 0.5/Rect[0 0 99 9]/QuadPoints[0 9 99 9 0 0 99 0]>>"}));
+    const auto annotation = LoadAnnotation(document[6]);
+    EXPECT_TRUE(annotation->GenerateAppearance(CAnnotation::Normal, nullptr, true));
+    const CObjectPtr before = annotation->GetAppearance(CAnnotation::Normal, nullptr);
+    annotation->SetColor({1, 0, 0});
+    const CObjectPtr form = annotation->GetAppearance(CAnnotation::Normal, nullptr);
+    const CObjectPtr wrapped = GetWrappedAppearance(form), inner = wrapped ? wrapped : form;
+    EXPECT_THAT(ReadContent(inner), AllOf(HasSubstr("1 0 0 "), Not(HasSubstr("1 1 0 ")))) << subtype;
+    EXPECT_NE(form, before);
+  }
 }
 
 TEST(Appearance, ANewColourReplacesWholeOperators) {

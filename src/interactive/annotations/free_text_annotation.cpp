@@ -58,7 +58,7 @@ void CFreeTextAnnotation::SetRichContents(const CTextString& text) {
   CMarkupAnnotation::SetRichContents(text);
   CRichTextParser parser;
   parser.SetText(text.GetUnicode());
-  parser.Parse(GetDocument() ? GetDocument()->GetFile() : nullptr);
+  if (!parser.Parse(GetDocument() ? GetDocument()->GetFile() : nullptr) && !text.IsEmpty()) return;
   BSE::CWString plain;
   for (const CRichTextElement& run : parser.GetElements()) plain += run.text;
   CAnnotation::SetContents(CTextString(plain));
@@ -188,8 +188,12 @@ bool CFreeTextAnnotation::GenerateAppearance(EAppearance kind, const char* state
   back.TransformRect(whole);
 
   bool isSound = false;
-  const CObjectPtr form = GetRichContents().IsEmpty() ? DrawPlainForm(box, whole, skipCreatorFonts, isSound)
-                                                      : DrawRichForm(box, whole, skipCreatorFonts, isSound);
+  const bool isRich = !GetRichContents().IsEmpty();
+  CObjectPtr form = isRich ? DrawRichForm(box, whole, skipCreatorFonts, isSound) : nullptr;
+  if (!form) {
+    form = DrawPlainForm(box, whole, skipCreatorFonts, isSound);
+    isSound &= !isRich;
+  }
   form->AddEntry("Matrix", CreateMatrixArray(turn));
   return StoreAppearance(kind, state, form) && isSound;
 }
@@ -222,8 +226,10 @@ CObjectPtr CFreeTextAnnotation::DrawPlainForm(const BSE::CRect& box, const BSE::
   generator.SetFontSize(m_fontSize);
   DrawBox(generator, box);
   generator.SetDeviceFill(GetInkColor());
-  const double width = GetBorder()->GetWidth();
-  isSound = text.IsEmpty() || generator.DrawText(Inset(box, width + 2, width + 1), text, true, GetQ());
+  constexpr double SideMargin = 2, TopMargin = 1;
+  const BSE::CRect area = Inset(box, GetBorder()->GetWidth() + SideMargin, GetBorder()->GetWidth() + TopMargin);
+  generator.SetSideRoom(SideMargin);
+  isSound = text.IsEmpty() || generator.DrawText(area, text, true, GetQ());
   generator.EndMarkedContent();
   return builder.Finish(generator, whole);
 }

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "bse/work_limit.h"
+#include "font/encoding/encoding.h"
 #include "font/pdf/font.h"
 #include "interactive/appearance/device_color.h"
 #include "interactive/appearance/form_builder.h"
@@ -17,13 +18,31 @@ namespace {
 constexpr double LineDistance = 1.15, FirstAscent = 0.75;
 constexpr double FirstFontSize = 12, SmallestFontSize = 4;
 
-double GetSideMargin(double size) { return 0.025 * size + 1.7; }
-double GetTopMargin(double size, bool multiLine) { return multiLine ? 0.4 * size + 2 : 0.32 * size + 0.0005; }
-double GetBottomMargin(double size, bool multiLine) { return multiLine ? 0.8 * size + 6 : -0.05 * size + 0.0005; }
+// It grows with the font size.
+struct SMargin {
+  double At(double size) const { return ems * size + points; }
+  double ems, points;
+};
+
+constexpr SMargin SideMargin{0.025, 1.7};
+// Of a single line, and of several.
+constexpr SMargin TopMargins[] = {{0.32, 0.0005}, {0.4, 2}}, BottomMargins[] = {{-0.05, 0.0005}, {0.8, 6}};
+
+// The size at which something that is `ems` long fills the length together with its margins.
+double GetFittingSize(double length, double ems, const SMargin& first, const SMargin& second) {
+  return (length - first.points - second.points) / (ems + first.ems + second.ems);
+}
 
 CColorSpace* Conform(CDocument* document, CColorSpace* space) {
   const bool isDevice = space && space->GetFamily() <= DOC::DeviceCMYK;
   return isDevice ? GetWritingColorSpace(document, space->GetFamily()) : space;
+}
+
+// From there to the end of its paragraph, at size 1.
+double MeasureParagraph(CTextView text, std::span<const double> ems, size_t start) {
+  double width = 0;
+  for (size_t i = start; i < text.size() && text[i] != '\r' && text[i] != '\n'; ++i) width += ems[i];
+  return width;
 }
 
 std::vector<BSE::WChar> WithPlainSpaces(CTextView text) {
@@ -37,6 +56,7 @@ std::vector<BSE::WChar> WithPlainSpaces(CTextView text) {
 CAPGenerator::CAPGenerator(const CFormBuilder& form, bool skipCreatorFonts)
     : CContentGeneratorEx(form.GetGeneratorDocument(), form.GetResources(), form.GetContent()),
       m_formDocument(form.GetDocument()),
+      m_use(form.GetUse()),
       m_skipsCreatorFonts(skipCreatorFonts) {
   precision = AppearancePrecision;
 }
@@ -64,16 +84,43 @@ bool CAPGenerator::TakesUnicode() const {
   return !font || font->IsComposite() || !font->IsSymbolic();
 }
 
+// Each piece of the text that is in one font, while that is the current one.
+template <class Run>
+void CAPGenerator::ForEachRun(CTextView text, Run run) {
+  if (m_fonts.size() < 2) return run(text);
+  const auto has = [](const CFont* font, BSE::WChar unit) { return font->GetToUnicode()->GetCode(unit) != NoCode; };
+  const auto choose = [&](BSE::WChar unit) {
+    const auto found = std::ranges::find_if(m_fonts, [&](const CFont* font) { return has(font, unit); });
+    return found == m_fonts.end() ? m_fonts[0] : *found;
+  };
+  for (size_t start = 0, end = 0; start < text.size(); start = end) {
+    CFont* font = choose(text[start]);
+    while (end < text.size() && choose(text[end]) == font) ++end;
+    SetFont(font);
+    run(text.subspan(start, end - start));
+  }
+  SetFont(m_fonts[0]);
+}
+
 bool CAPGenerator::Show(CTextView text) {
   constexpr int64_t WorkForEach = 100;
-  return BSE::CWorkLimit::Spend(text.size() * WorkForEach) &&
-         ShowText(WithPlainSpaces(text).data(), nullptr, static_cast<int>(text.size()), TakesUnicode());
+  bool isComplete = BSE::CWorkLimit::Spend(text.size() * WorkForEach);
+  const std::vector<BSE::WChar> units = WithPlainSpaces(isComplete ? text : CTextView());
+  ForEachRun(units, [&](CTextView run) {
+    isComplete &= ShowText(run.data(), nullptr, static_cast<int>(run.size()), TakesUnicode());
+  });
+  return isComplete;
 }
 
 bool CAPGenerator::Measure(CTextView text, double* widths) {
   constexpr int64_t WorkForEach = 100;
-  return BSE::CWorkLimit::Spend(text.size() * WorkForEach) &&
-         GetTextWidths(WithPlainSpaces(text).data(), widths, static_cast<int>(text.size()), TakesUnicode());
+  bool isComplete = BSE::CWorkLimit::Spend(text.size() * WorkForEach);
+  const std::vector<BSE::WChar> units = WithPlainSpaces(isComplete ? text : CTextView());
+  ForEachRun(units, [&](CTextView run) {
+    isComplete &= GetTextWidths(run.data(), widths, static_cast<int>(run.size()), TakesUnicode());
+    widths += run.size();
+  });
+  return isComplete;
 }
 
 bool CAPGenerator::IsVisible(double x, double y) const {
@@ -115,20 +162,30 @@ void CAPGenerator::LayOutMeasured(const BSE::CRect& rect, CTextView text, std::s
   m_leading = LineDistance * size;
   m_lines.clear();
   if (text.empty()) return;
-  BreakLines(text, ems, multiLine ? rect.GetWidth() - 2 * GetSideMargin(size) : INFINITY);
-
-  const double gaps = m_lines.size() - 1.0, height = rect.GetHeight() - GetTopMargin(size, multiLine);
+  const double height = rect.GetHeight() - TopMargins[multiLine].At(size);
+  const double usual = multiLine ? rect.GetWidth() - 2 * SideMargin.At(size) : INFINITY;
+  const double widest = multiLine && m_sideRoom ? rect.GetWidth() + 2 * *m_sideRoom : usual;
+  BreakLines(text, ems, usual, widest);
+  if (widest > usual && height < m_lines.size() * size) {
+    std::vector<SLine> lines = std::exchange(m_lines, {});
+    BreakLines(text, ems, widest, widest);
+    if (m_lines.size() == lines.size()) m_lines = std::move(lines);
+  }
+  const double gaps = m_lines.size() - 1.0;
   if (compress && gaps > 0 && height < gaps * m_leading + size) m_leading = std::max(size, (height - size) / gaps);
   for (const SLine& line : m_lines) m_widestLine = std::max(m_widestLine, line.width);
-  m_boxWidth = m_widestLine + 2 * GetSideMargin(size);
+  m_boxWidth = m_widestLine + 2 * GetSideMargin(rect);
   UpdateHeights(multiLine);
 }
 
 // A full line ends at its last space; without one, within the word.
-void CAPGenerator::BreakLines(CTextView text, std::span<const double> ems, double available) {
+void CAPGenerator::BreakLines(CTextView text, std::span<const double> ems, double usual, double widest) {
   const double size = GetFontSize();
+  double available = usual;
   const auto isAt = [text](size_t i, BSE::WChar unit) { return i < text.size() && text[i] == unit; };
   for (size_t start = 0; start < text.size();) {
+    if (start == 0 || text[start - 1] == '\r' || text[start - 1] == '\n')
+      available = MeasureParagraph(text, ems, start) * size <= widest ? widest : usual;
     SLine line{start, 0, 0}, toLastSpace = line;
     size_t i = start;
     bool isFull = false;
@@ -151,7 +208,7 @@ void CAPGenerator::BreakLines(CTextView text, std::span<const double> ems, doubl
 
 void CAPGenerator::UpdateHeights(bool multiLine) {
   m_textHeight = m_lines.size() * m_leading;
-  m_boxHeight = GetTopMargin(GetFontSize(), multiLine) + m_textHeight + GetBottomMargin(GetFontSize(), multiLine);
+  m_boxHeight = TopMargins[multiLine].At(GetFontSize()) + m_textHeight + BottomMargins[multiLine].At(GetFontSize());
   SetLeading(m_leading);
 }
 
@@ -166,8 +223,9 @@ void CAPGenerator::RescaleLayout(bool multiLine, double fontSize) {
 void CAPGenerator::FitSingleLine(const BSE::CRect& rect, const CTextString& text) {
   SetFontSize(FirstFontSize);
   Layout(rect, text, false, false);
-  const double byWidth = (rect.GetWidth() - 3.4) / (m_widestLine / FirstFontSize + 0.05);
-  const double byHeight = (rect.GetHeight() - 0.001) / (m_textHeight / FirstFontSize + 0.27);
+  const double byWidth = GetFittingSize(rect.GetWidth(), m_widestLine / FirstFontSize, SideMargin, SideMargin);
+  const double byHeight =
+      GetFittingSize(rect.GetHeight(), m_textHeight / FirstFontSize, TopMargins[false], BottomMargins[false]);
   RescaleLayout(false, std::max(SmallestFontSize, std::min(byWidth, byHeight)));
 }
 
@@ -200,16 +258,21 @@ bool CAPGenerator::DrawText(const BSE::CRect& rect, const CTextString& text, boo
 
 double CAPGenerator::GetFirstBaseline(const BSE::CRect& rect, bool multiLine) const {
   const double size = GetFontSize(), height = rect.GetHeight();
-  const double ascent = FirstAscent * size, margin = GetTopMargin(size, multiLine);
+  const double ascent = FirstAscent * size, margin = TopMargins[multiLine].At(size);
   if (!multiLine && height >= m_boxHeight) return rect.y2 - ascent - margin - (height - m_boxHeight) / 2;
   if (height > 2 * margin + ascent) return rect.y2 - ascent - margin;
   if (height > ascent) return rect.y2 - ascent - (height - ascent) / 2;
   return rect.y1 + 0.2898 * size + 0.25;
 }
 
+double CAPGenerator::GetSideMargin(const BSE::CRect& rect) const {
+  const double usual = SideMargin.At(GetFontSize());
+  return m_sideRoom ? std::clamp((rect.GetWidth() - m_widestLine) / 2, -*m_sideRoom, usual) : usual;
+}
+
 // Of a single line that is too long the beginning is shown.
 double CAPGenerator::GetLineStart(const BSE::CRect& rect, double width, bool multiLine, int alignment) const {
-  const double margin = GetSideMargin(GetFontSize()), left = rect.x1 + margin;
+  const double margin = GetSideMargin(rect), left = rect.x1 + margin;
   if (alignment != Centre && alignment != Right) return alignment == Left ? left : 0;
   const double x = alignment == Centre ? rect.x1 + (rect.GetWidth() - width) / 2 : rect.x2 - width - margin;
   return multiLine ? x : std::max(left, x);

@@ -1,7 +1,8 @@
 // A content generator that also chooses fonts for the text of an appearance and lays it out in a rectangle.
 //
 // Apply a default appearance, or select a font and set size and colours; then draw. Text that does not fit is drawn all
-// the same. It is always shown in a standard font, or in an installed one where that has not the characters.
+// the same. It is always shown in a standard font, or in installed ones where that has not the characters; a stored
+// form has these embedded.
 #pragma once
 
 #include <optional>
@@ -9,12 +10,13 @@
 #include <vector>
 
 #include "font/pdf/standard_fonts.h"
+#include "interactive/appearance/form_builder.h"
 #include "pdf/content/write/content_generator_ex.h"
 #include "pdf/object/string.h"
 
 namespace PDF {
 
-class CFormBuilder;
+class CInstalledFont;
 
 using CTextView = std::span<const BSE::WChar>;
 
@@ -49,7 +51,7 @@ public:
 
   // Takes font, size and colours from it; the font is one for that text. False, and no change, when there is no font.
   bool SetDefaultAppearance(const CString& appearance, CTextView text = {});
-  // Makes a font for the text current; null when there is none.
+  // Makes a font for the text current; null when there is none. What that font lacks is taken from others.
   CFont* SelectFont(EStandardFont standard, CTextView text = {});
 
   // Text. (ap_generator.cpp)
@@ -59,6 +61,9 @@ public:
   bool DrawText(const BSE::CRect& rect, const CTextString& text, bool multiLine, int alignment);
   // One character of ZapfDingbats, by its code or its Unicode value, in the middle.
   void DrawSymbol(const BSE::CRect& rect, BSE::WChar character);
+  // How far lines may reach beyond the sides of the rectangle, margins and all. They do when a paragraph would need a
+  // second line without that, or the text more height.
+  void SetSideRoom(double room) { m_sideRoom = room; }
   // Text far below or to the right of it is then left out: nobody will see it.
   void SetVisibleArea(const BSE::CRect& area) { m_visibleArea = area; }
   bool IsVisible(double x, double y) const;
@@ -75,20 +80,28 @@ public:
   bool Measure(CTextView text, double* widths);
 
 private:
+  CFont* CreateFontForFace(const CInstalledFont& face);
+  std::vector<CFont*> ChooseFonts(EStandardFont standard, CTextView text);
   bool TakesUnicode() const;
+  template <class Run>
+  void ForEachRun(CTextView text, Run run);
   CTextView GetVisiblePart(CTextView line, double x, double y);
   std::vector<double> MeasureEms(CTextView text);
   void LayOutMeasured(const BSE::CRect& rect, CTextView text, std::span<const double> ems, bool multiLine,
                       bool compress);
-  void BreakLines(CTextView text, std::span<const double> ems, double available);
+  void BreakLines(CTextView text, std::span<const double> ems, double usual, double widest);
   void FitSingleLine(const BSE::CRect& rect, const CTextString& text);
   void FitMultiLine(const BSE::CRect& rect, CTextView text);
   void UpdateHeights(bool multiLine);
+  double GetSideMargin(const BSE::CRect& rect) const;
   double GetFirstBaseline(const BSE::CRect& rect, bool multiLine) const;
   double GetLineStart(const BSE::CRect& rect, double width, bool multiLine, int alignment) const;
 
   CDocument& m_formDocument;
+  const EFormUse m_use;
   const bool m_skipsCreatorFonts;
+  std::vector<CFont*> m_fonts;  // the current one, and those that have the characters which it lacks
+  std::optional<double> m_sideRoom;
   std::optional<BSE::CRect> m_visibleArea;
   // Of the last layout; the box is the text with its margins.
   std::vector<SLine> m_lines;

@@ -1,12 +1,16 @@
 // The choice of a font that can show a text.
 #include <algorithm>
+#include <functional>
+#include <set>
 
 #include "bse/system/trace.h"
+#include "edit/creator/created_fonts.h"
 #include "edit/creator/creator.h"
 #include "font/encoding/code_pages.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/installed/installed_font_collection.h"
 #include "font/pdf/font.h"
+#include "font/program/font_program.h"
 #include "interactive/appearance/ap_generator.h"
 #include "interactive/appearance/da_parser.h"
 #include "interactive/appearance/form_builder.h"
@@ -16,7 +20,6 @@ namespace PDF {
 namespace {
 
 constexpr char IdentityEncoding[] = "Identity-H", WindowsEncoding[] = "WinAnsiEncoding";
-constexpr uint32_t WesternCodePages = 0x3F;  // those that the usual text faces have
 
 bool IsTextFont(EStandardFont standard) { return standard != Symbol && standard != ZapfDingbats; }
 
@@ -46,58 +49,94 @@ CInstalledFontPtr FindFaceForScript(uint32_t codePages) {
   return CInstalledFontCollection::Get().FindFontForCodePages(requested);
 }
 
-CFont* CreateCreatorFont(CCreator& creator, EStandardFont standard, CTextView text) {
-  const uint32_t codePages = GetCommonCodePages(text);
-  CInstalledFontPtr face = codePages & WesternCodePages ? nullptr : FindFaceForScript(codePages);
-  if (!face) face = CInstalledFontCollection::Get().FindStandardFont(standard);
+// An installed face of that design, under any of its names.
+CInstalledFontPtr FindFaceForDesign(EStandardFont standard) {
+  CInstalledFontCollection& installed = CInstalledFontCollection::Get();
+  if (CInstalledFontPtr face = installed.FindFont(BSE::Utf8ToWide(CStandardFontTable::Get(standard).alternativeName)))
+    return face;
+  for (const BSE::WChar* alias : CStandardFontTable::GetAliases(standard))
+    if (CInstalledFontPtr face = installed.FindFont(alias)) return face;
+  return installed.FindStandardFont(standard);
+}
+
+// The characters of a face, read once for each document.
+struct SFace : BSE::CObject {
+  static SFace* Get(CDocument& document, const CInstalledFontPtr& installed) {
+    if (!installed) return nullptr;
+    const std::string key = std::string("FACE_") + BSE::WideToUtf8(installed->Name.GetView()).GetData();
+    if (SFace* known = document.FindCached<SFace>(CDocument::CachedOthers, key)) return known;
+    auto* face = new SFace;
+    document.Cache(CDocument::CachedOthers, key, face);
+    face->installed = installed;
+    if (const auto program = CFontProgram::Create(installed->GetData(), installed->Name, true))
+      face->characters = GetCharactersOfProgram(*program);
+    return face;
+  }
+
+  bool Has(BSE::WChar unit) const { return unit <= ' ' || IsOtherSpace(unit) || characters.Find(unit); }
+  bool HasAll(CTextView text) const { return std::ranges::all_of(text, std::bind_front(&SFace::Has, this)); }
+
+  CInstalledFontPtr installed;
+  CRangeArray characters;
+};
+
+// One face that has the whole text, else several that have as much of it as can be had together.
+std::vector<SFace*> ChooseFaces(CDocument& document, EStandardFont standard, CTextView text) {
+  const auto forScript = [&](uint32_t codePages) { return SFace::Get(document, FindFaceForScript(codePages)); };
+  SFace* usual = SFace::Get(document, FindFaceForDesign(standard));
+  if (usual && usual->HasAll(text)) return {usual};
+  if (SFace* script = forScript(GetCommonCodePages(text)); script && (!usual || script->HasAll(text))) return {script};
+
+  std::vector<SFace*> faces;
+  if (usual) faces.push_back(usual);
+  std::vector<BSE::WChar> missing;
+  const auto addFace = [&](uint32_t codePages) {
+    SFace* face = forScript(codePages);
+    if (!face || std::ranges::find(faces, face) != faces.end()) return;
+    if (std::erase_if(missing, [face](BSE::WChar unit) { return face->Has(unit); }) > 0) faces.push_back(face);
+  };
+  std::ranges::copy_if(text, std::back_inserter(missing), [&](BSE::WChar unit) { return !usual || !usual->Has(unit); });
+  addFace(GetCommonCodePages(missing));
+  std::set<uint32_t> tried;
+  for (BSE::WChar unit : std::vector(missing))
+    if (const uint32_t codePages = GetCodePageBits(unit); tried.insert(codePages).second) addFace(codePages);
+  return faces;
+}
+
+CFont* CreateCreatorFont(CCreator& creator, EStandardFont standard) {
+  const CInstalledFontPtr face = CInstalledFontCollection::Get().FindStandardFont(standard);
   const bool isPdfA = creator.GetVersion().IsPdfA();
   return face ? creator.CreateInstalledFont(face, isPdfA ? IdentityEncoding : WindowsEncoding, true, isPdfA) : nullptr;
 }
 
-// An installed face of that design, under any of its names.
-CFont* CreateFullFont(CDocument& document, EStandardFont standard) {
-  const auto create = [&](const BSE::WChar* name) { return document.CreateInstalledFont(name, IdentityEncoding); };
-  if (CFont* font = create(BSE::Utf8ToWide(CStandardFontTable::Get(standard).alternativeName))) return font;
-  for (const BSE::WChar* alias : CStandardFontTable::GetAliases(standard))
-    if (CFont* font = create(alias)) return font;
-  const CInstalledFontPtr substitute = CInstalledFontCollection::Get().FindStandardFont(standard);
-  return substitute ? create(substitute->Name) : nullptr;
-}
-
-// The search is made once for each document, also when it finds nothing.
-CFont* GetFullFont(CDocument& document, EStandardFont standard) {
-  struct SFound : BSE::CObject {
-    BSE::CObjectPtr<CFont> font;
-  };
-  const std::string key = std::string("FULL_") + CStandardFontTable::Get(standard).name;
-  auto* found = document.FindCached<SFound>(CDocument::CachedFonts, key);
-  if (!found) {
-    document.Cache(CDocument::CachedFonts, key, found = new SFound);
-    found->font = CreateFullFont(document, standard);
-  }
-  return found->font;
-}
-
-CFont* CreateDocumentFont(CDocument& document, EStandardFont standard, CTextView text) {
-  const BSE::CWString name = BSE::Utf8ToWide(CStandardFontTable::Get(standard).name);
-  if (!IsTextFont(standard)) return document.CreateStandardFont(name, nullptr);
-  if (HasCharacters(&GetPDFDocEncoding(), text)) return document.CreateStandardFont(name, "PDFDocEncoding");
-  CFont* full = GetFullFont(document, standard);
-  if (full && HasCharacters(full->GetToUnicode(), text)) return full;
-  const CInstalledFontPtr face = FindFaceForScript(GetCommonCodePages(text));
-  CFont* script = face ? document.CreateInstalledFont(face->Name, IdentityEncoding) : nullptr;
-  if (script && (!full || HasCharacters(script->GetToUnicode(), text))) return script;
-  return full ? full : document.CreateStandardFont(name, WindowsEncoding);
-}
-
 }  // namespace
 
+CFont* CAPGenerator::CreateFontForFace(const CInstalledFont& face) {
+  if (m_use == EFormUse::Painted) return m_formDocument.CreateInstalledFont(face.Name, IdentityEncoding);
+  return CCreatedFonts::Of(m_formDocument).Get(face, {face.Name, IdentityEncoding, true, true});
+}
+
+// What is stored will be shown where other fonts are installed, or none: only the standard ones are everywhere.
+std::vector<CFont*> CAPGenerator::ChooseFonts(EStandardFont standard, CTextView text) {
+  const BSE::CWString name = BSE::Utf8ToWide(CStandardFontTable::Get(standard).name);
+  if (!IsTextFont(standard)) return {m_formDocument.CreateStandardFont(name, nullptr)};
+  const bool isPlain = HasCharacters(&GetPDFDocEncoding(), text);
+  if (auto* creator = m_skipsCreatorFonts ? nullptr : dynamic_cast<CCreator*>(&m_formDocument); creator && isPlain)
+    if (CFont* font = CreateCreatorFont(*creator, standard)) return {font};
+  if (isPlain) return {m_formDocument.CreateStandardFont(name, "PDFDocEncoding")};
+  std::vector<CFont*> fonts;
+  for (const SFace* face : ChooseFaces(m_formDocument, standard, text))
+    if (CFont* font = CreateFontForFace(*face->installed)) fonts.push_back(font);
+  if (fonts.empty()) fonts.push_back(m_formDocument.CreateStandardFont(name, WindowsEncoding));
+  return fonts;
+}
+
 CFont* CAPGenerator::SelectFont(EStandardFont standard, CTextView text) {
-  auto* creator = m_skipsCreatorFonts || !IsTextFont(standard) ? nullptr : dynamic_cast<CCreator*>(&m_formDocument);
-  CFont* font = creator ? CreateCreatorFont(*creator, standard, text) : nullptr;
-  if (!font) font = CreateDocumentFont(m_formDocument, standard, text);
-  if (font) SetFont(font);
-  return font;
+  std::vector<CFont*> fonts = ChooseFonts(standard, text);
+  if (!fonts[0]) return nullptr;
+  m_fonts = std::move(fonts);
+  SetFont(m_fonts[0]);
+  return m_fonts[0];
 }
 
 bool CAPGenerator::SetDefaultAppearance(const CString& appearance, CTextView text) {

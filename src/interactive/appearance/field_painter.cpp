@@ -50,7 +50,8 @@ bool CFieldPainter::DrawValue(const CTextString& text, const STextLayout& layout
 void CFieldPainter::DrawCombText(CTextView text, int cells) {
   constexpr int64_t WorkForCell = 1000;
   const double cell = m_box.GetWidth() / cells;
-  if (m_generator.GetFontSize() == 0) m_generator.SetFontSize(std::max(0.7 * cell, 4.0));
+  if (m_generator.GetFontSize() == 0)
+    m_generator.SetFontSize(std::max(std::min(0.7 * cell, 0.85 * (m_box.GetHeight() - 1)), 4.0));
   const double y = (m_box.GetHeight() - 0.75 * m_generator.GetFontSize()) / 2;
   std::vector<double> widths(text.size());
   m_generator.Measure(text, widths.data());

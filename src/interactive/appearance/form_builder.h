@@ -43,6 +43,7 @@ public:
   CObjectPtr Draw(const BSE::CRect& box, const FDraw& draw);
 
   CDocument& GetDocument() const { return m_document; }
+  EFormUse GetUse() const { return m_use; }
   // Null for a form that is only painted: the generator would have the metadata read to learn the document's version.
   CDocument* GetGeneratorDocument() const { return m_use == EFormUse::Stored ? &m_document : nullptr; }
   const CObjectPtr& GetResources() const { return m_resources; }

@@ -19,6 +19,7 @@ enum class EDocumentPart {
   Forms,
   SignatureFields,
   Annotations,
+  CreatedFonts,  // complete once all else has been drawn
   Count
 };
 

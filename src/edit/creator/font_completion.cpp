@@ -1,15 +1,17 @@
-// Cuts a font down to the text that was shown with it, and embeds what is left.
+#include "edit/creator/font_completion.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "bse/stream/memory_stream.h"
-#include "edit/creator/creator.h"
 #include "edit/creator/font_maker.h"
 #include "font/cmap/to_unicode.h"
 #include "font/encoding/simple_encoding.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_descriptor.h"
 #include "font/program/font_program.h"
+#include "pdf/document/document.h"
+#include "pdf/file/file.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -62,12 +64,13 @@ std::vector<BSE::WChar> GetUnicodesByCID(CFont& font, CFontProgram& program, con
   return unicodes;
 }
 
-CStreamPtr MakeCIDSet(CFontProgram& program) {
+CObjectPtr MakeCIDSet(CDocument& document, CFontProgram& program) {
   const std::vector<uint16_t> glyphs = GetGlyphsByCID(program);
   std::vector<unsigned char> bits((glyphs.size() + 7) / 8);
   for (size_t cid = 0; cid < glyphs.size(); ++cid)
     if (glyphs[cid] != NoGlyph) bits[cid / 8] |= 0x80 >> cid % 8;
-  return new BSE::CMemoryStream(bits.data(), bits.size());
+  const CObjectPtr stream = document.GetFile()->CreateObject();
+  return StoreDeflated(stream, bits.data(), bits.size()) ? stream : nullptr;
 }
 
 CObjectPtr MakeCharSet(CFontProgram& program) {
@@ -104,71 +107,69 @@ void KeepUsedDifferences(const CObjectPtr& font, CUsage usage) {
 
 }  // namespace
 
-CObjectPtr CCreator::CreateToUnicodeCMap(const uint8_t* usage, int count, const BSE::WChar* unicodes, bool twoBytes,
-                                         bool usedOnly, const BSE::WChar* name) {
+CObjectPtr CreateToUnicodeCMap(CDocument& document, const uint8_t* usage, int count, const BSE::WChar* unicodes,
+                               bool twoBytes, bool usedOnly, const BSE::WChar* name) {
   if (!unicodes || count <= 0) return nullptr;
   constexpr int FirstPrivate = 0xE000, PrivateCount = 6399;
-  const bool forbidsOrderMarks = GetVersion().GetLevel() == CConformance::LevelU;
+  const bool forbidsOrderMarks = document.GetVersion().GetLevel() == CConformance::LevelU;
   std::vector<BSE::WChar> table(unicodes, unicodes + (twoBytes ? count : std::min(count, CSimpleEncoding::CodeCount)));
   for (size_t code = 0; code < table.size(); ++code) {
     if (usedOnly && usage && !usage[code]) table[code] = 0;
     if (forbidsOrderMarks && (table[code] == 0xFEFF || table[code] == 0xFFFE))
       table[code] = FirstPrivate + code % PrivateCount;
   }
-  return CFontDictionaryWriter(*this).WriteToUnicode(table, twoBytes, name);
+  return CFontDictionaryWriter(document).WriteToUnicode(table, twoBytes, name);
 }
 
-bool CCreator::CompleteCIDFont(CFont* font) {
-  if (!font) return false;
-  const CObjectPtr descendant = font->Get("DescendantFonts")[0];
-  CFontProgram* program = font->GetFontProgram();
+bool CompleteCIDFont(CDocument& document, CFont& font) {
+  const CObjectPtr descendant = font.Get("DescendantFonts")[0];
+  CFontProgram* program = font.GetFontProgram();
   if (!program) {
-    if (std::ranges::none_of(font->GetUsageFlags(), std::identity())) return false;
-    SetUsedWidths(descendant, font->GetUsageFlags(), [&](int cid) { return std::llround(font->GetWidth(cid)); });
-    font->flags |= CFont::CutDown;
+    if (std::ranges::none_of(font.GetUsageFlags(), std::identity())) return false;
+    SetUsedWidths(descendant, font.GetUsageFlags(), [&](int cid) { return std::llround(font.GetWidth(cid)); });
+    font.flags |= CFont::CutDown;
     return true;
   }
-  const BSE::CWString name = NameSubset(*font, *program);
+  const BSE::CWString name = NameSubset(font, *program);
   descendant->AddEntry("BaseFont", MakeName(name.GetData()));
-  font->GetObject()->AddEntry("BaseFont", MakeName((name + u"-Identity-H").GetData()));
+  font.GetObject()->AddEntry("BaseFont", MakeName((name + u"-Identity-H").GetData()));
   const std::vector<uint16_t> glyphs = GetGlyphsByCID(*program);
   const std::vector<uint8_t> usage = GetUsageByCID(*program, glyphs);
   SetUsedWidths(descendant, usage, [&](int cid) { return GetRoundedWidth(*program, glyphs[cid]); });
 
-  const std::vector<BSE::WChar> unicodes = GetUnicodesByCID(*font, *program, glyphs);
-  CObjectPtr toUnicode = CreateToUnicodeCMap(usage.data(), usage.size(), unicodes.data(), true, true, name);
-  if (!toUnicode && font->GetToUnicode()->HasUnicode())
-    toUnicode = CFontDictionaryWriter(*this).WriteToUnicode(*font->CreateToUnicode(), name, usage,
-                                                            GetVersion().GetLevel() != CConformance::LevelU);
-  AddEntries(*font, {{"ToUnicode", toUnicode}});
+  const std::vector<BSE::WChar> unicodes = GetUnicodesByCID(font, *program, glyphs);
+  CObjectPtr toUnicode = CreateToUnicodeCMap(document, usage.data(), usage.size(), unicodes.data(), true, true, name);
+  if (!toUnicode && font.GetToUnicode()->HasUnicode())
+    toUnicode = CFontDictionaryWriter(document).WriteToUnicode(
+        *font.CreateToUnicode(), name, usage, document.GetVersion().GetLevel() != CConformance::LevelU);
+  AddEntries(font, {{"ToUnicode", toUnicode}});
 
-  font->flags |= CFont::CutDown;
-  if (!EmbedSubset(*font, *program)) return false;
-  if (GetVersion().GetPart() == 1)
-    AddEntries(*font->GetFontDescriptor(), {{"CIDSet", CreateStream({}, MakeCIDSet(*program))}});
+  font.flags |= CFont::CutDown;
+  if (!EmbedSubset(font, *program)) return false;
+  if (document.GetVersion().GetPart() == 1)
+    AddEntries(*font.GetFontDescriptor(), {{"CIDSet", MakeCIDSet(document, *program)}});
   return true;
 }
 
-bool CCreator::CompleteSimpleFont(CFont* font) {
-  if (!font) return false;
-  const CObjectPtr dictionary = font->GetObject();
-  CFontProgram* program = font->GetFontProgram();
-  const BSE::CWString name = program ? NameSubset(*font, *program) : font->GetUnicodeName();
+bool CompleteSimpleFont(CDocument& document, CFont& font) {
+  const CObjectPtr dictionary = font.GetObject();
+  CFontProgram* program = font.GetFontProgram();
+  const BSE::CWString name = program ? NameSubset(font, *program) : font.GetUnicodeName();
   if (program) dictionary->AddEntry("BaseFont", MakeName(name.GetData()));
-  const CUsage usage = font->GetUsageFlags();
-  if (!KeepUsedWidths(*font, usage)) return false;
+  const CUsage usage = font.GetUsageFlags();
+  if (!KeepUsedWidths(font, usage)) return false;
 
   // Before the program is cut down: a font without an encoding of its own has that of the program.
   if (program || dictionary["ToUnicode"]) {
-    const CObjectPtr map = CFontDictionaryWriter(*this).WriteToUnicode(*font->CreateToUnicode(), name, usage);
+    const CObjectPtr map = CFontDictionaryWriter(document).WriteToUnicode(*font.CreateToUnicode(), name, usage);
     SetOrDeleteEntry(dictionary, "ToUnicode", map);
   }
   KeepUsedDifferences(dictionary, usage);
-  font->flags |= CFont::CutDown;
+  font.flags |= CFont::CutDown;
   if (!program) return true;
-  if (!EmbedSubset(*font, *program)) return false;
-  if (GetVersion().GetPart() == 1 && program->GetFontFileType() != CFontProgram::TrueTypeProgram)
-    AddEntries(*font->GetFontDescriptor(), {{"CharSet", MakeCharSet(*program)}});
+  if (!EmbedSubset(font, *program)) return false;
+  if (document.GetVersion().GetPart() == 1 && program->GetFontFileType() != CFontProgram::TrueTypeProgram)
+    AddEntries(*font.GetFontDescriptor(), {{"CharSet", MakeCharSet(*program)}});
   return true;
 }
 
