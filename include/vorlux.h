@@ -129,7 +129,9 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
 /*
  * Opens a PDF document, and closes the one before. `path` names a local file or, beginning with "http:", something to
  * fetch from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a
- * reader, and NULL for documents without one. Damaged documents are repaired as far as possible.
+ * reader, and NULL for documents without one. Damaged documents are repaired as far as possible. A document that asks
+ * for more than about two minutes of work just to be opened fails with 0x80300033, and so do the questions about it
+ * below.
  *
  * The answer of a web server must tell its length or come in chunks. A server that falls silent blocks the call. A file
  * must keep its bytes while it is open: when it is cut short, pages that need what is gone fail with 0x80300060.

@@ -1,9 +1,12 @@
 // Documents that are encrypted, damaged or hostile.
+#include <filesystem>
 #include <fstream>
 #include <regex>
 #include <sstream>
 
+#include "bse/work_limit.h"
 #include "test_files.h"
+#include "test_memory.h"
 #include "test_page.h"
 
 namespace {
@@ -184,6 +187,21 @@ TEST(Opening, SlowHostileObjectsCostOnlyThemselves) {
     EXPECT_TRUE(ShowsRedPage(Replaced(file, "/Contents 3 0 R", "/Contents[3 0 R 6 0 R]"))) << objects[0].substr(0, 30);
   }
   EXPECT_TRUE(ShowsRedPage(CutAt(MakePages(1, "0 0 20 20", RedPage), "\nxref") + Repeated("trailer<</A(", 50000)));
+}
+
+// Small files that would take hours, or fill the memory or the disk. What is left out of them must not pass for a page.
+TEST(Opening, SlowFilesThatAskForTooMuchFail) {
+  constexpr unsigned TaskFailed = 0x80300033;
+  BSE::CWorkLimit::SetSeconds(1);
+  for (const auto& file : std::filesystem::directory_iterator(ProjectFile("tests/hostile"))) {
+    CTestConverter converter;
+    const bool isOpen = VorluxOpenA(converter, file.path().c_str(), nullptr);
+    const bool isWhole = isOpen && VorluxCreateImageInMemoryA(converter, ".ppm") && VorluxRenderPage(converter, 1);
+    EXPECT_EQ(VorluxGetErrorCode(converter), isWhole ? 0 : TaskFailed) << file;
+    if (isOpen && VorluxHasColor(converter, 1)) EXPECT_EQ(VorluxGetErrorCode(converter), TaskFailed) << file;
+  }
+  BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
+  EXPECT_LT(GetPeakKilobytes(), (IsSanitized ? 6 : 1.2) * 1e6);
 }
 
 TEST(Opening, SlowHostilePageTreesEnd) {

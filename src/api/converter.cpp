@@ -32,15 +32,38 @@ CVorlux::CVorlux(BSE::IErrorContext* context)
 
 CVorlux::~CVorlux() { Close(); }
 
+// What the function answers; or false, with the reason as the last error, when it asks for too much work.
+bool CVorlux::ReadWithinLimit(int64_t length, const std::function<bool()>& read) {
+  const BSE::CWorkLimit limit(length);
+  bool isDone = false;
+  limit.Run([&] { isDone = read(); });
+  if (!limit.WasReached()) return isDone;
+  BSE::CWorkLimit::ReportLoss(m_context, "Reading");
+  return false;
+}
+
 bool CVorlux::Open(BSE::IStream* stream, const CTextString& password) {
   Close();
   if (!stream) return false;
   m_input = stream;
   m_inputWatch.Reset();
-  bool isOpen = m_document.Open(MakeSeekable(stream), password);
-  if (m_inputWatch.Check() && isOpen && Attach()) return true;
+  const BSE::CObjectPtr<BSE::IStream> seekable = MakeSeekable(stream);
+  const auto open = [&] {
+    const bool isOpen = m_document.Open(seekable, password);
+    return m_inputWatch.Check() && isOpen && Attach();
+  };
+  if (ReadWithinLimit(seekable ? seekable->GetLength() : 0, open)) return true;
   Close();
   return false;
+}
+
+int CVorlux::GetPageCount() {
+  int count = 0;
+  const auto read = [&] {
+    count = m_document.GetPageCount();
+    return true;
+  };
+  return ReadWithinLimit(m_document.GetInputLength(), read) ? count : 0;
 }
 
 bool CVorlux::Attach() {
@@ -83,7 +106,11 @@ bool CVorlux::CloseImage() {
 bool CVorlux::RenderPage(int page) {
   if (!m_codec) return false;
   BSE::Trace("D", Component, "Rendering page %d.", page);
-  if (page < 1 || page > GetPageCount()) return false;
+  return ReadWithinLimit(m_document.GetInputLength(), [&] { return RenderExistingPage(page); });
+}
+
+bool CVorlux::RenderExistingPage(int page) {
+  if (page < 1 || page > m_document.GetPageCount()) return false;
   CScopedPage object = m_document.GetPage(page);
   BSE::CObjectPtr<CImageRenderer> renderer = object ? m_renderer->RenderPage(object) : nullptr;
   if (!m_inputWatch.Check() || !renderer) return false;
@@ -96,10 +123,11 @@ bool CVorlux::RenderPage(int page) {
 
 bool CVorlux::SetPage(int page) {
   BSE::Trace("D", Component, "Setting page %d.", page);
-  if (page < 1 || page > GetPageCount()) return false;
-  CScopedPage object = m_document.GetPage(page);
-  if (!object) return false;
-  return m_renderer->ComputePageGeometry(object);
+  return ReadWithinLimit(m_document.GetInputLength(), [&] {
+    if (page < 1 || page > m_document.GetPageCount()) return false;
+    CScopedPage object = m_document.GetPage(page);
+    return object && m_renderer->ComputePageGeometry(object);
+  });
 }
 
 }  // namespace PDF

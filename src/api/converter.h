@@ -6,6 +6,7 @@
 #include "pdf/document/document.h"
 #include "render/page/params.h"
 
+#include <functional>
 #include <memory>
 
 namespace PDF {
@@ -26,7 +27,7 @@ public:
   // Closes what was open. Keeps the stream until the document is closed.
   bool Open(BSE::IStream* stream, const CTextString& password);
   bool Close();
-  int GetPageCount() { return m_document.GetPageCount(); }
+  int GetPageCount();
   CDocument& GetDocument() { return m_document; }
   BSE::IStream* GetInput() const { return m_input; }  // null without a document
 
@@ -43,7 +44,9 @@ public:
   bool SetPage(int page);
 
 private:
+  bool ReadWithinLimit(int64_t length, const std::function<bool()>& read);
   bool Attach();
+  bool RenderExistingPage(int page);
 
   BSE::IErrorContext* m_context;
   API::CInputWatch m_inputWatch;

@@ -114,7 +114,9 @@ Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
 
 const VorluxChar* VorluxOcgGetNameW(VorluxOcgHandle layer) {
   return AskLayer<const VorluxChar*>(layer, nullptr, [&](PDF::COCG& group) {
-    layer->name.Set(group.GetName());
+    const PDF::CObjectPtr source = group.GetNameObject();
+    if (!source || source.Get() != layer->nameSource.Get()) layer->name.Set(group.GetName().GetUnicode());
+    layer->nameSource = source;
     return API::ToInterface(layer->name.GetWide());
   });
 }

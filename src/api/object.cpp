@@ -34,6 +34,7 @@ void VorluxObject::SetImageAside() {
 
 bool VorluxObject::Close() {
   ocg.layer = nullptr;
+  ocg.nameSource = nullptr;
   return converter.Close();
 }
 

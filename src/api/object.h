@@ -16,6 +16,7 @@
 struct VorluxOcgObject {
   PDF::COCG* layer = nullptr;
   BSE::CAPIStringPair name;
+  PDF::CObjectPtr nameSource;  // what the name was made of
 };
 
 struct VorluxObject {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <exception>
 #include <utility>
 
 #include "bse/error_codes.h"
@@ -14,11 +15,16 @@ namespace {
 constexpr double WorkForEachSecond = 1e9, WorkForEachByte = 10000, WorkForEachRaster = 5e9;
 constexpr double LeastRoom = 512 << 20, RoomForEachByte = 256;
 constexpr double UsualPixels = 2.2e6;  // A4 at 150 dpi
-constexpr int ReserveShare = 8;
+constexpr int ReserveShare = 8, PatienceShare = 8;
 
 constinit std::atomic<double> AllowedSeconds = CWorkLimit::UsualSeconds;
 
 int64_t ToAllowance(double amount) { return static_cast<int64_t>(std::min(amount, 1e18)); }
+
+void ThrowUsedUp() {
+  if (std::uncaught_exceptions() > 0) return;  // something is being taken down already
+  Throw(new CError(Code::TaskFailed, "name", "Reading", "message", "the file asks for too much work"));
+}
 
 }  // namespace
 
@@ -26,19 +32,41 @@ CWorkLimit::CWorkLimit(int64_t fileBytes, int64_t pixels) {
   const double rasters = std::max(pixels / UsualPixels, 1.0);
   const int64_t work = ToAllowance(AllowedSeconds * WorkForEachSecond + WorkForEachByte * fileBytes * rasters +
                                    WorkForEachRaster * (rasters - 1));
-  s_account = {work, work / ReserveShare, ToAllowance((LeastRoom + RoomForEachByte * fileBytes) * rasters), false};
+  const int64_t room = ToAllowance((LeastRoom + RoomForEachByte * fileBytes) * rasters);
+  s_account = {work, work / ReserveShare, room, false, work / PatienceShare, work / PatienceShare / 2};
 }
 
 void CWorkLimit::SetSeconds(double seconds) { AllowedSeconds = seconds; }
 
 void CWorkLimit::ReportLoss(IErrorContext* context, const char* task) {
   ReportError(context, new CError(Code::TaskFailed, "name", task, "message",
-                                  "the page asks for too much work, and parts of it are left out"));
+                                  "the file asks for too much work, and parts of it are left out"));
 }
 
 bool CWorkLimit::HasRoomFor(int64_t bytes) {
   if (bytes > s_account.room) s_account.work = -1;
   return !IsUsedUp();
+}
+
+void CWorkLimit::RequireRoomFor(int64_t bytes) {
+  if (!HasRoomFor(bytes)) ThrowUsedUp();
+}
+
+// Each time it throws, whoever cleans up behind gets half as much as before.
+void CWorkLimit::TakePatience(int64_t work) {
+  if ((s_account.patience -= work) >= 0) return;
+  s_account.patience = s_account.nextPatience;
+  s_account.nextPatience /= 2;
+  ThrowUsedUp();
+}
+
+void CWorkLimit::Run(const std::function<void()>& task) const {
+  try {
+    task();
+  } catch (const CContextError* error) {
+    if (error->GetCode() != Code::TaskFailed || !IsUsedUp()) throw;
+    DeleteError(error);
+  }
 }
 
 bool CWorkLimit::UseReserve() {

@@ -4,9 +4,14 @@
 //
 // Whatever can go on for long spends work as it goes, and ends early once there is none left. Work is counted in about
 // the nanoseconds that it takes; no clock is asked, so a page does not depend on how busy the machine is.
+//
+// Every walk through a file takes steps: it asks an array for an element, a dictionary for an entry, the file for an
+// object. These count themselves, and end a task that goes on long after its work was used up. So no loop over what a
+// file holds can go on for ever, but those that ask the limit themselves end in better order.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 namespace BSE {
 
@@ -20,6 +25,7 @@ public:
   struct SAccount {
     int64_t work, reserve, room;
     bool hasLoss;
+    int64_t patience, nextPatience;  // for steps after the work is used up
   };
 
   // Allows those seconds, and more for large files and rasters.
@@ -37,13 +43,22 @@ public:
   // Whether something has been left out, and how to tell the caller of the task.
   bool WasReached() const { return IsUsedUp() || s_account.hasLoss; }
   static void ReportLoss(IErrorContext* context, const char* task);
+  // Does the task. When a step ends it because of this limit, that is no failure of its own: see WasReached.
+  void Run(const std::function<void()>& task) const;
 
   // False when the work is used up.
   static bool Spend(int64_t work) { return (s_account.work -= work) >= 0; }
   static bool IsUsedUp() { return s_account.work < 0; }
+  // For steps: throws TaskFailed once the work has been used up for long.
+  static void SpendOnStep(int64_t work) {
+    if (!Spend(work)) [[unlikely]]
+      TakePatience(work);
+  }
   // For what grows with every step, and would fill the memory long before the time is up: asking for more room than
   // there is uses up the work.
   static bool HasRoomFor(int64_t bytes);
+  // The same for a step: throws TaskFailed when there is no room.
+  static void RequireRoomFor(int64_t bytes);
   // Something is left out because of another bound.
   static void NoteLoss() { s_account.hasLoss = true; }
   // Grants a little more, once: the element that has used up the work should not take the rest of the page with it.
@@ -64,7 +79,9 @@ public:
   };
 
 private:
-  static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false};
+  static void TakePatience(int64_t work);
+
+  static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false, 0, 0};
 
   const SAccount m_outer = s_account;
 };

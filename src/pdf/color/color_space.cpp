@@ -1,6 +1,7 @@
 #include "pdf/color/color_space.h"
 
 #include "bse/error.h"
+#include "bse/work_limit.h"
 #include "pdf/color/calibrated_color_space.h"
 #include "pdf/color/icc_based_color_space.h"
 #include "pdf/color/indexed_color_space.h"
@@ -45,6 +46,9 @@ CColorSpace* CreateFromArray(CDocument* document, const CObjectPtr& array, bool 
 
   const CConstruction::CLevel level(construction, array.Get());
   if (!level) return nullptr;
+  constexpr int SpaceWork = 2000, SpaceBytes = 8192;
+  BSE::CWorkLimit::SpendOnStep(SpaceWork);
+  BSE::CWorkLimit::RequireRoomFor(static_cast<int64_t>(document->GetColorSpaceCount()) * SpaceBytes);
   const BSE::CObjectPtr<CColorSpace> space = CreateOfFamily(document, array, family);
   if (!space) {
     if (EqualsName(array[0], "CalCMYK")) return document->GetStandardColorSpace(DOC::DeviceCMYK);

@@ -3,6 +3,7 @@
 
 #include "bse/system/hash.h"
 #include "bse/text/digits.h"
+#include "bse/work_limit.h"
 #include "doc/fixed_text.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/string.h"
@@ -115,7 +116,8 @@ bool AppendKey(const CObjectPtr& object, std::string& key, int depth) {
 // For definitions that have no short key, such as those with a function written in place: everything in them.
 bool AppendContents(const CObjectPtr& object, std::string& key, int depth) {
   if (object->IsIndirect() || object->IsName()) return AppendKey(object, key, 0);
-  if (depth >= MaxDepth) return false;
+  constexpr int ValueWork = 300;
+  if (depth >= MaxDepth || !BSE::CWorkLimit::Spend(ValueWork)) return false;
   key += '(' + std::to_string(object->GetType()) + ' ';
   if (object->IsArray()) {
     for (int i = 0; i < object->GetSize(); ++i)

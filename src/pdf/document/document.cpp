@@ -4,6 +4,7 @@
 
 #include "bse/file/file_stream.h"
 #include "bse/shield.h"
+#include "bse/stream/copy_within_room.h"
 #include "bse/stream/memory_stream.h"
 #include "doc/cms/cms.h"
 #include "pdf/document/embedded_file_stream.h"
@@ -89,7 +90,7 @@ bool CDocument::OpenPayload(const CObjectPtr& embedded, const CTextString& passw
   auto file = std::make_unique<CFile>(m_file);
   file->SetConformance(m_file->GetConformance().GetCode(), m_file->IsValidating());
   CStreamPtr data(new BSE::CTempFileStream), source = embedded->OnGetDecodedStream();
-  if (!source || !data->IsValid() || !data->CopyFrom(source, BSE::CopyAll) || !file->Open(data, keepSource)) {
+  if (!source || !data->IsValid() || !BSE::CopyWithinRoom(source, *data) || !file->Open(data, keepSource)) {
     if (required) m_file->Report(new CError(Code::UnknownPayload));
     return !required;
   }
@@ -154,6 +155,11 @@ void CDocument::ReleaseContents() {
   m_optionalContent.Clear();
   m_catalog = nullptr;
   m_isVersionLoaded = false;
+}
+
+int64_t CDocument::GetInputLength() const {
+  BSE::IStream* input = (m_ownFile ? m_ownFile.get() : m_file)->GetInputStream();
+  return input ? input->GetLength() : 0;
 }
 
 bool CDocument::IsEncrypted() const { return m_file->GetEncrypt(); }

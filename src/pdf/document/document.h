@@ -83,6 +83,8 @@ public:
   virtual bool Close();  // saves as well, unless the file is only read
   bool PrepareSave();    // brings the parts into the catalog
   bool IsOpen() const { return m_catalog; }
+  // Bytes of the file that was opened, also while a document within it is read: the work for it is measured by them.
+  int64_t GetInputLength() const;
   bool IsEncrypted() const;
   bool IsCollection() const { return m_isCollection; }
   void SetUnwrap(bool unwrap) { m_unwraps = unwrap; }

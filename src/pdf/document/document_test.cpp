@@ -138,7 +138,7 @@ std::string MakeLayers(const std::string& configuration, const std::string& obje
 std::string ListLayers(const CDocument& document) {
   std::string list;
   for (int i = 0; COCG* layer = document.GetOcg(i); ++i)
-    list += char(*layer->GetName()) + std::to_string(layer->GetLevel()) + (layer->GetVisible() ? "+ " : "- ");
+    list += char(layer->GetName()[0]) + std::to_string(layer->GetLevel()) + (layer->GetVisible() ? "+ " : "- ");
   return list;
 }
 

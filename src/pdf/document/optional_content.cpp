@@ -5,11 +5,11 @@
 
 #include "bse/limits.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
 
-COCG::COCG(const CObjectPtr& object)
-    : m_object(object), m_name((IsLabel() ? object : object["Name"])->GetStringValue()), m_isVisible(IsLabel()) {}
+COCG::COCG(const CObjectPtr& object) : m_object(object), m_isLabel(!object->IsDictionary()), m_isVisible(m_isLabel) {}
 
 void COptionalContent::Clear() {
   m_groups.clear();
@@ -20,7 +20,16 @@ COCG* COptionalContent::Get(int index) const {
   return size_t(index) < m_groups.size() ? m_groups[index].get() : nullptr;
 }
 
+COCG* COptionalContent::Add(const CObjectPtr& object) {
+  constexpr int LayerWork = 200, LayerBytes = 200;
+  BSE::CWorkLimit::SpendOnStep(LayerWork);
+  BSE::CWorkLimit::RequireRoomFor(std::ssize(m_groups) * LayerBytes);
+  return m_groups.emplace_back(std::make_unique<COCG>(object)).get();
+}
+
 COCG* COptionalContent::Find(const CObjectPtr& object) const {
+  constexpr int FindingWork = 30;
+  BSE::CWorkLimit::SpendOnStep(FindingWork);
   auto found = m_byObject.find(object);
   return found == m_byObject.end() ? nullptr : found->second;
 }
@@ -35,10 +44,7 @@ void COptionalContent::Load(const CObjectPtr& properties) {
   Clear();
   CObjectPtr groups = properties["OCGs"];
   for (int i = 0, size = groups->GetSize(); i < size; ++i) {
-    CObjectPtr object = groups[i];
-    if (!object) continue;
-    m_groups.push_back(std::make_unique<COCG>(object));
-    m_byObject.emplace(object, m_groups.back().get());
+    if (CObjectPtr object = groups[i]) m_byObject.emplace(object, Add(object));
   }
 
   CObjectPtr configuration = properties["D"];
@@ -50,13 +56,20 @@ void COptionalContent::Load(const CObjectPtr& properties) {
   ForEach(configuration["ON"], [](COCG* group) { group->m_isVisible = true; });
   ForEach(configuration["OFF"], [](COCG* group) { group->m_isVisible = false; });
   ForEach(configuration["Locked"], [](COCG* group) { group->m_isLocked = true; });
+  ReadRadioGroups(configuration["RBGroups"]);
+}
 
-  CObjectPtr radioGroups = configuration["RBGroups"];
-  for (int i = 0, size = radioGroups->GetSize(); i < size; ++i) {
+// A layer belongs to the last group that lists it. So they are read from the end, and one that is listed again once.
+void COptionalContent::ReadRadioGroups(const CObjectPtr& arrays) {
+  CMetObjects read;
+  for (int i = arrays->GetSize(); i-- > 0;) {
+    const CObjectPtr array = arrays[i];
+    if (!read.IsNew(array)) continue;
     auto members = std::make_shared<COCG::CRadioGroup>();
-    ForEach(radioGroups[i], [&](COCG* group) { members->push_back(group); });
-    if (members->size() >= 2)
-      for (COCG* group : *members) group->m_radioGroup = members;
+    ForEach(array, [&](COCG* group) { members->push_back(group); });
+    if (members->size() < 2) continue;
+    for (COCG* group : *members)
+      if (!group->m_radioGroup) group->m_radioGroup = members;
   }
 }
 
@@ -72,7 +85,7 @@ void COptionalContent::ReadOCGOrder(const CObjectPtr& order, int level, std::vec
     else if (element->IsDictionary())
       entry = Find(element);
     else if (element->IsString())
-      entry = m_groups.emplace_back(std::make_unique<COCG>(element)).get();
+      entry = Add(element);
     else if (element)
       BSE::Trace("E", "PDF OCG", "Invalid object of type %d in OCG order.", int(element->GetType()));
     if (!entry || entry->m_level >= 0) continue;
@@ -121,7 +134,7 @@ bool COptionalContent::IsVisible(const CObjectPtr& object) const {
   if (policy != "AnyOn" && policy != "AllOn" && policy != "AnyOff" && policy != "AllOff") return true;
   // The answer that one group can settle, and the state that settles it.
   const bool any = policy.starts_with("Any"), settling = any == policy.ends_with("On");
-  for (int i = 0; i < size; ++i) {
+  for (int i = 0; i < size && !BSE::CWorkLimit::IsUsedUp(); ++i) {
     COCG* group = Find(groups->IsArray() ? groups[i] : groups);
     if (!group) return true;
     if (group->m_isVisible == settling) return any;
@@ -134,10 +147,13 @@ void COptionalContent::ApplyUsage(const CObjectPtr& configuration, EEvent event)
   const char* stateKey = event == View ? "ViewState" : "PrintState";
   CObjectPtr applications = configuration["AS"];
   if (!applications->IsArray()) return;
+  CMetObjects applied;  // what a layer says does not depend on who asks
   for (int i = 0, size = applications->GetSize(); i < size; ++i) {
     CObjectPtr application = applications[i], category = application["Category"];
     if (!EqualsName(application["Event"], name) || !category->IsArray() || !ArrayContainsName(category, name)) continue;
-    ForEach(application["OCGs"], [&](COCG* group) {
+    const CObjectPtr groups = application["OCGs"];
+    if (!applied.IsNew(groups)) continue;
+    ForEach(groups, [&](COCG* group) {
       CObjectPtr state = group->m_object["Usage"][name][stateKey];
       if (EqualsName(state, "ON")) group->m_isVisible = true;
       if (EqualsName(state, "OFF")) group->m_isVisible = false;

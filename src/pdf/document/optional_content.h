@@ -16,8 +16,10 @@ class COCG {
 public:
   explicit COCG(const CObjectPtr& object);
 
-  const BSE::WChar* GetName() const { return m_name.GetUnicode(); }  // null when it has none
-  bool IsLabel() const { return !m_object->IsDictionary(); }
+  // The string that is its name, and its text. Thousands of layers may share a long one, so none keeps a copy.
+  CObjectPtr GetNameObject() const { return m_isLabel ? m_object : m_object["Name"]; }
+  CTextString GetName() const { return GetNameObject()->GetStringValue(); }
+  bool IsLabel() const { return m_isLabel; }
   bool GetVisible() const { return m_isVisible; }
   void SetVisible(bool visible) { m_isVisible = visible; }  // no other layer changes with it
   int GetLevel() const { return m_level; }                  // depth in the list; -1 for a layer that it does not show
@@ -32,8 +34,8 @@ private:
   friend class COptionalContent;
 
   CObjectPtr m_object;
-  CTextString m_name;
   int m_level = -1;
+  const bool m_isLabel;
   bool m_isVisible, m_isLocked = false;
   std::shared_ptr<CRadioGroup> m_radioGroup;
 };
@@ -52,6 +54,8 @@ public:
   void ApplyUsage(const CObjectPtr& configuration, EEvent event);
 
 private:
+  COCG* Add(const CObjectPtr& object);
+  void ReadRadioGroups(const CObjectPtr& arrays);
   void ArrangeByOrder(const CObjectPtr& order);
   void ReadOCGOrder(const CObjectPtr& order, int level, std::vector<COCG*>& listed, CMetObjects& entered);
   COCG* Find(const CObjectPtr& object) const;

@@ -56,7 +56,7 @@ bool CFile::Close() {
   m_securityHandler.reset();
   m_input = m_source = nullptr;
   m_xrefKind = XRefNone;
-  m_startXRef = m_headerOffset = 0;
+  m_startXRef = m_headerOffset = m_bytesInMemory = 0;
   // Whoever still holds an object of this file finds it empty, also when the file is opened again.
   m_link->m_file = nullptr;
   m_link = new CFileLink(this);

@@ -254,6 +254,7 @@ private:
   bool m_isReleasing = false;
   int m_referenceDepth = 0;  // references to references that are being followed
   int m_loadDepth = 0;       // objects that are being read because others need them
+  int64_t m_bytesInMemory = 0;  // of values that were read, and of object streams
 
   CCopyRegistry m_copies;
   std::string m_fileName;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "bse/limits.h"
+#include "bse/work_limit.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
 #include "pdf/file/object_stream.h"
@@ -13,10 +14,12 @@ namespace PDF {
 
 // The object streams that were used last keep their decoded data: this many in any case, and more while they are small.
 constexpr size_t RecentStreams = 10, RecentStreamBytes = 1 << 20;
+constexpr int LoadingWork = 500;
 
 bool CFile::LoadObject(CIndirectObject* object) {
   BSE::CNesting level(m_loadDepth);
   if (!m_parser || !level) return false;  // streams whose lengths are streams whose lengths ...
+  BSE::CWorkLimit::SpendOnStep(LoadingWork);
   int number = object->m_number;
   if (number < 1 || object->m_generation < 0) {
     ReportCode(Code::WrongOffset, number);

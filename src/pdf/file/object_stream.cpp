@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "bse/stream/buffered_stream.h"
+#include "bse/stream/copy_within_room.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/file/file.h"
 #include "pdf/file/parser.h"
 #include "pdf/object/indirect_object.h"
@@ -12,31 +14,47 @@
 
 namespace PDF {
 
-// Writers put kilobytes into one stream; but a few kilobytes of a file may decode to gigabytes.
-constexpr int64_t MostDecodedBytes = 48 << 20, MostObjects = 1 << 20;
+constexpr int64_t MostObjects = 1 << 20;
 constexpr int LeastBytesPerEntry = 4;  // two numbers and their separators
 
 CObjectStream::CObjectStream(const CObjectPtr& stream) : m_stream(stream) {}
 
-CObjectStream::~CObjectStream() = default;
+CObjectStream::~CObjectStream() { CountBytes(0); }
+
+// Writers put kilobytes into one stream, and compress them once. But a few kilobytes of a file may decode to gigabytes.
+int64_t CObjectStream::GetMostBytes() const {
+  constexpr int64_t UsualMost = 48 << 20, BestCompression = 1040;
+  const CFile* file = m_stream->GetFile();
+  return std::max(UsualMost,
+                  file && file->GetInputStream() ? BestCompression * file->GetInputStream()->GetLength() : 0);
+}
 
 bool CObjectStream::Load() {
   if (IsLoaded()) return true;
   BSE::Trace("I", "libpdf", "Loading ObjStm %d.", GetObjNumber());
   int64_t count = m_stream["N"]->GetIntegerValue();
   m_first = m_stream["First"]->GetIntegerValue();
-  if (count < 0 || m_first < 0 || m_first > MostDecodedBytes || (count > 0 && m_first == 0)) {
+  if (count < 0 || m_first < 0 || m_first > GetMostBytes() || (count > 0 && m_first == 0)) {
     BSE::Trace("E", "libpdf", "Invalid first object position in compressed object stream %d", GetObjNumber());
     return false;
   }
   CStreamPtr decoded = m_stream->OnGetDecodedStream();
   if (!BSE::IsValidStream(decoded.Get())) return false;
   auto data = BSE::MakeObject<BSE::CMemoryStream>();
-  data->CopyFrom(decoded, MostDecodedBytes);
+  const CFile* file = m_stream->GetFile();
+  (void)BSE::CopyWithinRoom(decoded, *data, GetMostBytes(), file ? file->m_bytesInMemory : 0);
   m_length = data->GetLength();
+  unsigned char next;
+  m_isCut = m_length == GetMostBytes() && decoded->Read(&next, 1) == 1;
   m_parser = std::make_shared<CParser>(m_stream->GetFile(), BSE::MakeObject<BSE::CMemoryInputStream>(data));
   ReadIndex(std::min({count, m_length / LeastBytesPerEntry, MostObjects}));
+  CountBytes(static_cast<int64_t>(GetByteCount()));
   return true;
+}
+
+void CObjectStream::CountBytes(int64_t bytes) {
+  if (CFile* file = m_stream->GetFile()) file->m_bytesInMemory += bytes - m_bytes;
+  m_bytes = bytes;
 }
 
 void CObjectStream::ReadIndex(int64_t count) {
@@ -57,6 +75,7 @@ void CObjectStream::Unload() {
   m_data = nullptr;
   m_index = std::vector<SEntry>();
   m_length = 0;
+  CountBytes(0);
   m_stream->Unload();
 }
 
@@ -90,9 +109,11 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
     return false;
   }
   auto parser = m_parser;  // reading may unload this stream in favour of others
+  const bool isCut = m_isCut;
   if (!parser->ParseObjectAt(object, m_first + entry.offset))
     BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
                GetObjNumber());
+  if (isCut && parser->GetScanner().IsAtEnd()) BSE::CWorkLimit::NoteLoss();
   return true;
 }
 

@@ -43,13 +43,17 @@ private:
     int64_t offset;  // from the first object; -1 when it cannot be read
   };
 
+  int64_t GetMostBytes() const;
   void ReadIndex(int64_t count);
+  void CountBytes(int64_t bytes);
   void BeginAssembly();
   void RemoveFromIndex(int number);
 
   CObjectPtr m_stream;
   std::vector<SEntry> m_index;
   int64_t m_first = 0, m_length = 0;
+  int64_t m_bytes = 0;                   // in memory, as the file counts them
+  bool m_isCut = false;                  // whether the data went on
   std::shared_ptr<CParser> m_parser;     // over the decoded data
   std::unique_ptr<CGenerator> m_writer;  // while it is put together, in m_data
   CStreamPtr m_data;

@@ -2,6 +2,7 @@
 
 #include "bse/limits.h"
 #include "bse/text/convert.h"
+#include "bse/work_limit.h"
 #include "pdf/crypt/security_handler.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -16,6 +17,7 @@ namespace {
 
 constexpr int OldArrayLimit = 8191, OldDictionaryLimit = 4095;
 constexpr int MostValues = 1 << 21;  // in one object; beyond them arrays lose their end
+constexpr int ValueWork = 50, ValueBytes = 64, PointerBytes = 16;
 
 bool BeginsValue(EToken token) { return (token >= TokNull && token <= TokArrayBegin) || token == TokDictBegin; }
 
@@ -66,6 +68,7 @@ int64_t CParser::GetPosition() const { return m_scanner->GetPosition() - (m_file
 
 CObjectPtr CParser::ParseObject() {
   m_context.values = m_context.depth == 0 ? 0 : m_context.values + 1;
+  BSE::CWorkLimit::SpendOnStep(ValueWork);
   CObjectPtr object;
   switch (m_scanner->GetToken()) {
     case TokNull:
@@ -75,7 +78,10 @@ CObjectPtr CParser::ParseObject() {
       object = new CBooleanObject(m_scanner->GetToken() == TokTrue);
       break;
     case TokInteger:
-      if (int64_t generation; m_file && IsReference(generation)) return ParseReference(generation);
+      if (int64_t generation; m_file && IsReference(generation)) {
+        TakeRoom(PointerBytes);
+        return ParseReference(generation);
+      }
       object = new CIntegerObject(m_scanner->GetInteger());
       break;
     case TokReal:
@@ -95,8 +101,24 @@ CObjectPtr CParser::ParseObject() {
     default:
       return nullptr;
   }
+  const bool isText = object && (object->IsString() || object->IsName());
+  TakeRoom(!object ? PointerBytes : isText ? ValueBytes + m_scanner->GetLength() : ValueBytes);
   m_scanner->NextToken();
   return object;
+}
+
+// Room is asked for in large pieces, since most objects are small.
+void CParser::TakeRoom(size_t bytes) {
+  constexpr int64_t Piece = 1 << 16;
+  m_context.bytes += static_cast<int64_t>(bytes);
+  if (m_context.bytes <= m_context.roomUpTo) return;
+  m_context.roomUpTo = m_context.bytes + Piece;
+  BSE::CWorkLimit::RequireRoomFor(m_context.roomUpTo + (m_file ? m_file->m_bytesInMemory : 0));
+}
+
+// For what has been passed over since `begin`: there may be any amount of white space between values.
+void CParser::CountWork(int64_t begin) const {
+  BSE::CWorkLimit::SpendOnStep(std::max<int64_t>(m_scanner->GetPosition() - begin, 0));
 }
 
 CObjectPtr CParser::ParseString() {
@@ -188,6 +210,7 @@ CObjectPtr CParser::ParseDictionary() {
     while (m_scanner->GetToken() == TokName) {
       CheckName();
       key = m_scanner->GetTextString();
+      TakeRoom(ValueBytes + key.size());
       m_scanner->NextToken();
       if (m_context.isEncrypted && key == "Contents" && m_scanner->GetToken() == TokString)
         storedContents = new CStringObject(CString(m_scanner->GetTextString()));
@@ -263,9 +286,10 @@ CIndirectObject* CParser::ParseIndirectObject(CIndirectObject* object) {
     return nullptr;
 
   CObjectPtr value = ParseValue(), stream;
+  CountWork(object->Tell() + m_file->GetHeaderOffset());
   if (m_scanner->GetToken() == TokStream) stream = ReadStreamData(object, value);
   CheckObjectEnd(value, stream);
-  object->SetLoaded(value, stream);
+  object->SetLoaded(value, stream, m_context.bytes);
   return object;
 }
 
@@ -278,7 +302,8 @@ CObjectPtr CParser::ParseNextDictionary() {
 CIndirectObject* CParser::ParseObjectAt(CIndirectObject* object, int64_t offset) {
   CContextScope scope(*this, {object->m_number});
   CObjectPtr value = m_scanner->Seek(offset) ? ParseValue() : nullptr;
-  object->SetLoaded(value, nullptr);
+  CountWork(offset);
+  object->SetLoaded(value, nullptr, m_context.bytes);
   return value ? object : nullptr;
 }
 

@@ -69,6 +69,8 @@ private:
     bool isEncrypted = false;  // its strings are; not so in trailers and object streams
     int depth = 0;             // of arrays and dictionaries
     int values = 0;            // read within them
+    int64_t bytes = 0;         // of memory that they take
+    int64_t roomUpTo = 0;      // known to be there
   };
   class CContextScope;
 
@@ -76,6 +78,8 @@ private:
   CObjectPtr FindReferenced(int number, int generation);
   bool SkipStrayToken();
   CObjectPtr SkipNested();
+  void TakeRoom(size_t bytes);
+  void CountWork(int64_t begin) const;
   void CheckName();
 
   bool PositionAtHeader(int64_t position);

@@ -1,6 +1,7 @@
 // Cross-reference tables and streams.
 #include "bse/stream/buffered_stream.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/file/cross_reference_table.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/file/file.h"
@@ -11,6 +12,7 @@ namespace PDF {
 namespace {
 
 constexpr int OffsetDigits = 10, GenerationDigits = 5;
+constexpr int EntryWork = 20;
 
 bool IsObjectNumber(uint64_t number) { return number <= CXRefTable::MaxNumber; }
 
@@ -132,6 +134,7 @@ bool CParser::ReadXRefEntry(CXRefTable& table, int64_t number, bool hybrid) {
     WarnPdfA(in.GetByte() == ' ', Code::XRefFieldSeparator);
     return true;
   };
+  BSE::CWorkLimit::SpendOnStep(EntryWork);
   int64_t offset, generation;
   if (!readField(OffsetDigits, offset) || !readField(GenerationDigits, generation)) {
     Warn(Code::NeedsRepair);
@@ -155,6 +158,7 @@ bool CParser::ReadXRefTokens(CXRefTable& table, bool hybrid) {
     if (!readInteger()) return false;
     for (int64_t count = m_scanner->GetInteger(); count > 0 && m_scanner->NextToken() && m_scanner->IsNumber();
          --count) {
+      BSE::CWorkLimit::SpendOnStep(EntryWork);
       int64_t offset = m_scanner->GetInteger();
       if (!readInteger()) return false;
       int64_t generation = m_scanner->GetInteger();
@@ -189,6 +193,7 @@ bool CParser::ReadXRefStream(const CObjectPtr& stream, CXRefTable& table) {
     uint64_t number = hasIndex ? index[2 * k]->GetIntegerValue() : 0;
     int64_t count = hasIndex ? index[2 * k + 1]->GetIntegerValue() : size;
     for (; count > 0 && IsObjectNumber(read); --count, ++read) {
+      BSE::CWorkLimit::SpendOnStep(EntryWork);
       if (table.GetEntryCount() > fileLength && fileLength >= 0) return false;  // more objects than bytes
       if (entries.Read(*input, table, number++)) continue;
       BSE::Trace("E", "XRef Stream", "Stream is too short.");

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "bse/filters/byte_cursor.h"
+#include "bse/work_limit.h"
 #include "pdf/file/conformance.h"
 #include "pdf/file/error_codes.h"
 #include "pdf/object/direct_object.h"
@@ -16,7 +17,8 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t LongestKeyword = 9;
+constexpr size_t LongestKeyword = 9, LongestName = 8192;
+constexpr int BytesForWork = 4;  // in a search
 
 // In bytes, for files that are checked against a version or a PDF/A level.
 constexpr int OldStringLimit = 65535, PdfAStringLimit = 32767, NameLimit = 127;
@@ -228,6 +230,11 @@ void CScanner::ScanName() {
     in.Take(1);
     if (const int byte = ReadHexPair(in); byte >= 0) m_text += static_cast<char>(byte);  // else the "#" is dropped
   }
+  // Names are copied wherever they are used. The standard once allowed 127 bytes; no writer needs thousands.
+  if (m_text.size() > LongestName) {
+    m_text.resize(LongestName);
+    BSE::CWorkLimit::NoteLoss();
+  }
   m_token = TokName;
   CheckLimit(m_nameLimit, Code::NameTooLong);
 }
@@ -383,6 +390,7 @@ int64_t CScanner::FindForward(const char* text) {
     const std::string_view window(reinterpret_cast<const char*>(m_stream->m_cursor),
                                   m_stream->m_end - m_stream->m_cursor);
     const int64_t position = m_stream->Tell();
+    BSE::CWorkLimit::SpendOnStep(window.size() / BytesForWork);
     if (!border.empty()) {
       const size_t at = std::string(border).append(window.substr(0, length - 1)).find(text);
       if (at != border.npos) return SeekAndTell(position - std::ssize(border) + at);

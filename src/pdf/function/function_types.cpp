@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "bse/limits.h"
 #include "bse/system/trace.h"
@@ -156,35 +157,60 @@ void CType2Function::Evaluate(const double* input, double* output) const {
 CType3Function::CType3Function(const CObjectPtr& dictionary) : CFunction(dictionary) {
   CObjectPtr functions = dictionary["Functions"], bounds = dictionary["Bounds"], encode = dictionary["Encode"];
   const int count = functions->GetSize();
-  if (count == 0) m_usable = false;
-  for (int i = 0; i < count; ++i) m_functions.push_back(Create(functions[i]));
-  const auto first = std::ranges::find_if(m_functions, [](const auto& function) { return function != nullptr; });
-  if (first != m_functions.end()) m_outputs = (*first)->GetOutputCount();
-  for (auto& function : m_functions)
-    if (function && (function->GetInputCount() != 1 || function->GetOutputCount() != m_outputs)) m_usable = false;
+  if (!CreateParts(functions)) {
+    m_usable = false;
+    return;
+  }
 
   if (bounds->GetSize() + 1 != count)
     BSE::Trace("I", "PDF Function", "Inconsistent Bounds size with respect to Functions.");
   m_edges.assign(count + 1, m_domainMax[0]);
   m_edges[0] = m_domainMin[0];
   for (int i = 0; i < std::min(bounds->GetSize(), count - 1); ++i) m_edges[i + 1] = GetReal(bounds[i], 0.0);
+  m_isSorted = std::ranges::is_sorted(m_edges);
 
   if (encode->GetSize() / 2 != count)
     BSE::Trace("I", "PDF Function", "Inconsistent Encode size with respect to Functions.");
+  m_encode.reserve(2 * size_t(count));
   for (int i = 0; i < 2 * count; ++i) m_encode.push_back(i < encode->GetSize() ? GetReal(encode[i], 0.0) : i % 2);
+}
+
+bool CType3Function::CreateParts(const CObjectPtr& functions) {
+  constexpr int PartBytes = 64, PartWork = 300;
+  const int64_t count = functions->GetSize();
+  if (count == 0 || !BSE::CWorkLimit::Spend(count * PartWork) || !m_room.Take(count * PartBytes)) return false;
+  m_functions.reserve(count);
+  std::unordered_map<const CObject*, std::shared_ptr<const CFunction>> made;
+  for (int i = 0; i < count; ++i) {
+    const CObjectPtr part = functions[i];
+    const auto [place, isNew] = made.try_emplace(part);
+    if (isNew) place->second = Create(part);
+    m_functions.push_back(place->second);
+  }
+  const auto first = std::ranges::find_if(m_functions, [](const auto& function) { return function != nullptr; });
+  if (first != m_functions.end()) m_outputs = (*first)->GetOutputCount();
+  return std::ranges::all_of(m_functions, [this](const auto& function) {
+    return !function || (function->GetInputCount() == 1 && function->GetOutputCount() == m_outputs);
+  });
+}
+
+int CType3Function::FindPart(double x) const {
+  const int count = static_cast<int>(m_functions.size());
+  if (x == m_edges[count] && m_isSorted) return count - 1;
+  int i = 0;
+  if (m_isSorted)
+    i = static_cast<int>(std::ranges::upper_bound(m_edges, x) - m_edges.begin()) - 1;
+  else if (BSE::CWorkLimit::Spend(count))
+    while (i < count && !(m_edges[i] <= x && x < m_edges[i + 1])) ++i;
+  if (i < count) return i;
+  return x == m_edges[count] ? count - 1 : -1;
 }
 
 void CType3Function::Evaluate(const double* input, double* output) const {
   std::fill(output, output + m_outputs, 0.0);
-  const size_t count = m_functions.size();
-  double x = ClampInput(0, input[0]);
-  size_t i = 0;
-  while (i < count && !(m_edges[i] <= x && x < m_edges[i + 1])) ++i;
-  if (i == count) {
-    if (x != m_edges[count]) return;
-    i = count - 1;
-  }
-  if (!m_functions[i]) return;
+  const double x = ClampInput(0, input[0]);
+  const int i = FindPart(x);
+  if (i < 0 || !m_functions[i]) return;
   double width = m_edges[i + 1] - m_edges[i], from = m_encode[2 * i], to = m_encode[2 * i + 1];
   double inner = width != 0.0 ? from + (x - m_edges[i]) * (to - from) / width : from;
   m_functions[i]->Evaluate(&inner, output);

@@ -65,9 +65,16 @@ public:
   std::span<const double> GetBounds() const { return std::span(m_edges).subspan(1, m_functions.size() - 1); }
 
 private:
-  std::vector<std::unique_ptr<CFunction>> m_functions;  // null where none could be made
+  // Parts that are one object are one function.
+  bool CreateParts(const CObjectPtr& functions);
+  // The part whose share of the domain holds the value; -1 when there is none.
+  int FindPart(double x) const;
+
+  std::vector<std::shared_ptr<const CFunction>> m_functions;  // null where none could be made
   std::vector<double> m_edges;  // the domain's ends with the bounds between them: one more than functions
+  bool m_isSorted = false;      // whether they are in order, as they should be
   std::vector<double> m_encode;
+  BSE::CWorkLimit::CRoom m_room;
 };
 
 // Functions with the same inputs and one output each.

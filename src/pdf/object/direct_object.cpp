@@ -1,11 +1,15 @@
 #include "pdf/object/direct_object.h"
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 
 #include "bse/text/convert.h"
+#include "bse/work_limit.h"
 
 namespace PDF {
+
+static constexpr int ElementWork = 10, EntryWork = 20, BytesForWork = 4;
 
 int64_t CutToInteger(double value) {
   constexpr double Largest = 9.2e18;
@@ -14,6 +18,12 @@ int64_t CutToInteger(double value) {
 }
 
 int64_t CRealObject::GetIntegerValue() const { return CutToInteger(m_value); }
+
+// What is asked for a string is mostly to copy, convert or compare all of it.
+const CString& CStringObject::GetStringValue() const {
+  BSE::CWorkLimit::SpendOnStep(m_value.GetLength() / BytesForWork);
+  return m_value;
+}
 
 CNameObject::CNameObject(const BSE::WChar* text) {
   if (!text) return;
@@ -24,6 +34,7 @@ CNameObject::CNameObject(const BSE::WChar* text) {
 // Arrays.
 
 CObjectPtr CArrayObject::operator[](int index) const {
+  BSE::CWorkLimit::SpendOnStep(ElementWork);
   return size_t(index) < m_elements.size() ? m_elements[index] : CObjectPtr();
 }
 
@@ -61,13 +72,18 @@ int CDictionaryObject::Find(const char* key) const {
   }
 }
 
+int CDictionaryObject::Ask(const char* key) const {
+  BSE::CWorkLimit::SpendOnStep(EntryWork + (key ? strlen(key) : 0) / BytesForWork);
+  return Find(key);
+}
+
 CObjectPtr CDictionaryObject::operator[](const char* key) const {
-  int position = Find(key);
+  int position = Ask(key);
   return position < 0 ? CObjectPtr() : m_entries[position].value;
 }
 
 int CDictionaryObject::GetIndex(const char* key) const {
-  int position = Find(key);
+  int position = Ask(key);
   return position >= 0 && m_entries[position].value ? position : -1;
 }
 
@@ -84,6 +100,7 @@ const char* CDictionaryObject::GetKey(int position) const {
 }
 
 CObjectPtr CDictionaryObject::GetValue(int position) const {
+  BSE::CWorkLimit::SpendOnStep(EntryWork);
   return size_t(position) < m_entries.size() ? m_entries[position].value : CObjectPtr();
 }
 

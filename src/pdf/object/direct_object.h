@@ -1,4 +1,6 @@
 // The objects that hold their value themselves: numbers, booleans, strings, names, arrays and dictionaries.
+//
+// Asking for an element, an entry or a string is a step that counts as work: see bse/work_limit.h.
 #pragma once
 
 #include <string>
@@ -59,7 +61,7 @@ public:
   EObjectType GetType() const override { return ObjString; }
   bool IsString() const override { return true; }
   unsigned GetLength() const override { return m_value.GetLength(); }
-  const CString& GetStringValue() const override { return m_value; }
+  const CString& GetStringValue() const override;
 
 protected:
   CString m_value;
@@ -120,6 +122,7 @@ private:
     bool used;
   };
   int Find(const char* key) const;
+  int Ask(const char* key) const;  // the same as a step
   void AddToIndex(int position);
 
   std::vector<SEntry> m_entries;  // in the order of adding; deleted ones stay as holes

@@ -54,9 +54,15 @@ bool CIndirectObject::Load() {
   return loaded;
 }
 
-void CIndirectObject::SetLoaded(const CObjectPtr& value, const CObjectPtr& stream) {
+void CIndirectObject::SetLoaded(const CObjectPtr& value, const CObjectPtr& stream, int64_t bytes) {
   m_value = EndsSomewhere(value) ? value : CObjectPtr();
   m_stream = stream;
+  SetBytes(bytes);
+}
+
+void CIndirectObject::SetBytes(int64_t bytes) {
+  if (CFile* file = GetFile()) file->m_bytesInMemory += bytes - m_bytes;
+  m_bytes = bytes;
 }
 
 bool CIndirectObject::EndsSomewhere(const CObjectPtr& value) const {
@@ -83,6 +89,7 @@ void CIndirectObject::Unload() {
 
 void CIndirectObject::ReleaseValue() {
   if (!m_value && !m_stream) return;
+  SetBytes(0);
   CObjectPtr value = std::move(m_value), stream = std::move(m_stream);
   CFile* file = GetFile();
   if (!file) return;

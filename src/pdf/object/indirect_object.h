@@ -113,8 +113,10 @@ private:
   const CObject* Value() const { return m_value ? m_value.Get() : LoadedValue(); }
   const CObject* LoadedValue() const;
   bool LoadIfNeeded() const;
-  // What reading found; does not mark the object as changed. References to references are cut when they never end.
-  void SetLoaded(const CObjectPtr& value, const CObjectPtr& stream);
+  // What reading found, and the memory that it takes; does not mark the object as changed. References to references are
+  // cut when they never end.
+  void SetLoaded(const CObjectPtr& value, const CObjectPtr& stream, int64_t bytes);
+  void SetBytes(int64_t bytes);
   CObject* ValueToChange(EObjectType kind);
   // Whether references to references lead to a value.
   bool EndsSomewhere(const CObjectPtr& value) const;
@@ -136,6 +138,7 @@ private:
   unsigned m_failedAt = 0;  // the state of the cross references at which reading failed, 0 when it did not
   int m_loading = 0;        // not 0 while it is being read: it may be asked for meanwhile
   unsigned m_group;
+  int64_t m_bytes = 0;  // of the value, as the file counts them
 };
 
 }  // namespace PDF

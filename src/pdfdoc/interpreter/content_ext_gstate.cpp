@@ -14,7 +14,8 @@ int CContentStreamParser::SetExtGState(const char* name) {
   using enum PDF::EStateKey;
   const PDF::CObjectPtr dictionary = m_resources.GetExtGState(name);
   PDF::CObjectPtr values[static_cast<int>(Other) + 1];
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i)) {
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && BSE::CWorkLimit::Spend(PDF::FindingWork);
+       i = dictionary->GetNext(i)) {
     const PDF::EStateKey key = PDF::FindStateKey(dictionary->GetKey(i));
     const PDF::CObjectPtr& value = values[static_cast<int>(key)] = dictionary->GetValue(i);
     if (key == Font && !SetExtGStateFont(value)) return FailWithName(PDF::UnknownFont, name);

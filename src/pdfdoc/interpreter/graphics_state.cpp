@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/content/read/parameter_names.h"
 #include "pdf/document/document.h"
@@ -77,7 +78,7 @@ void CGraphicsState::SetBlendMode(const PDF::CObjectPtr& object) {
     return;
   }
   SetBlendMode(Normal);
-  for (int i = 0; i < object->GetSize(); ++i)
+  for (int i = 0; i < object->GetSize() && BSE::CWorkLimit::Spend(PDF::FindingWork); ++i)
     if (SetBlendMode(object[i]->GetName())) return;
 }
 

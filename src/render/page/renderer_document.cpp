@@ -9,6 +9,7 @@
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "doc/cms/cms.h"
+#include "font/pdf/font_cache.h"
 #include "image/codec/codec.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
@@ -178,9 +179,10 @@ void CImageRendererDocument::TrimCaches() {
   m_colorTransforms.Trim();
   m_blendModes.Trim();
   m_transparency.Trim();
+  if (!m_isLastPageWhole) ForgetFindings();
   const bool hasNewOptions = std::exchange(m_lastOptions, m_params.m_options2) != m_params.m_options2;
   if (hasNewOptions) m_fonts.GetGlyphCache().Clear();
-  if (hasNewOptions || m_document->GetColorSpaceCount() > KeptColorSpaces) {
+  if (hasNewOptions || !m_isLastPageWhole || m_document->GetColorSpaceCount() > KeptColorSpaces) {
     m_images.Clear();
     m_colorTransforms.Clear();
     m_document->ForgetColorSpaces();
@@ -192,7 +194,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& p
                                                                   std::optional<BSE::CWorkLimit>& limit) {
   if (!m_document || !SetUpGeometry(page, setup)) return nullptr;
   TrimCaches();
-  limit.emplace(m_document->GetFile()->GetInputStream()->GetLength(), int64_t(setup.width) * setup.height);
+  m_isLastPageWhole = false;  // until it is finished
+  limit.emplace(m_document->GetInputLength(), int64_t(setup.width) * setup.height);
   m_document->GetColorManagement()->SetBlackPointCompensation(!(m_params.m_options2 & VORLUX_OPTION_NO_BLACK_POINT));
   BSE::CObjectPtr<CImageRenderer> renderer = CreatePageRenderer(page, setup);
   if (renderer) PlacePage(*renderer, setup);
@@ -201,7 +204,8 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::SetUpPage(const CPage& p
 
 void CImageRendererDocument::FinishPage(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup,
                                         const BSE::CWorkLimit& limit) {
-  if (!(m_params.m_options2 & VORLUX_OPTION_NO_ANNOTATIONS)) PaintAnnotations(renderer, page, setup);
+  if (!(m_params.m_options2 & VORLUX_OPTION_NO_ANNOTATIONS))
+    limit.Run([&] { PaintAnnotations(renderer, page, setup); });
   TraceUnsupportedFeatures(renderer.GetUnsupportedFeatures());
   m_isLastPageWhole = !limit.WasReached();
   if (!m_isLastPageWhole) ForgetUnfinished();
@@ -213,7 +217,7 @@ BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::RenderPage(const CPage& 
   std::optional<BSE::CWorkLimit> limit;
   BSE::CObjectPtr<CImageRenderer> renderer = SetUpPage(page, setup, limit);
   if (!renderer) return nullptr;
-  renderer->Interpret(page.GetContents(), CResources::OfPage(page));
+  limit->Run([&] { renderer->Interpret(page.GetContents(), CResources::OfPage(page)); });
   FinishPage(*renderer, page, setup, *limit);
   return renderer;
 }
@@ -231,6 +235,14 @@ bool CImageRendererDocument::StartRegionPage(const CPage& page) {
 void CImageRendererDocument::ForgetUnfinished() {
   m_images.Clear();
   m_fonts.GetGlyphCache().Clear();
+}
+
+// The same for what a page that was cut short may have found out about fonts and forms.
+void CImageRendererDocument::ForgetFindings() {
+  m_fonts.Clear();
+  CFontCache::Get(m_document)->Trim(0);
+  m_blendModes.Clear();
+  m_transparency.Clear();
 }
 
 BSE::CObjectPtr<CImageRenderer> CImageRendererDocument::CreatePageRenderer(const CPage& page, const SPageSetup& setup) {

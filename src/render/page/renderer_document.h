@@ -122,6 +122,7 @@ private:
   void PlacePage(CImageRenderer& renderer, const SPageSetup& setup) const;
   void TrimCaches();
   void ForgetUnfinished();
+  void ForgetFindings();
   void PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup);
 
   CImageRendererParams& m_params;

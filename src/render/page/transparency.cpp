@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "pdf/catalog/transparency_detection.h"
 
 namespace PDF {
@@ -11,8 +12,10 @@ namespace {
 
 template <class Test>
 bool AnyValue(const CObjectPtr& dictionary, Test&& test) {
+  constexpr int EntryWork = 50;
   if (!dictionary->IsDictionary()) return false;
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && BSE::CWorkLimit::Spend(EntryWork);
+       i = dictionary->GetNext(i))
     if (test(dictionary->GetValue(i))) return true;
   return false;
 }
@@ -91,7 +94,7 @@ bool CTransparencyScan::Finds(const CObjectPtr& resources) {
 
 bool CTransparencyScan::FindsInAppearances(const CObjectPtr& annotations) {
   const auto findsInForm = [this](const CObjectPtr& form) { return Finds(form["Resources"]); };
-  for (int i = 0, count = annotations->GetSize(); i < count; ++i) {
+  for (int i = 0, count = annotations->GetSize(); i < count && !BSE::CWorkLimit::IsUsedUp(); ++i) {
     const CObjectPtr normal = annotations[i]["AP"]["N"];
     if (normal->IsStream() ? findsInForm(normal) : AnyValue(normal, findsInForm)) return true;
   }

@@ -10,7 +10,6 @@
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
-#include "pdf/file/file.h"
 
 namespace PDF {
 namespace {
@@ -174,16 +173,20 @@ void CColorChecker::CheckImage(CImage& image) {
 }
 
 bool CDocument::HasColor(int number) {
-  const CScopedPage page = GetPage(number);
-  const CStreamPtr content = page.GetContents();
-  if (!content) return false;
-  const BSE::CWorkLimit limit(GetFile()->GetInputStream()->GetLength());
-  BSE::CRect box;
-  page.GetCropBox(box);
-  CColorChecker checker(this, content, box, page.GetRotate());
-  CParserContext context(this, page.GetResources());
-  checker.Parse(&context, false);
-  if (!limit.WasReached()) return checker.HasColor();
+  const BSE::CWorkLimit limit(GetInputLength());
+  bool hasColor = false;
+  limit.Run([&] {
+    const CScopedPage page = GetPage(number);
+    const CStreamPtr content = page.GetContents();
+    if (!content) return;
+    BSE::CRect box;
+    page.GetCropBox(box);
+    CColorChecker checker(this, content, box, page.GetRotate());
+    CParserContext context(this, page.GetResources());
+    checker.Parse(&context, false);
+    hasColor = checker.HasColor();
+  });
+  if (!limit.WasReached()) return hasColor;
   BSE::CWorkLimit::ReportLoss(GetErrorContext(), "Looking for colour");
   return true;  // what was left out may have some
 }

@@ -4,6 +4,7 @@
 
 #include "bse/stream/stream.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "font/encoding/encoding.h"
 #include "font/pdf/font.h"
 #include "pdf/color/color_space.h"
@@ -95,7 +96,8 @@ void CContentParser::OnSetExtGState(const char* name) {
     Report(UnknownExtGState, "name", name);
     return;
   }
-  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+  for (int i = dictionary->GetBegin(); i != dictionary->GetEnd() && BSE::CWorkLimit::Spend(FindingWork);
+       i = dictionary->GetNext(i))
     SetParameter(FindStateKey(dictionary->GetKey(i)), dictionary->GetValue(i));
 }
 

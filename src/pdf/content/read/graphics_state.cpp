@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/content/read/parameter_names.h"
 #include "pdf/document/document.h"
@@ -67,7 +68,7 @@ bool CGraphicsState::SetBlendMode(const char* name) {
 bool CGraphicsState::SetBlendMode(const CObjectPtr& object) {
   if (!object->IsArray()) return SetBlendMode(object->GetName());
   blendMode = 0;
-  for (int i = 0; i < object->GetSize(); ++i)
+  for (int i = 0; i < object->GetSize() && BSE::CWorkLimit::Spend(FindingWork); ++i)
     if (SetBlendMode(object[i]->GetName())) return true;
   return false;
 }

@@ -23,6 +23,8 @@ int FindBlendMode(const char* name);
 // The name of a rendering intent and of a blend mode; null for a number that has none.
 const char* GetRenderingIntentName(int intent);
 const char* GetBlendModeName(int mode);
+// What it takes to find one of all these names, for loops over as many as a file likes: see bse/work_limit.h.
+inline constexpr int FindingWork = 100;
 
 // Whether a number is a line cap, and a line join.
 constexpr bool IsLineStyle(int64_t number) { return number >= 0 && number <= 2; }
