@@ -23,7 +23,7 @@ inline unsigned char* PutNumber(unsigned char* p, uint64_t value, int size) {
   return p;
 }
 
-// The same at the end of a string or vector of bytes.
+// Appends the lowest `size` bytes of a value to a string or vector of bytes.
 template <class Bytes>
 void AppendNumber(Bytes& bytes, uint64_t value, int size) {
   while (size--) bytes.push_back(static_cast<typename Bytes::value_type>(value >> (8 * size)));

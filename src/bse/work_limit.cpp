@@ -36,6 +36,12 @@ CWorkLimit::CWorkLimit(int64_t fileBytes, int64_t pixels) {
   s_account = {work, work / ReserveShare, room, false, work / PatienceShare, work / PatienceShare / 2};
 }
 
+void CWorkLimit::AllowFor(int64_t fileBytes) {
+  if (IsUsedUp()) return;
+  s_account.work += std::min(ToAllowance(WorkForEachByte * fileBytes), INT64_MAX - s_account.work);
+  s_account.room += std::min(ToAllowance(RoomForEachByte * fileBytes), INT64_MAX - s_account.room);
+}
+
 void CWorkLimit::SetSeconds(double seconds) { AllowedSeconds = seconds; }
 
 void CWorkLimit::ReportLoss(IErrorContext* context, const char* task) {

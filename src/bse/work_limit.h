@@ -40,6 +40,9 @@ public:
   // For tests and fuzzers: the seconds of all limits that are made from now on, in any thread.
   static void SetSeconds(double seconds);
 
+  // For a further file that the task turns out to read: allows more for its size.
+  static void AllowFor(int64_t fileBytes);
+
   // Whether something has been left out, and how to tell the caller of the task.
   bool WasReached() const { return IsUsedUp() || s_account.hasLoss; }
   static void ReportLoss(IErrorContext* context, const char* task);
@@ -57,7 +60,7 @@ public:
   // For what grows with every step, and would fill the memory long before the time is up: asking for more room than
   // there is uses up the work.
   static bool HasRoomFor(int64_t bytes);
-  // The same for a step: throws TaskFailed when there is no room.
+  // Throws TaskFailed when there is no room for so many bytes.
   static void RequireRoomFor(int64_t bytes);
   // Something is left out because of another bound.
   static void NoteLoss() { s_account.hasLoss = true; }

@@ -262,7 +262,7 @@ private:
   CArray<T*> m_objects;
 };
 
-// The same by the type of its elements, a pointer: CObjectArray<CNode*>.
+// An array of counted objects, named by the type of its elements, a pointer: CObjectArray<CNode*>.
 template <class Pointer>
 using CObjectArray = CIObjectArray<std::remove_pointer_t<Pointer>>;
 

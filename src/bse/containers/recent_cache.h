@@ -69,7 +69,7 @@ private:
   size_t m_mostBytes;
 };
 
-// The same for a handful of entries, the latest first: brings the one that matches to the front, or else make()'s.
+// A cache of a handful of entries, the latest first: brings the one that matches to the front, or else make()'s.
 template <class Entry, class Matches, class Make>
 Entry& FindOrAddRecent(std::vector<Entry>& entries, size_t most, Matches matches, Make make) {
   auto found = std::ranges::find_if(entries, matches);

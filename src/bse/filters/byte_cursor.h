@@ -28,7 +28,7 @@ public:
 
   // The bytes that can be taken without asking the source; at least one unless the data has ended.
   size_t Available() { return m_next == m_end && !Refill() ? 0 : static_cast<size_t>(m_end - m_next); }
-  // The same without asking the source, so maybe none.
+  // The bytes that are there without asking the source, maybe none.
   size_t AtHand() const { return static_cast<size_t>(m_end - m_next); }
   const unsigned char* Data() const { return m_next; }
   void Take(size_t count) { m_next += count; }

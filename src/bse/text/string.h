@@ -192,10 +192,10 @@ private:
 using CString = CBasicString<char>;
 using CWString = CBasicString<WChar>;
 
-// Between the two, in the locale's encoding (see convert.h); a text that cannot be converted gives the empty string.
+// Between wide text and the locale's encoding (see convert.h); a text that cannot be converted gives the empty string.
 CWString ToWide(const char* text);
 CString ToNarrow(const WChar* text);
-// The same in UTF-8.
+// Between wide text and UTF-8.
 CWString Utf8ToWide(std::string_view text);
 CString WideToUtf8(std::u16string_view text);
 

@@ -7,6 +7,7 @@
 #include "bse/file/file_stream.h"
 #include "bse/net/http_client.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/catalog/file_spec.h"
 #include "pdf/object/make.h"
 #include "pdf/object/values.h"
@@ -107,6 +108,7 @@ PDF::CStreamPtr CMerger::Merge(CFile* fdf, const PDF::CTextString& password) {
 }
 
 PDF::CStreamPtr CMerger::Save() {
+  BSE::CWorkLimit::AllowFor(GetSourceDocument()->GetInputLength());
   const PDF::CStreamPtr merged = new BSE::CTempFileStream;
   if (CopyDocument(merged) && merged->Rewind()) return merged;
   BSE::Trace("E", Component, "Unable to merge source and FDF file.");

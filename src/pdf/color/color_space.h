@@ -20,13 +20,13 @@ public:
   // The space for a name, an array or a bare ICC profile stream; null when the object defines none.
   static CColorSpace* Create(CDocument* document, const CObjectPtr& object);
 
-  // The same for an array that has just been written: a space of its own, which may be changed.
+  // The space for an array that has just been written: one of its own, which may be changed.
   static CColorSpace* CreateUnshared(CDocument* document, const CObjectPtr& array);
 
   // The document's own space for "DeviceGray" (or "G"), "DeviceRGB" ("RGB"), "DeviceCMYK" ("CMYK") and "Pattern"; null
   // for any other name.
   static CColorSpace* GetDeviceColorSpace(CDocument* document, const char* name);
-  // The same by the number of components: 1, 3 or 4.
+  // The document's own device space of that number of components: 1, 3 or 4.
   static CColorSpace* GetDeviceColorSpace(CDocument* document, int components);
 
   // A text that is the same for equal definitions. False when the space can't be shared that way.

@@ -71,7 +71,7 @@ public:
   // The initial document of a collection is opened in its place, unless SetUnwrap(false) was called.
   // An FDF file opens the PDF that it names, wherever that is, with its annotations merged in; that is only read.
   bool Open(BSE::IStream* input, const CTextString& password, bool keepSource = false);
-  // The same with the annotations of an FDF file (or null) merged into the input.
+  // Opens the input with the annotations of an FDF file (or null) merged into it.
   bool Open(BSE::IStream* input, BSE::IStream* fdf, const CTextString& password, bool keepSource = false);
   // Closes what was open and begins an empty document, of the version that was set before (else 1.4). PDF/A cannot be
   // encrypted.
@@ -97,7 +97,7 @@ public:
   void SetModified(bool modified = true) { m_isModified = modified; }
 
   // Pages, from 1. A number outside gives a page without a dictionary: it looks like an empty letter page.
-  // So does a page that the file promises but does not hold; that is reported.
+  // A page that the file promises but does not hold looks like that too, and is reported.
   int GetPageCount();
   CPage GetPage(int number);
   int GetPageNumber(const CPage& page);
@@ -158,7 +158,7 @@ public:
   }
   void Cache(ECache cache, std::string_view key, BSE::IObject* object);
   void Hold(BSE::IObject* object);  // keeps an object alive until the document is closed
-  // The same for the colour spaces that the file defines. They may be forgotten between pages, all at once.
+  // Keeps a colour space that the file defines. These may be forgotten between pages, all at once.
   void HoldColorSpace(BSE::IObject* space) { m_colorSpaces.emplace_back(space); }
   size_t GetColorSpaceCount() const { return m_colorSpaces.size(); }
   void ForgetColorSpaces();

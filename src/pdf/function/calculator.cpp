@@ -361,7 +361,9 @@ bool CCalculator::IsSmooth() const {
   return std::ranges::find_first_of(m_program, Jumping, {}, &SInstruction::code) == m_program.end();
 }
 
-CType4Function::CType4Function(const CObjectPtr& stream) : CFunction(stream), m_calculator(ReadData(MaxProgram)) {}
+CType4Function::CType4Function(const CObjectPtr& stream) : CFunction(stream), m_calculator(ReadData(MaxProgram)) {
+  if (!m_room.Take(static_cast<int64_t>(m_calculator.GetByteCount()))) m_usable = false;
+}
 
 void CType4Function::Evaluate(const double* input, double* output) const {
   double clamped[MaxInputs];

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "pdf/function/function.h"
 
 namespace PDF {
@@ -20,6 +21,7 @@ public:
   // Pushes the inputs, runs the program and takes the outputs from the stack, the last one from the top. Outputs that
   // the stack has no value for stay as they are. False when the program fails.
   bool Evaluate(const double* input, int inputs, double* output, int outputs) const;
+  size_t GetByteCount() const { return m_program.capacity() * sizeof(SInstruction); }
   // Whether it neither branches nor makes whole numbers.
   bool IsSmooth() const;
 
@@ -51,6 +53,7 @@ public:
 
 private:
   CCalculator m_calculator;
+  BSE::CWorkLimit::CRoom m_room;
 };
 
 }  // namespace PDF

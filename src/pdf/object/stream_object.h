@@ -24,7 +24,7 @@ private:
 class CEmbeddedStreamObject final : public CObject {
 public:
   CEmbeddedStreamObject(const CObject* streamObject, uint64_t offset, uint64_t length, bool isEncrypted);
-  // The same, but also for a length of 0.
+  // A new object of this kind, or an empty stream for a length of 0, which the constructor does not take.
   static CObjectPtr Create(const CObject* streamObject, uint64_t offset, uint64_t length, bool isEncrypted);
   ~CEmbeddedStreamObject() override;
   EObjectType GetType() const override { return ObjStream; }

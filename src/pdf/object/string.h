@@ -123,7 +123,7 @@ private:
 // Converts a narrow text: UTF-8 when it is valid, else WinAnsiEncoding, else the locale's encoding. The output is
 // always terminated. Returns 0 for valid UTF-8, else 1.
 int NarrowToUtf16(BSE::WChar* output, size_t capacity, const char* text);
-// The same into UTF-8; `output` may be the text itself.
+// Converts a narrow text as above, but into UTF-8; `output` may be the text itself.
 int NarrowToUtf8(char* output, size_t size, const char* text);
 
 }  // namespace PDF

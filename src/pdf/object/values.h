@@ -20,7 +20,7 @@ BSE::CWString GetText(const CObjectPtr& string);  // empty for anything but a st
 
 // Elements 0 to 3 of an array with x1 <= x2 and y1 <= y2; what is missing or no number counts as 0.
 BSE::CRect GetRect(const CObjectPtr& array);
-// The same into `rect`, which stays as it is for a null object.
+// Reads such a rectangle into `rect`, which stays as it is for a null object.
 void GetRect(BSE::CRect& rect, const CObjectPtr& array);
 // Six numbers; the identity for anything but an array of six elements.
 BSE::CMatrix GetMatrix(const CObjectPtr& array);
