@@ -123,10 +123,12 @@ TEST(Appearance, FreeTexts) {
                    "2 40.26 m 14 40.26 l s 1 0 0 RG 14 40.26 m 20 40.26 l s"},
                   {"/RC(<p>a&nbsp;b</p>)/Contents(plain)", "(plain) Tj"}});
   // As wide as its text, and not high enough for another line.
-  ExpectDrawings("/Subtype/FreeText/DA(/Cour 10 Tf)/Contents(Hello World)/Border[0 0 0]",
-                 {{"/Rect[0 0 66 20]", "0 6.25 Td (Hello World) Tj"},
-                  {"/Rect[0 0 70 20]", "2 6.25 Td (Hello World) Tj"},
-                  {"/Rect[0 0 65 20]", "(Hello) Tj"}});
+  ExpectDrawings(
+      "/Subtype/FreeText/DA(/Cour 10 Tf)/Contents(Hello World)/Border[0 0 0]",
+      {{"/Rect[0 0 66 20]", "0 6.25 Td (Hello World) Tj"},
+       {"/Rect[0 0 70 20]", "2 6.25 Td (Hello World) Tj"},
+       {"/Rect[0 0 65 20]", "(Hello) Tj"},
+       {"/Rect[0 0 68 18]/DS(font: 10pt Courier)/RC(<p>Hello World</p>)", "1 8.91 Td (Hello ) Tj (World) Tj"}});
 }
 
 TEST(Appearance, TheBoxOfAFreeTextStaysWithinItsRectangle) {

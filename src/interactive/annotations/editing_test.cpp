@@ -231,6 +231,23 @@ TEST(AnnotationEditing, InANewPdfADocumentFontsAreEmbeddedAndColoursCalibrated) 
   EXPECT_TRUE(descriptor["FontFile2"] || descriptor["FontFile3"]);
 }
 
+TEST(AnnotationEditing, StoredFormsEmbedWhatTheStandardFontsLack) {
+  const std::string text = "<</Subtype/FreeText/Rect[0 0 100 50]/Contents", field = "<</Subtype/Widget/FT/Tx/V";
+  const std::string mixed = "<FEFF0416002065E50035>>>";  // no one face has all of it
+  CTestDocument saved(
+      Edited(MakeAnnotatedFile({text + mixed, field + mixed, text + "(Gr\374n)>>"}, 3), [](CDocument&, CPage& page) {
+        for (int i = 0; i < 3; ++i) EXPECT_TRUE(Get(page, i).GenerateAppearance(CAnnotation::Normal, nullptr, true));
+      }));
+  const CObjectPtr annotations = saved.GetPage(1)["Annots"];
+  const auto getFonts = [&](int i) { return annotations[i]["AP"]["N"]["Resources"]["Font"]; };
+  for (int i : {0, 1}) {
+    ASSERT_EQ(getFonts(i)->GetSize(), 2);
+    for (int font : {0, 1})
+      EXPECT_TRUE(getFonts(i)->GetValue(font)["DescendantFonts"][0]["FontDescriptor"]["FontFile2"]);
+  }
+  EXPECT_TRUE(getFonts(2)->GetSize() == 1 && !getFonts(2)->GetValue(0)["DescendantFonts"]);
+}
+
 TEST(AnnotationEditing, ResizedOnesAreDrawnAnewAndSaved) {
   CWrittenDocument document(MakeAnnotatedFile(
       {"<</Subtype/Circle/Rect[0 0 9 9]/IC[1 0 0]>>",

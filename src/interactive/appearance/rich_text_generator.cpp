@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bse/work_limit.h"
+#include "interactive/appearance/form_geometry.h"
 #include "interactive/appearance/polygon.h"
 #include "interactive/appearance/rich_text_parser.h"
 #include "pdf/document/document.h"
@@ -41,9 +42,29 @@ bool CRichTextAPGenerator::Generate(const BSE::CRect& rect) {
   const double available = rect.GetWidth() - 2 * RichSideMargin;
   if (!(available > 0)) return false;
   for (const CRichTextElement& run : m_parser->GetElements()) BuildWords(run);
-  WriteText(rect, BreakLines(available));
+  std::vector<SWordLine> lines = BreakLines(available);
+  const double margin = IsCutOff(lines, rect.GetHeight()) ? FillSides(lines, rect.GetWidth()) : RichSideMargin;
+  WriteText(Inset(rect, margin, 0), lines);
   DrawDecorations();
   return true;
+}
+
+// Whether the last line stands below the rectangle.
+bool CRichTextAPGenerator::IsCutOff(std::span<const SWordLine> lines, double height) {
+  double baseline = RichTopMargin;
+  for (const SWordLine& line : lines) baseline += line.ascent - (&line == &lines.back() ? 0 : line.descent);
+  return baseline > height;
+}
+
+// Takes the margins at the sides for the text when that saves a line, and answers what is left of them.
+double CRichTextAPGenerator::FillSides(std::vector<SWordLine>& lines, double width) const {
+  double margin = RichSideMargin;
+  std::vector<SWordLine> wider = BreakLines(width);
+  if (wider.size() >= lines.size()) return margin;
+  for (const SWordLine& line : wider) margin = std::clamp(line.remaining / 2, 0.0, margin);
+  for (SWordLine& line : wider) line.remaining -= 2 * margin;
+  lines = std::move(wider);
+  return margin;
 }
 
 // Words.
@@ -109,14 +130,14 @@ std::vector<CRichTextAPGenerator::SWordLine> CRichTextAPGenerator::BreakLines(do
 
 // Text.
 
-void CRichTextAPGenerator::WriteText(const BSE::CRect& rect, std::span<const SWordLine> lines) {
+void CRichTextAPGenerator::WriteText(const BSE::CRect& area, std::span<const SWordLine> lines) {
   const ERichTextAlignment alignment = m_parser->GetAlignment();
   const double share = alignment == ERichTextAlignment::Right ? 1 : alignment == ERichTextAlignment::Center ? 0.5 : 0;
-  double top = rect.y2 - RichTopMargin;
+  double top = area.y2 - RichTopMargin;
   BeginText();
   for (const SWordLine& line : lines) {
-    if (!IsVisible(rect.x1, top)) break;
-    WriteWords(line, rect.x1 + RichSideMargin + share * line.remaining, top - line.ascent);
+    if (!IsVisible(area.x1, top)) break;
+    WriteWords(line, area.x1 + share * line.remaining, top - line.ascent);
     top -= line.ascent - line.descent;
   }
   EndText();

@@ -49,7 +49,9 @@ private:
   std::vector<double> MeasureWidths(CTextView text);
   static SWord SegmentWord(SWord word, CTextView text, std::span<const double> widths);
   std::vector<SWordLine> BreakLines(double available) const;
-  void WriteText(const BSE::CRect& rect, std::span<const SWordLine> lines);
+  static bool IsCutOff(std::span<const SWordLine> lines, double height);
+  double FillSides(std::vector<SWordLine>& lines, double width) const;
+  void WriteText(const BSE::CRect& area, std::span<const SWordLine> lines);
   void WriteWords(const SWordLine& line, double x, double y);
   void ShowWord(const SWord& word);
   void CollectDecorations(const SWord& word, double x, double y);
