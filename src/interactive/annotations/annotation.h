@@ -116,7 +116,7 @@ public:
   void SetModDate(const BSE::CDate& date);
   int GetStructParent() const;  // -1 without one
   void SetStructParent(int key);
-  // These belong to links and widgets.
+  // Action and highlight mode belong to links and widgets.
   virtual CObjectPtr GetAction() const { return GetEntry("A"); }
   virtual void SetAction(const CObjectPtr& action) { Change("A", action); }
   EHighlightMode GetHighlightMode() const;
@@ -167,7 +167,7 @@ public:
   // The states that have a form of any kind. The names live until an appearance is set or the annotation is serialized.
   bool HasAppearanceState(const char* state) const { return m_appearances.HasState(state); }
   std::vector<const char*> GetAppearanceStates() const { return m_appearances.GetStates(); }
-  // The same by position; each call lists them anew.
+  // The states by position; each call lists them anew.
   int GetAppearanceStateCount() const { return static_cast<int>(GetAppearanceStates().size()); }
   int GetAppearanceStateStart() const { return 0; }
   int GetAppearanceStateEnd() const { return GetAppearanceStateCount(); }

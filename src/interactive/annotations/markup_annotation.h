@@ -72,7 +72,7 @@ private:
   std::optional<EReplyType> m_replyType;            // once it was set
 };
 
-// Those that have no class of their own.
+// Markup annotations that have no class of their own.
 class CGenericMarkupAnnotation final : public CMarkupAnnotation {
 public:
   explicit CGenericMarkupAnnotation(ESubtype subtype) : CMarkupAnnotation(subtype) {}

@@ -21,7 +21,7 @@ public:
   int GetRotation() const;
   void SetRotation(int degrees);  // quarter turns only; turns the rectangle and draws the stamp anew
 
-  // These are not saved: they shape the next appearance, which is only made when there is none.
+  // Text, colours and image are not saved: they shape the next appearance, which is only made when there is none.
   void SetText(const BSE::WChar* text) { m_text = text; }
   void SetColorScheme(int colors) { m_colors = colors; }  // an EStampColors
   void SetImage(int objectNumber) { m_image = objectNumber; }

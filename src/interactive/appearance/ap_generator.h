@@ -40,7 +40,7 @@ public:
 
   CDocument& GetFormDocument() const { return m_formDocument; }  // where its fonts and colour spaces come from
 
-  // These put for a device space what the document wants in its place.
+  // For a device space, the one that the document wants in its place becomes current.
   void SetStrokeColorSpace(CColorSpace* space);
   void SetFillColorSpace(CColorSpace* space);
   // A gray, RGB or CMYK colour with its space.

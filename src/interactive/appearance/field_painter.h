@@ -26,7 +26,7 @@ public:
   // Either colour may be unset. The border is a line of width 1, half of which is cut off.
   void DrawBackground(const DOC::CColor& background, const DOC::CColor& border);
 
-  // Those that draw text answer false when there is no font.
+  // DrawValue, DrawCaption, DrawCheckMark and DrawList answer false when there is no font.
   bool DrawValue(const CTextString& text, const STextLayout& layout);
   bool DrawCaption(const CTextString& text);
   bool HasMissingCharacters() const { return m_hasMissingCharacters; }

@@ -9,7 +9,7 @@
 namespace PDF {
 
 struct SQuad {
-  // The same one for a reader who sees the page turned clockwise by so many degrees.
+  // The quadrilateral for a reader who sees the page turned clockwise by so many degrees.
   SQuad AsSeen(int pageRotation) const;
 
   BSE::CPoint topStart, topEnd, bottomStart, bottomEnd;

@@ -13,10 +13,10 @@ namespace FDF {
 // follow those of the page. Annotations for pages that the document does not have are left out.
 class CMerger : public PDF::CDocumentCopier {
 public:
-  // Both answer the merged document, unencrypted, in a temporary file without a name; null, with a trace, on failure.
+  // Answers the merged document, unencrypted, in a temporary file without a name; null, with a trace, on failure.
   static PDF::CStreamPtr Merge(CFile* fdf, BSE::IStream* pdf, const PDF::CTextString& password);
-  // Opens the path or address that the FDF file names: as it stands, else from that file's folder. It must be a PDF
-  // document. The FDF file then has its name.
+  // Merges with the PDF document that the FDF file names by a path or address: as it stands, else from that file's
+  // folder. The FDF file then has its name.
   static PDF::CStreamPtr Merge(CFile* fdf, const PDF::CTextString& password);
 
 protected:

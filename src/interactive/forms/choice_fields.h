@@ -85,7 +85,7 @@ private:
   std::vector<CChoiceItem*> m_selection;
 };
 
-// Its value is an item or, with the flag Edit, any text.
+// A combo box: its value is an item or, with the flag Edit, any text.
 class CComboBoxField final : public CChoiceField {
 public:
   CComboBoxField(CSubForm* parent, const CObjectPtr& dictionary) : CChoiceField(parent, dictionary) {}

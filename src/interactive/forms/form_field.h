@@ -71,8 +71,9 @@ public:
   using CSemanticObject::Load;
   virtual bool Load();
   bool IsModified() const { return m_needsUpdate; }
-  // Both answer the dictionary, or null when they fail. Flush also writes what was changed into the file.
+  // Brings the dictionary up to date and answers it; null when that fails.
   virtual CObjectPtr Save();
+  // Saves, and writes what was changed into the file.
   virtual CObjectPtr Flush();
 
   static const BSE::WChar* OrNull(const BSE::CWString& text) { return text.IsEmpty() ? nullptr : text.GetData(); }

@@ -30,9 +30,9 @@ public:
 
   bool GetNeedAppearances() const { return m_object["NeedAppearances"]->GetBooleanValue(); }
   void RequestAppearances();  // from viewers, for what could not be drawn here
-  // Both give the form what it lacks of a default appearance, default resources and the font "Helv" in them.
+  // Gives the form what it lacks of a default appearance, default resources and the font "Helv" in them.
   CString GetDefaultAppearance() override;
-  CObjectPtr GetDR();
+  CObjectPtr GetDR();  // the default resources, after GetDefaultAppearance
 
   void LinkAnnotationsToPages();  // sets "P" of all; only the first call does
   // For loading: false for a numbered object that has been met before.
