@@ -374,11 +374,14 @@ TEST(DriverCopy, FontsAreDescribedAsTheyWere) {
       {"/Subtype/Type1/BaseFont/S/Encoding<</Differences[65/A]>>/FontDescriptor<</FontFile 6 0 R>>",
        "/Differences [65 /A]"},
       {"/Subtype/Type1/BaseFont/S/FontDescriptor<</FontFile3 6 0 R>>", "/Subtype /Type1C"},
+      {"/Subtype/TrueType/BaseFont/S/FontDescriptor<</FontFile2 7 0 R>>", "/Filter /FutureDecode"},
+      {"/Subtype/TrueType/BaseFont/S/FontDescriptor<</FontFile2 7 0 R>>", "yet to be invented"},
   };
   for (const auto& test : cases) {
     const std::string font = test.font;
-    const SDriverCopy copy(MakePages(1, "0 0 9 9", "BT /F 9 Tf (A) Tj ET", "/Font<</F<<" + font + ">>>>", "",
-                                     {MakeStream("of no known kind")}));
+    const SDriverCopy copy(
+        MakePages(1, "0 0 9 9", "BT /F 9 Tf (A) Tj ET", "/Font<</F<<" + font + ">>>>", "",
+                  {MakeStream("of no known kind"), MakeStream("yet to be invented", "/Filter/FutureDecode")}));
     EXPECT_THAT(copy.file, testing::HasSubstr(test.kept)) << font;
     EXPECT_TRUE(copy.isComplete) << font;
   }

@@ -27,7 +27,8 @@ public:
   enum EFileType : int { Other = 0, Type1 = 1, TrueType = 2, Cff = 3, OpenTypeTrueType = 4, OpenTypeCff = 5 };
 
   virtual bool HasFontFile() const = 0;
-  virtual BSE::CObjectPtr<BSE::IStream> GetFontFile() const = 0;  // null when it is not embedded or can't be decoded
+  // Null when it is not embedded or can't be had. One in a filter that the description names comes as it is stored.
+  virtual BSE::CObjectPtr<BSE::IStream> GetFontFile() const = 0;
   virtual int GetFontFileType() const = 0;
 };
 

@@ -39,7 +39,8 @@ public:
   double capHeight = 0, xHeight = 0;
   double stemV = 88, stemH = 0;
   double averageWidth = 0, maximumWidth = 0;
-  bool isAssumed = false;  // the font itself says nothing: these are the values of the standard font of its name
+  std::string programFilter;  // that the font's program comes in, if it can't be decoded; else empty
+  bool isAssumed = false;     // the font itself says nothing: these are the values of the standard font of its name
 };
 
 // The character collection of a CID-keyed font or a CMap.

@@ -164,7 +164,8 @@ private:
   PDF::CObjectPtr GetCmapEncodingObject(DOC::ICmapEncoding* encoding) const;
   PDF::CObjectPtr CreateFontDescriptor(const std::u16string& name, const DOC::CFontDescription& description);
   PDF::CObjectPtr CreateCidToGidMap(std::span<const uint16_t> glyphs);
-  void EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, uint32_t use);
+  void EmbedFontProgram(const PDF::CObjectPtr& descriptor, const std::string& filter, int kind, BSE::IStream* program,
+                        uint32_t use);
 
   std::u16string m_id;
   PDF::CResources m_glyphResources;

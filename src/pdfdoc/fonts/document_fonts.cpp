@@ -94,18 +94,23 @@ PDF::CObjectPtr CDocument::CreateFontDescriptor(const std::u16string& name, cons
                     {"MaxWidth", MakeIfPositive(font.maximumWidth)}});
 }
 
-// The program goes in once for all fonts that make the same use of it: cleaned for that use, or else byte for byte.
-void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, int kind, BSE::IStream* program, uint32_t use) {
+// The program goes in once for all fonts that make the same use of it: cleaned for that use, or else byte for byte, and
+// in its filter if it has one that nothing is known of.
+void CDocument::EmbedFontProgram(const PDF::CObjectPtr& descriptor, const std::string& filter, int kind,
+                                 BSE::IStream* program, uint32_t use) {
   const FONT::CFontData data = FONT::CFontData::Read(program);
   unsigned char key[2 + 16] = {uint8_t(kind), uint8_t(use)};
   BSE::CHashMD5().Compute(data.GetData(), data.GetSize(), key + 2);
   PDF::CObjectPtr& stream = m_fontPrograms[std::string(key, std::end(key))];
   if (!stream) {
     stream = NewObject();
-    if (!EmbedCleaned(this, stream, data, use)) {
-      stream->Encode(new BSE::CMemoryStream(data.GetData(), data.GetSize()), "FlateDecode", nullptr);
-      DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()},
-                      use == PDF::CFontProgram::ForCIDFont);
+    if (!filter.empty() || !EmbedCleaned(this, stream, data, use)) {
+      stream->Encode(new BSE::CMemoryStream(data.GetData(), data.GetSize()), filter.empty() ? "FlateDecode" : nullptr,
+                     nullptr);
+      if (!filter.empty()) stream->AddEntry("Filter", PDF::MakeName(filter.c_str()));
+      if (filter.empty() || kind != IStreamFont::TrueType)  // the length to state would be that of the decoded program
+        DescribeProgram(stream, kind, {reinterpret_cast<const char*>(data.GetData()), data.GetSize()},
+                        use == PDF::CFontProgram::ForCIDFont);
     }
   }
   descriptor->AddEntry(stream["Subtype"] ? "FontFile3" : stream["Length2"] ? "FontFile" : "FontFile2", stream);
@@ -129,7 +134,7 @@ BSE::CObjectPtr<DOC::IFont> CDocument::CreateSimpleFont(const std::u16string& na
   // Readers differ in whether the names of an encoding or the bare codes lead to the glyphs of a symbolic font.
   uint32_t use = PDF::GetProgramUse(false, description.flags & PDF::FontFlag::Symbolic);
   if (encoding) use |= PDF::CFontProgram::ForUnicodeFont;
-  if (embed) EmbedFontProgram(descriptor, programKind, program, use);
+  if (embed) EmbedFontProgram(descriptor, description.programFilter, programKind, program, use);
   const PDF::CObjectPtr font =
       NewObject({{"Type", PDF::MakeName("Font")},
                  {"Encoding", GetObjectOf(encoding)},
@@ -149,7 +154,8 @@ BSE::CObjectPtr<DOC::IFont> CDocument::CreateCidKeyedFont(
   const bool isTrueType = HasTrueTypeOutlines(programKind) || !cidToGlyph.empty();
   const PDF::CObjectPtr descriptor =
       embed || !description.isAssumed ? CreateFontDescriptor(name, description) : nullptr;
-  if (embed) EmbedFontProgram(descriptor, programKind, program, PDF::CFontProgram::ForCIDFont);
+  if (embed)
+    EmbedFontProgram(descriptor, description.programFilter, programKind, program, PDF::CFontProgram::ForCIDFont);
   const PDF::CObjectPtr descendant = NewObject(
       {{"Type", PDF::MakeName("Font")},
        {"Subtype", PDF::MakeName(isTrueType ? "CIDFontType2" : "CIDFontType0")},

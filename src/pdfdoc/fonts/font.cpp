@@ -9,6 +9,7 @@
 #include "font/pdf/type3_font.h"
 #include "font/program/font_program.h"
 #include "font/truetype/offset_table.h"
+#include "pdf/filters/filter_stage.h"
 #include "pdfdoc/adapter/resources.h"
 #include "pdfdoc/adapter/text.h"
 #include "pdfdoc/fonts/cid_system.h"
@@ -50,6 +51,14 @@ PDF::CObjectPtr GetProgram(const PDF::CFont& font) {
   return descriptor ? PDF::CFontDescriptor::GetFontFileStream(*descriptor) : nullptr;
 }
 
+// The name of the filter of a program that only other readers can decode; else null.
+const char* GetForeignFilter(const PDF::CObjectPtr& program) {
+  const PDF::CObjectPtr entry = program["Filter"],
+                        filter = entry->IsArray() && entry->GetSize() == 1 ? entry[0] : entry;
+  if (!filter->IsName() || program["DecodeParms"]) return nullptr;
+  return PDF::FindFilter(filter->GetName()) == PDF::EFilter::Unknown ? filter->GetName() : nullptr;
+}
+
 // What a program that we can't make out should be, by its place in the descriptor.
 int GetDeclaredType(const PDF::CFont& font) {
   const PDF::CFontDescriptor& descriptor = *font.GetFontDescriptor();
@@ -84,7 +93,9 @@ void CFont::GetDescriptor(DOC::CFontDescription& description) const {
     return;
   else
     BSE::Throw(BSE::UnknownError);
-  if (!description.isAssumed && !GetProgram(*m_font)) return;  // readers choose another font by the very flags
+  const PDF::CObjectPtr program = GetProgram(*m_font);
+  if (const char* filter = GetForeignFilter(program)) description.programFilter = filter;
+  if (!description.isAssumed && !program) return;  // readers choose another font by the very flags
   description.flags &= ~uint32_t(PDF::FontFlag::Symbolic);
   if (m_font->IsSymbolic()) description.flags |= PDF::FontFlag::Symbolic;
 }
@@ -107,8 +118,7 @@ BSE::CObjectPtr<DOC::IToUnicode> CFont::GetToUnicode() const { return CToUnicode
 template <class Interface>
 int CStreamFont<Interface>::GetEmbeddedType() const {
   if (!m_embeddedType) {
-    const FONT::CFontData start = FONT::CFontData::Read(GetProgram(*m_font)->OnGetDecodedStream(), HeaderSize);
-    m_embeddedType = FindFontFileType(start);
+    m_embeddedType = FindFontFileType(FONT::CFontData::Read(GetFontFile(), HeaderSize));
     if (*m_embeddedType == Interface::Other) m_embeddedType = GetDeclaredType(*m_font);
   }
   return *m_embeddedType;
@@ -121,7 +131,11 @@ bool CStreamFont<Interface>::HasFontFile() const {
 
 template <class Interface>
 BSE::CObjectPtr<BSE::IStream> CStreamFont<Interface>::GetFontFile() const {
-  return GetProgram(*m_font)->OnGetDecodedStream();
+  const PDF::CObjectPtr program = GetProgram(*m_font);
+  if (!GetForeignFilter(program)) return program->OnGetDecodedStream();
+  const PDF::CStreamPtr stored = program->GetStream();
+  if (stored) stored->Rewind();
+  return stored;
 }
 
 // The kinds that PDF fonts have of their own are numbered like those of files.
