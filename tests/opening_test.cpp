@@ -198,7 +198,8 @@ TEST(Opening, SlowFilesThatAskForTooMuchFail) {
     const bool isOpen = VorluxOpenA(converter, file.path().c_str(), nullptr);
     const bool isWhole = isOpen && VorluxCreateImageInMemoryA(converter, ".ppm") && VorluxRenderPage(converter, 1);
     EXPECT_EQ(VorluxGetErrorCode(converter), isWhole ? 0 : TaskFailed) << file;
-    if (isOpen && VorluxHasColor(converter, 1)) EXPECT_EQ(VorluxGetErrorCode(converter), TaskFailed) << file;
+    const bool hasColor = isOpen && VorluxHasColor(converter, 1);
+    EXPECT_TRUE(!hasColor || VorluxGetErrorCode(converter) == TaskFailed) << file;
   }
   BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
   EXPECT_LT(GetPeakKilobytes(), (IsSanitized ? 6 : 1.2) * 1e6);

@@ -21,6 +21,12 @@ CObjectStream::CObjectStream(const CObjectPtr& stream) : m_stream(stream) {}
 
 CObjectStream::~CObjectStream() { CountBytes(0); }
 
+// For what lies behind the bytes that are read: a task that has a limit must not take it for null.
+void CObjectStream::RefuseRest() {
+  constexpr int64_t MoreThanAnyLimit = INT64_MAX / 4;
+  BSE::CWorkLimit::RequireRoomFor(MoreThanAnyLimit);
+}
+
 // Writers put kilobytes into one stream, and compress them once. But a few kilobytes of a file may decode to gigabytes.
 int64_t CObjectStream::GetMostBytes() const {
   constexpr int64_t UsualMost = 48 << 20, BestCompression = 1040;
@@ -34,6 +40,7 @@ bool CObjectStream::Load() {
   BSE::Trace("I", "libpdf", "Loading ObjStm %d.", GetObjNumber());
   int64_t count = m_stream["N"]->GetIntegerValue();
   m_first = m_stream["First"]->GetIntegerValue();
+  if (m_first > GetMostBytes()) RefuseRest();
   if (count < 0 || m_first < 0 || m_first > GetMostBytes() || (count > 0 && m_first == 0)) {
     BSE::Trace("E", "libpdf", "Invalid first object position in compressed object stream %d", GetObjNumber());
     return false;
@@ -93,6 +100,7 @@ std::vector<int> CObjectStream::GetObjNumbers() {
 bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
   if (!Load()) return false;
   int number = object->GetObjNumber();
+  if (m_isCut && (size_t(index) >= m_index.size() || m_index[index].offset < 0)) RefuseRest();
   if (index < 0 || size_t(index) >= m_index.size()) {
     BSE::Trace("E", "libpdf", "Requested object index %d exceeds object stream index of object stream %d.", index,
                GetObjNumber());
@@ -113,8 +121,10 @@ bool CObjectStream::ReadObject(CIndirectObject* object, int index) {
   if (!parser->ParseObjectAt(object, m_first + entry.offset))
     BSE::Trace("I", "libpdf", "Failed to parse compressed object %d at index %d in object stream %d.", number, index,
                GetObjNumber());
-  if (isCut && parser->GetScanner().IsAtEnd()) BSE::CWorkLimit::NoteLoss();
-  return true;
+  if (!isCut || !parser->GetScanner().IsAtEnd()) return true;
+  object->ReleaseValue();
+  RefuseRest();
+  return false;
 }
 
 }  // namespace PDF

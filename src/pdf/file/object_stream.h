@@ -44,6 +44,7 @@ private:
   };
 
   int64_t GetMostBytes() const;
+  static void RefuseRest();
   void ReadIndex(int64_t count);
   void CountBytes(int64_t bytes);
   void BeginAssembly();
