@@ -52,7 +52,7 @@ struct CMergeDict : First, Second {
   }
 };
 
-// The type of each element by its position.
+// An array with a type for each element by its position.
 template <class... Elements>
 struct CArrayImp : CArray {
   SCHEMA_PLAIN(CArrayImp);
@@ -64,7 +64,7 @@ struct CArrayImp : CArray {
   }
 };
 
-// The same over and over.
+// An array whose types repeat over and over.
 template <class... Elements>
 struct CArrayImpRep : CArrayImp<Elements...> {
   SCHEMA_PLAIN(CArrayImpRep);

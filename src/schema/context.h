@@ -44,7 +44,7 @@ struct IContext {
 #define SCHEMA_CHOSEN(T) \
   SCHEMA_INSTANCE(T)     \
   static const IContext* GetContext(CValue value)
-// The same, but it always chooses another.
+// A type for which a rule in selections.cpp always chooses another.
 #define SCHEMA_ABSTRACT                       \
   static const IContext* Instance() = delete; \
   static const IContext* GetContext(CValue value)

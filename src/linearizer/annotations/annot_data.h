@@ -12,7 +12,7 @@ struct PDColor {
   float red, green, blue;
 };
 
-// As it is made, no border at all.
+// The border of an annotation. As it is made, no border at all.
 struct Border {
   // The low 24 bits of a style. From 7 on they are read as decimal digits; from the right: red, green and blue (9 is
   // full), then the lengths of a dash and of a gap.

@@ -8,7 +8,7 @@ class PDAnnotIterator {
 public:
   PDAnnotIterator(PDObj& page, PDFile& file);
 
-  // Both are null at the end. The dictionary holds until the next step.
+  // The next annotation, or null at the end. The dictionary holds until the next step.
   PDAttrDict* Next();
   std::unique_ptr<PDAnnotData> NextAnnotData();  // passes over those that make no sense
   // A list that is an object of its own can be changed only in a PDFInput.

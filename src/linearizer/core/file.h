@@ -138,7 +138,7 @@ public:
   bool WriteEntry(std::string_view key, int64_t value);  // these two end their line
   bool WriteReferenceEntry(std::string_view key, int64_t number);
   bool WritePageRef(int64_t index);  // the index itself when there is no such page
-  // These encrypt where the file does.
+  // Strings and stream data are encrypted where the file is.
   bool WriteStringValue(const char* text);
   bool WriteStringBytes(PDString bytes, bool hexadecimal = false);
   bool WriteStreamData(std::string_view bytes);

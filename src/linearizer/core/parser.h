@@ -26,7 +26,7 @@ public:
   int64_t GetCurNumber() const;                               // -1 when the token is none
 
 protected:
-  // These begin at the current token, and leave the one behind the value as the current one.
+  // Each reading function begins at the current token, and leaves the one behind the value as the current one.
   virtual void ParseValue(PDValue& node);
   virtual void SkipToken() { GetToken(); }
   virtual void OnName(PDAttrDict& table);  // a key and its value

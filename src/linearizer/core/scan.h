@@ -41,7 +41,8 @@ public:
   void SetInput(PDInput& input) { m_input = &input; }
   int GetCurrent() const { return m_current; }
   void SetCurrent(int c) { m_current = c; }
-  // These add to the text. ReadWord expects the current character at its end, and leaves the terminator out.
+  // Reading adds to the text of the token. ReadWord expects the current character at its end, and leaves the terminator
+  // out.
   void NextChar();
   void ReadChars(int count);
   void ReadWord(bool digitsOnly = false);

@@ -18,8 +18,8 @@ bool PDClimbParents(int64_t start, const std::function<int64_t(int64_t number)>&
 using PDKidVisitor = std::function<std::vector<int64_t>(int64_t number, int64_t parent)>;
 bool PDDescendKids(int64_t root, const PDKidVisitor& visit);
 
-// The same guard for a descent that recurses: if (PDDescent::Level level(descent, number); level) { ...the kids... }
-// A level is false for a node that this descent has been in already, or that lies too deep.
+// A guard against rings and depth, for a descent that recurses: if (PDDescent::Level level(descent, number); level) {
+// ...the kids... } A level is false for a node that this descent has been in already, or that lies too deep.
 class PDDescent {
 public:
   class Level {

@@ -55,7 +55,7 @@ public:
   float GetReal() const;
   PDString GetBytes() const { return IsString() ? DecodeString(m_text, true) : PDString(); }
 
-  // These replace the content.
+  // Replacing the content.
   void Clear() { FreeContents(); }
   void FreeContents();
   void InitNumber(int64_t number, PDKind kind);                               // an array or dictionary is empty

@@ -89,7 +89,7 @@ class PDDifferenceEncoding : public PDEncoding {
 public:
   explicit PDDifferenceEncoding(const PDEncoding* base) : m_base(base) {}  // borrowed; may be null
 
-  // Also knows names that spell a number, such as "/G65"; ignores others.
+  // The name may also spell a number, such as "/G65"; ignores others.
   void SetDifference(int code, const char* name);
 
   int AppendUnicode(int code, PDString& text) const override;

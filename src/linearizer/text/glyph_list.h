@@ -34,7 +34,7 @@ struct PDMacRomanGlyphs : PDGlyphList {
   PDMacRomanGlyphs();
 };
 
-// Also has five ligatures, at the codes 20 to 24, and takes "minus" for the hyphen.
+// WinAnsiEncoding; it also has five ligatures, at the codes 20 to 24, and takes "minus" for the hyphen.
 struct PDWinAnsiGlyphs : PDGlyphList {
   PDWinAnsiGlyphs();
   int GetCode(const char* name) const override;

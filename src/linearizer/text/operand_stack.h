@@ -12,7 +12,7 @@ public:
   PDStreamTokenPtr ReadToken();
   bool WasTooDeep() const { return m_wasTooDeep; }  // tokens have been left out
 
-  // These take the top operand off. A missing one is empty, or 0.
+  // Taking the top operand off. A missing one is empty, or 0.
   PDStreamTokenPtr Take();
   PDString TakeText() { return std::move(Take()->text); }
   double TakeNumber();

@@ -24,7 +24,7 @@ public:
   const char* GlyphNameAt(int64_t i) const;  // null for none
   double WidthAt(int64_t i) const;
   double SpacingAt(int64_t i) const;  // the last one for a negative index
-  // With the spacings.
+  // Widths of several characters include the spacings.
   double WidthOfFirst(int64_t count) const;
   double TotalWidth() const { return WidthOfFirst(m_advances.GetCount()); }
 

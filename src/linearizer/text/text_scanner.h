@@ -30,7 +30,7 @@ public:
   static const char* GetGlyphName(uint8_t code);                            // as in WinAnsi; null for none
 
 protected:
-  // These get the code of a PDOperator, and may take from m_operands.
+  // Each handler gets the code of a PDOperator, and may take from m_operands.
   virtual bool AcceptOperator(int code) { return true; }
   virtual bool OnGraphicsParameter(int code) { return true; }
   virtual bool OnGraphicsState(int code);

@@ -105,7 +105,8 @@ private:
   XMP::CMeta* GetRootToChange(bool create);
   CObjectPtr CreateObject() const;
   CConformance GetVersion() const;
-  // As PDF 2.0 does; but a new packet would take the place of one that others may be able to read.
+  // PDF 2.0 wants XMP in place of Info; but where the packet is unreadable, a new one would take the place of one that
+  // others may be able to read.
   bool PrefersXmp() const { return GetVersion().GetCode() >= CConformance::Pdf20 && !m_isUnreadable; }
   bool NeedsPacket() const { return GetVersion().IsPdfA() || PrefersXmp(); }
 

@@ -25,10 +25,10 @@ private:
   bool m_isOk = true;
 };
 
-// Its packets report through it, and must not outlive it.
+// What the XMP of one document shares. Its packets report through it, and must not outlive it.
 class CXMPEnvironment : public BSE::CObject, public IDocumentPart {
 public:
-  // Both may be null.
+  // Pool and context may be null.
   CXMPEnvironment(XML::CUriPool* uriPool, BSE::IErrorContext* parent)
       : m_uriPool(uriPool ? uriPool : new XML::CUriPool), m_errorContext(parent) {}
 

@@ -167,15 +167,16 @@ public:
   CUri* MakeMembershipUri(int64_t number) { return MakeRdfUri(u'_' + XML::ToDecimal(number)); }
   std::optional<int64_t> GetMembershipNumber(const CUri* predicate) const;
 
-  // Without a URI, `create` makes a new blank node each time.
+  // The resource with that URI. Without a URI, `create` makes a new blank node each time.
   CResource* GetResource(CUri* uri, bool create);
-  // They have no reference yet.
+  // New literals have no reference yet.
   CPlainLiteral* CreatePlainLiteral(CTextRef text, CTextRef language) {
     return new CPlainLiteral(this, text, language);
   }
   CTypedLiteral* CreateTypedLiteral(CTextRef text, CUri* datatype) { return new CTypedLiteral(this, text, datatype); }
 
-  // All in the order in which they were made. Roots are the blank nodes that are not the object of a property.
+  // Resources and blank nodes stand in the order in which they were made. Roots are the blank nodes that are not the
+  // object of a property.
   const XML::COrderedMap<CUri*, CResource>& GetResources() const { return m_resources; }
   const std::vector<BSE::CObjectPtr<CResource>>& GetBlankNodes() const { return m_blankNodes; }
   std::vector<CResource*> GetRootBlankNodes() const;

@@ -49,7 +49,8 @@ public:
   virtual CTypeDescription* GetValueType(CTextRef name) const = 0;
 };
 
-// It owns all that its functions make. What is added replaces what had the same name.
+// A schema to which properties and types are added. It owns all that its functions make; what is added replaces what
+// had the same name.
 class CSchemaDescription final : public ISchemaDescription, public BSE::CObject, public CVisitedAs<CSchemaDescription> {
 public:
   CSchemaDescription(CTextRef description, CUri* ns, CTextRef prefix, bool isPrefixRequired)

@@ -65,12 +65,12 @@ public:
   bool HasChildNodes() const;
   bool HasAttributes() const;
 
-  // These take a node of the same document out of its old place; of a fragment they take the children. A text that
+  // Adding takes a node of the same document out of its old place, and of a fragment it takes the children. A text that
   // comes to lie beside a text is merged into that, which is then the result. Null when the node can't go there.
   CNode* AppendChild(CNode* child);
   CNode* InsertBefore(CNode* child, CNode* reference);
   CNode* PrependChild(CNode* child);
-  // These answer the node that has left.
+  // Removing and replacing answer the node that has left.
   BSE::CObjectPtr<CNode> RemoveChild(CNode* child);
   BSE::CObjectPtr<CNode> ReplaceChild(CNode* newChild, CNode* oldChild);
   // A deep copy without a parent, for the given document or its own.

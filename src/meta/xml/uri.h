@@ -47,9 +47,10 @@ class CUriPool : public BSE::CObject {
 public:
   CUri* Intern(CTextRef text);
   CUri* Find(const CUri* uri) const;  // the pool's own URI of the same text
-  CUri* Add(CUri* uri);               // the same; takes the given one when it has none
+  CUri* Add(CUri* uri);               // the pool's own URI of the same text; the given one when there was none
 
-  // As in RFC 3986. The reference itself when it has a scheme or there is no base.
+  // The reference resolved against the base as in RFC 3986; the reference itself when it has a scheme or there is no
+  // base.
   CUri* Resolve(const CUri* base, CUri* reference);
 
 private:

@@ -27,9 +27,9 @@ public:
   CUri* GetNamespace(int number);  // an ENamespace; null for any other number
   CTextRef GetPrefix(const CUri* ns) const { return m_names->GetPrefix(GetUriPool()->Find(ns)); }
   void SetPrefix(CUri* ns, CTextRef prefix) { m_names->SetPrefix(m_names->Intern(ns), prefix); }
-  // The namespace, which gets its usual prefix unless it has one.
+  // The namespace with that number. It gets its usual prefix unless it has one.
   CUri* UseNamespace(ENamespace number);
-  // The same, whatever prefix it had.
+  // The given namespace. It gets its usual prefix, whatever prefix it had.
   CUri* UseWithUsualPrefix(const SNamespace& ns);
 
   using CStructure::GetProperty;

@@ -59,7 +59,7 @@ inline constexpr SNamespace TypeNamespace = {u"pdfaType", u"http://www.aiim.org/
 inline constexpr SNamespace FieldNamespace = {u"pdfaField", u"http://www.aiim.org/pdfa/ns/field#"};
 
 inline constexpr SNamespace PdfUaNamespace = {u"pdfuaid", u"http://www.aiim.org/pdfua/ns/id/"};
-// Those of the standards for archiving and accessibility, which have no number.
+// The namespaces of the standards for archiving and accessibility, which have no number.
 inline constexpr SNamespace ConformanceNamespaces[] = {ExtensionNamespace, SchemaNamespace, PropertyNamespace,
                                                        TypeNamespace,      FieldNamespace,  PdfUaNamespace};
 

@@ -10,7 +10,7 @@ inline constexpr char16_t PacketId[] = u"W5M0MpCehiHzreSzNTczkc9d";
 
 class CPacket : public BSE::CObject, public BSE::CBasicErrorContext {
 public:
-  // With an empty root. Both may be null.
+  // A packet with an empty root. Pool and parent may be null.
   CPacket(XML::CUriPool* uriPool, BSE::IErrorContext* parent)
       : CBasicErrorContext(parent), m_meta(new CMeta(nullptr, uriPool, this)) {}
 

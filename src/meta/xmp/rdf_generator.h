@@ -15,7 +15,7 @@ class CRdfGenerator : private CArrayVisitor {
 public:
   // The graph shares the root's pool of names.
   BSE::CObjectPtr<RDF::CGraph> Generate(CMeta* meta);
-  // Without a parent yet; null on failure. The options are those of RDF::CXmlGenerator.
+  // The element x:xmpmeta, which has no parent yet; null on failure. The options are those of RDF::CXmlGenerator.
   static BSE::CObjectPtr<XML::CElement> GenerateElement(CMeta* meta, XML::CDocument* document, unsigned options);
 
 private:

@@ -18,7 +18,7 @@ public:
   CAction& operator=(const CAction&) = default;
   virtual ~CAction() = default;
 
-  // As they are written; GetActionDestination finds the place that a name stands for.
+  // Destination and file as they are written; GetActionDestination finds the place that a name stands for.
   CObjectPtr GetDestination() const { return Get("D"); }
   CObjectPtr GetFileSpec() const { return Get("F"); }
 

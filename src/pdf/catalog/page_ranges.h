@@ -19,7 +19,7 @@ public:
   // commas. False for null and at the first invalid range; what stood before it has been added.
   bool Parse(const char* text);
   bool Parse(const BSE::WChar* text);
-  // Also takes "^" before a number that counts from the end: "^3-^1".
+  // Parses what Parse does, and also "^" before a number that counts from the end: "^3-^1".
   bool ParseExtended(const BSE::WChar* text);
 
   // "first" and "last" go before their negations, and those before everything else.

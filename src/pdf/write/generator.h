@@ -23,8 +23,8 @@ class CXRefTable;
 class CGenerator {
 public:
   explicit CGenerator(CFile* file);  // writes into the file's output stream, from where that stands
-  // Without a file: nothing is encrypted. A bare one writes numbered objects as their values only, for object streams.
-  // With an owner, it fails on a numbered object that refers to one of any other file.
+  // A generator without a file encrypts nothing. A bare one writes numbered objects as their values only, for object
+  // streams. One with an owner fails on a numbered object that refers to one of any other file.
   explicit CGenerator(BSE::CBufferedOutputStream* output, bool bare = false, const CFile* owner = nullptr);
   virtual ~CGenerator();
 
@@ -37,7 +37,7 @@ public:
   void WriteArray(const CObjectPtr& array);
   void WriteDictionary(const CObjectPtr& dictionary);
   void WriteObject(const CObjectPtr& object);
-  // The same with an outermost dictionary on one line, as content streams have it.
+  // Values with an outermost dictionary on one line, as content streams have it.
   void WriteContentDictionary(const CObjectPtr& dictionary);
   void WriteContentObject(const CObjectPtr& object);
 
@@ -50,7 +50,8 @@ public:
   // Writes an object that was changed and is not locked; for others it is true at once. The object is clean afterwards,
   // and its data is read from the file. False also when the data is gone or a reference leads out of the file.
   [[nodiscard]] bool WriteIndirectObject(const CObjectPtr& object);
-  // The same in two steps, for data that the caller writes into `target` between them. Its length may be -1, unknown.
+  // Writes an indirect stream in two steps, between which the caller writes the data into `target`. The length may be
+  // -1, unknown.
   struct SOpenStream {
     CStreamPtr target;
     CObjectPtr object, length;
@@ -82,9 +83,9 @@ public:
   // or -1 when the text had to be cut; it is always terminated.
   static int Sprintf(std::span<char> buffer, const char* format, ...);
   static std::string Format(const char* format, ...);
-  // Here "%s" takes UTF-16 and "%S" WinAnsiEncoding, and reals have neither width nor precision.
+  // A format for UTF-16: "%s" takes UTF-16 and "%S" WinAnsiEncoding, and reals have neither width nor precision.
   static int SprintfW(std::span<BSE::WChar> buffer, const BSE::WChar* format, ...);
-  // These write into the end of the buffer and answer where the text begins.
+  // Numbers are written into the end of the buffer; the answer is where the text begins.
   static char* FormatDecimal(int64_t value, char* buffer, int size, bool zeroFill);
   static char* FormatHex(uint64_t value, char* buffer, int size, bool zeroFill);
   // The number that a text begins with. Blanks are passed over, and a "-" counts wherever it stands.
