@@ -89,7 +89,7 @@ bool SaysSomething(const XMP::CNode* value) {
   if (const auto* array = dynamic_cast<const XMP::CArray*>(value))
     return std::ranges::any_of(array->GetItems(), [](const XMP::CNode* item) { return SaysSomething(item); });
   if (const auto* structure = dynamic_cast<const XMP::CStructure*>(value)) return !structure->IsEmpty();
-  return !XMP::GetValue(value).IsEmpty();
+  return !std::ranges::all_of(XMP::GetValue(value).GetView(), XML::IsWhiteSpace);
 }
 
 }  // namespace

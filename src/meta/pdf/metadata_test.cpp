@@ -63,7 +63,8 @@ TEST(Metadata, InfoAndXmpComeInStep) {
        "<dc:title>B</dc:title><dc:creator>C</dc:creator><xmp:ModifyDate>x</xmp:ModifyDate>",
        "/Title B/Author C/ModDate D:2020", "{dc:title=B dc:creator=C xmp:ModifyDate=2020}"},
       {0x1700, "/Title(A)/Author(A)/Keywords(K)",
-       "<dc:title><rdf:Alt><rdf:li/></rdf:Alt></dc:title><dc:creator/><pdf:Keywords><rdf:Bag><rdf:li>L</rdf:li></"
+       "<dc:title><rdf:Alt><rdf:li/></rdf:Alt></dc:title><dc:creator>\n</dc:creator><pdf:Keywords><rdf:Bag><rdf:li>L</"
+       "rdf:li></"
        "rdf:Bag>"
        "</pdf:Keywords>",
        "/Title A/Author A/Keywords K", "{dc:title=alt(A@x-default) dc:creator=seq(A) pdf:Keywords=bag(L)}"},
