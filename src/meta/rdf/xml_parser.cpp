@@ -102,6 +102,11 @@ void CXmlParser::ParseRoot(XML::CElement* element) {
 CResource* CXmlParser::ParseNodeElement(XML::CElement* element, bool asReference) {
   CUri* identity = nullptr;
   if (!ReadIdentity(element, asReference, identity)) return nullptr;
+  // A structure has no name in XMP. Under one, its fields would count as properties of another document.
+  const bool isStructure = !asReference && m_place.state == PropertyState && HasProperties(element);
+  if (isStructure && !XML::GetText(identity).IsEmpty())
+    Drop(element, Code::NotImplemented, "feature", "rdf:about within a property");
+  if (isStructure) identity = nullptr;
   CResource* subject = m_graph->GetResource(identity, true);
   if (!asReference && !AddType(element, subject)) return nullptr;
   return ParseProperties(element, subject);

@@ -36,6 +36,10 @@ TEST(XmpPacket, ReadsEveryFormOfRdf) {
       {"<a:p rdf:datatype='u:t'>1</a:p><a:q rdf:nodeID='n'/>",
        "{a:p=1}",
        {RDF::Code::NotImplemented, Code::TypedLiteral}},
+      {"<a:p><rdf:Description rdf:about='u:n' a:f='1'/></a:p><a:q><rdf:Description "
+       "rdf:about=''><a:g/></rdf:Description></a:q>",
+       "{a:p={a:f=1} a:q={a:g=}}",
+       {RDF::Code::NotImplemented}},
       {"<a:p rdf:parseType='Literal'>1 <b>2</b></a:p>", "{}", {RDF::Code::NotImplemented}},
       {"<a:p><a:T a:f='1'/></a:p>", "{a:p={a:f=1}}", {Code::WrongNodeType}},
       {"<a:p rdf:resource=''/>", "{a:p={}}", {Code::CircularReference}}};
