@@ -190,8 +190,8 @@ VORLUX_API int VorluxGetPageCount(VorluxHandle converter);
 VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 
 /*
- * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033, when the page can't be
- * looked through to its end; see VorluxRenderPage.
+ * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033 or 0x80300060, when the
+ * page can't be looked through to its end; see VorluxRenderPage.
  */
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 
@@ -222,6 +222,7 @@ VORLUX_API int VorluxCreateImageInMemoryW(VorluxHandle converter, const VorluxCh
  *
  * A page that asks for more than about two minutes of work (more for large files and bitmaps), or whose content is
  * nested more than 50 levels deep, is appended as far as it was painted, but the result is 0, with the code 0x80300033.
+ * So is a page that lacks something because memory ran out, with the code 0x80308001.
  * A page without area, or of a size that no bitmap can have, fails with 0x80410407.
  */
 VORLUX_API int VorluxRenderPage(VorluxHandle converter, int page);
@@ -317,8 +318,8 @@ VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
 /*
  * The page is painted so many times larger (at first 1) and averaged down again. The image keeps its size and
- * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size. 4 makes thumbnails of plans and
- * other fine drawings clearer.
+ * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size. 4 keeps plans readable as
+ * thumbnails: a line is never thinner than a pixel, and these are smaller then.
  */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);

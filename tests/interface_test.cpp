@@ -120,6 +120,7 @@ TEST(Interface, ADocumentThatIsCutShortWhileItIsOpenIsAnError) {
     ASSERT_TRUE(isFile ? VorluxOpenA(converter, path.c_str(), nullptr)
                        : VorluxOpenStreamA(converter, &callbacks, nullptr));
     isFile ? std::filesystem::resize_file(path, 100000) : source.bytes.resize(100000);
+    EXPECT_TRUE(VorluxHasColor(converter, 1)) << "for all that is known";
     EXPECT_EQ(converter.Encode(".png"), "");
     EXPECT_EQ(converter.GetRenderError(), 0x80300060) << isFile;
   }

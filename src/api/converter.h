@@ -28,6 +28,8 @@ public:
   bool Open(BSE::IStream* stream, const CTextString& password);
   bool Close();
   int GetPageCount();
+  // Also true when the page could not be read.
+  bool HasColor(int page) { return m_document.HasColor(page) || !m_inputWatch.Check(); }
   CDocument& GetDocument() { return m_document; }
   BSE::IStream* GetInput() const { return m_input; }  // null without a document
 

@@ -81,7 +81,7 @@ int VorluxSetPage(VorluxHandle converter, int page) {
 }
 
 int VorluxHasColor(VorluxHandle converter, int page) {
-  return API::Run(converter, 0, [&] { return int(converter->converter.GetDocument().HasColor(page)); });
+  return API::Run(converter, 0, [&] { return int(converter->converter.HasColor(page)); });
 }
 
 unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter) {
