@@ -124,6 +124,15 @@ TEST(OutputFormats, AFullDiskIsAnErrorInEveryOne) {
   }
 }
 
+TEST(OutputFormats, APageIsPaintedForTheFormatFromTheFirstOn) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 99 99", "0 1 0 rg 0 0 99 99 re f")));
+  VorluxSetColorSpace(converter, VORLUX_COLOR_CMYK);
+  const std::string first = converter.Encode(".jb2");
+  EXPECT_FALSE(first.empty());
+  EXPECT_EQ(converter.Encode(".jb2"), first);
+}
+
 TEST(OutputFormats, BMPShowsInksInRGB) {
   const CTestFolder folder;
   CTestConverter converter;

@@ -54,6 +54,7 @@ TEST(PaintImage, ThePageShowsThroughMasks) {
       TwoPixels("reversed stencil", "/ImageMask true/Decode[1 0]", "40", Red, Green),
       TwoPixels("stencil as mask", RGB + "/Mask 7 0 R", blues, Blue, Red, MakeImage(8, 1, "/ImageMask true", "0F")),
       TwoPixels("colour key", RGB + "/Mask[0 0 0 0 0 10]", "00000A00000B", Red, {0, 0, 11}),
+      TwoPixels("colour key of reversed samples", Gray + "/Decode[1 0]/Mask[0 60]", "3CFF", Red, Black),
       TwoPixels("16-bit colour key", "/ColorSpace/DeviceGray/BitsPerComponent 16/Mask[1 1]", "00010002", Red, Black),
       TwoPixels("soft mask", RGB + "/SMask 7 0 R", blues, Red, {127, 0, 128}, MakeImage(2, 1, Gray, "0080")),
       TwoPixels("soft mask before key", RGB + "/SMask 7 0 R/Mask[0 0 0 0 0 255]", blues, Blue, Red,

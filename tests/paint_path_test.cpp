@@ -25,6 +25,7 @@ TEST(PagePlacement, RotationAndBoxDecideSizeAndCorner) {
       {90, 0, Crop, 160, 80, 5, 5},    {90, 1, Crop, 80, 160, 5, 155}, {90, 2, Crop, 80, 160, 5, 155},
       {90, 3, Crop, 160, 80, 155, 75}, {0, 2, Crop, 80, 160, 75, 5},   {0, 3, Crop, 160, 80, 5, 5},
       {-90, 1, Crop, 80, 160, 75, 5},  {450, 1, Trim, 50, 100, 5, 95}, {180, 1, Media, 200, 100, 175, 85},
+      {45, 1, Crop, 160, 80, 5, 5},    {45, 2, Crop, 80, 160, 75, 5},  {100, 3, Crop, 160, 80, 155, 75},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(testing::Message() << "Rotate " << test.rotate << " mode " << test.mode);
@@ -120,6 +121,11 @@ TEST(PaintPath, FillsStrokesAndClips) {
       {"hairline", "0 w 0 50.5 m 100 50.5 l S", "", {}, {{50, 50, Black}, {50, 49, White}, {50, 51, White}}},
       {"hairline, squeezed", ".01 0 0 10 0 0 cm 0 w 5050 1 m 5050 9 l S", "", {}, {{50, 50, Black}, {49, 50, White}}},
       {"fill without area", "10 50.5 80 0 re f", "", {}, {{50, 50, {191, 191, 191}}}},
+      {"fills of hardly any area",
+       "10 50.5 80 .02 re f 10 20.5 80 .02 re 20.5 10 0 60 re f",
+       "",
+       {},
+       {{50, 50, {191, 191, 191}}, {50, 20, {191, 191, 191}}, {20, 40, {191, 191, 191}}}},
       {"the clip comes after the paint",
        "10 w 1 0 0 RG 20 20 60 60 re W S 0 0 1 rg 0 0 100 50 re f",
        "",
@@ -180,6 +186,30 @@ TEST(PaintPath, OptionsGiveWholePixels) {
   EXPECT_THAT(fitted.At(20, 5), IsColor(Black));
   EXPECT_THAT(fitted.At(30, 4), testing::Not(IsColor(Black)));
   EXPECT_THAT(RenderWithOptions(pdf, VORLUX_OPTION_FIT_POLYGONS).At(30, 4), IsColor(Black));
+}
+
+TEST(PaintPath, FittedRulesAreEquallyWideHoweverTheyAreDrawn) {
+  using CText = const std::string&;
+  const struct {
+    const char* name;
+    std::string (*draw)(CText bottom, CText top);
+    const char* end;
+    int thickness;
+  } ways[] = {
+      {"strokes", [](CText y, CText) { return "20 " + y + " m 80 " + y + " l S "; }, "", 1},
+      {"one stroke", [](CText y, CText) { return "20 " + y + " m 80 " + y + " l "; }, "S", 1},
+      {"frames", [](CText y, CText) { return "20 " + y + " 60 4.6 re S "; }, "", 2},
+      {"corners", [](CText y, CText top) { return "20 " + y + " m 80 " + y + " l 80 " + top + " l "; }, "S", 1},
+      {"fills", [](CText y, CText) { return "20 " + y + " 60 1.4 re f "; }, "", 2},
+      {"one fill", [](CText y, CText) { return "20 " + y + " 60 1.4 re "; }, "f", 2},
+  };
+  for (const auto& way : ways) {
+    std::string content = "1.4 w ";
+    for (double y = 5; y < 95; y += 9.37) content += way.draw(std::to_string(y), std::to_string(y + 4.6));
+    const CPicture page = RenderWithOptions(MakePages(1, "0 0 100 100", content + way.end),
+                                            VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES);
+    EXPECT_EQ(page.CountPainted(50, 0, 51, 100), 10 * way.thickness) << way.name;
+  }
 }
 
 TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {

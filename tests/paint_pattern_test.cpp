@@ -44,6 +44,15 @@ TEST(PaintShading, EveryTypeAsPaintAndAsPattern) {
   }
 }
 
+TEST(PaintShading, MeshesThinnerThanAPixelAreSeen) {
+  // A sixth of a point high, it rises by half a point and never meets the centre of a pixel.
+  const std::string strip = "00 0000 FF0000 00 FF80 FF0000 00 0028 0000FF 01 FFA8 0000FF";
+  const CPicture page =
+      RenderContent("/S sh", "/Shading<</S 6 0 R>>",
+                    {Replaced(MakeMesh(4, "", strip), "/Decode[0 100 0 100", "/Decode[0 100 50.6 51.6")});
+  for (int x = 0; x < 100; ++x) EXPECT_EQ(page.CountPainted(x, 0, x + 1, 100), 1) << x;
+}
+
 TEST(PaintShading, BoxBackgroundAndUnknownType) {
   const std::string shading = MakeAxial("/Coords[40 0 60 0]/Background[0 1 0]/BBox[0 0 100 50]");
   const std::string both = "/Shading<</S 6 0 R>>/Pattern<</P<</PatternType 2/Shading 6 0 R>>>>";

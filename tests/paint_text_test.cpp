@@ -58,6 +58,13 @@ TEST(PaintText, OptionsDoNotLeakThroughTheGlyphsOfEarlierPages) {
   EXPECT_EQ(converter.Render(), usual);
 }
 
+TEST(PaintText, HintsBeginAtTheSizeThatTheFontNames) {
+  for (const int size : {7, 8}) {
+    const std::string pdf = MakeTextPage("BT /F " + std::to_string(size) + " Tf 10 10 Td (Example) Tj ET");
+    EXPECT_EQ(RenderWithOptions(pdf, 0) == RenderWithOptions(pdf, VORLUX_OPTION_NO_HINTING), size < 8) << size;
+  }
+}
+
 TEST(PaintText, VerticalWritingRunsDown) {
   const std::string font =
       "<</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/UniJIS-UCS2-V/DescendantFonts[<</Type/Font/Subtype"

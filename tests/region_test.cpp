@@ -114,6 +114,20 @@ TEST_F(CRegionTest, InSlicesAnnotationsAreTranslucentButLeaveThePageGroupOut) {
   renderer.Detach();
 }
 
+TEST_F(CRegionTest, AnnotationsShowWhereTheyAreDrawn) {
+  // A line outside its rectangle, and a note whose rectangle is a point.
+  CTestDocument annotated(
+      Replaced(MakePages(1, "0 0 100 100", ""), "/Contents 3 0 R",
+               "/Contents 3 0 R/Annots[<</Subtype/Line/Rect[70 5 95 20]/L[5 50 95 50]/BS<</W 6>>/C[1 0 0]"
+               ">><</Subtype/Text/Rect[40 90 40 90]/C[1 0 0]>>]"));
+  renderer.Attach(&annotated);
+  for (const int top : {60, 95}) {
+    ASSERT_TRUE(renderer.RenderRegion(1, 0, BSE::CRect(30, top - 20, 70, top), {0, 0, 40, 20, buffer}));
+    EXPECT_NE(pixels.find(std::string("\xFF\0\0\xFF", 4)), std::string::npos) << top;
+  }
+  renderer.Detach();
+}
+
 TEST_F(CRegionTest, WithoutAlphaPaintIsOpaque) {
   params.m_bitmapWidth = 100;
   const CScopedPage page = document.GetPage(1);

@@ -112,6 +112,7 @@ bool CVorlux::RenderPage(int page) {
 bool CVorlux::RenderExistingPage(int page) {
   if (page < 1 || page > m_document.GetPageCount()) return false;
   CScopedPage object = m_document.GetPage(page);
+  m_renderer->AdaptParams(*m_codec);
   BSE::CObjectPtr<CImageRenderer> renderer = object ? m_renderer->RenderPage(object) : nullptr;
   if (!m_inputWatch.Check() || !renderer) return false;
   m_unsupportedFeatures = renderer->GetUnsupportedFeatures();

@@ -116,10 +116,13 @@ CImage::EDecode CImage::ClassifyDecode(std::vector<double>& pairs) {
 
 bool CImage::GetDecodeToApply(std::vector<double>& pairs) { return ClassifyDecode(pairs) == Other; }
 
-CStreamPtr CImage::InvertIfReversed(const CStreamPtr& samples) {
+bool CImage::HasReversedSamples() {
   std::vector<double> pairs;
-  if (ClassifyDecode(pairs) != Reversed) return samples;
-  return new BSE::CInvertDecodeFilter(samples);
+  return ClassifyDecode(pairs) == Reversed;
+}
+
+CStreamPtr CImage::InvertIfReversed(const CStreamPtr& samples) {
+  return HasReversedSamples() ? new BSE::CInvertDecodeFilter(samples) : samples;
 }
 
 // The decoded data, for the caller alone: that which was opened to learn the colour space, or else new.

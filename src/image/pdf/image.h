@@ -49,6 +49,8 @@ public:
   BSE::IStream* GetSampleStream();
   // The pairs (minimum, maximum) of a Decode array that the reader has to apply; false when it has nothing to do.
   bool GetDecodeToApply(std::vector<double>& pairs);
+  // Whether the sample stream gives the highest sample for 0, and so on.
+  bool HasReversedSamples();
 
   // For a JPEG 2000 image whose opacity stands among its channels: the other channels, and the opacity with one byte
   // for each pixel. Both share one decoder: read one to its end, then rewind the other.

@@ -64,6 +64,18 @@ void RemoveMatte(const DOC::CColor& matte, const REN::CSurface& mask, REN::CSurf
   }
 }
 
+// The smallest and the largest sample of each component, as the sample stream has them.
+std::vector<int64_t> GetKeyRanges(const CObjectPtr& colorKey, CImage& image) {
+  std::vector<int64_t> ranges;
+  for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::MaxComponents); ++i)
+    ranges.push_back(colorKey[i]->GetIntegerValue());
+  if (!image.HasReversedSamples()) return ranges;
+  const int64_t highest = (int64_t(1) << std::clamp(image.GetBitsPerComponent(), 1, 16)) - 1;
+  for (size_t i = 0; i + 1 < ranges.size(); i += 2)
+    ranges[i] = highest - std::exchange(ranges[i + 1], highest - ranges[i]);
+  return ranges;
+}
+
 class CImageDecoder {
 public:
   CImageDecoder(REN::CColorTransformCache& transforms, CImageCache& cache, const CDefaultColorSpaces& defaults,
@@ -153,8 +165,7 @@ void CImageDecoder::ReadColors(CImage& image, BSE::IStream* samples, const CObje
   std::vector<int64_t> ranges;
   if (colorKey && (m_result.mask = CreateRaster(image, nullptr, 1))) {
     mask.emplace(width, height, *m_result.mask, m_limits.across, m_limits.down);
-    for (int i = 0; i < std::min(colorKey->GetSize(), 2 * DOC::CColor::MaxComponents); ++i)
-      ranges.push_back(colorKey[i]->GetIntegerValue());
+    ranges = GetKeyRanges(colorKey, image);
   }
   std::vector<unsigned char> keyed(mask ? width : 0);
   ReadRows(*samples, unpacker.GetSourceRowSize(), height, GetPaperSample(*space), colors,

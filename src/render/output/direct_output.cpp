@@ -102,7 +102,9 @@ bool CImageRendererDocument::CheckLastPage() const {
 }
 
 bool CImageRendererDocument::RenderPageToCodec(CCodec* codec, int number) {
-  const BSE::CObjectPtr<CImageRenderer> renderer = codec ? RenderPage(number) : nullptr;
+  if (!codec) return false;
+  AdaptParams(*codec);
+  const BSE::CObjectPtr<CImageRenderer> renderer = RenderPage(number);
   return renderer && renderer->WritePage(codec) && CheckLastPage();
 }
 

@@ -53,11 +53,15 @@ void Reconcile(CImageRendererParams& params) {
 
 }  // namespace
 
+void CImageRendererDocument::AdaptParams(const CCodec& codec) {
+  AdaptToFormat(m_params, codec);
+  Reconcile(m_params);
+}
+
 bool CImageRenderer::WritePage(CCodec* codec) {
   if (!codec) return false;
   CImageRendererParams& params = m_document.GetParams();
-  AdaptToFormat(params, *codec);
-  Reconcile(params);
+  m_document.AdaptParams(*codec);
   CPageRows rows(*GetRaster(), params, params.m_bilevelThreshold, *m_document.GetDocument()->GetColorManagement());
   if (!rows.IsValid()) return false;
 

@@ -54,9 +54,13 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
       continue;
     }
     if (!annotation->IsVisible(forPrinting)) continue;
-    if (annotation->GetRect().Intersect(visible).IsEmpty()) continue;
-    const bool isOutdated = needsAppearances && annotation->IsWidget() && annotation->IsTextOrChoiceField();
-    PaintAppearance(renderer, *annotation, annotation->GetAppearanceToPaint(isOutdated), page);
+    const auto isSeen = [&] { return !annotation->GetDrawRect().Intersect(visible).IsEmpty(); };
+    const bool isWidget = annotation->IsWidget();
+    if (isWidget && !isSeen()) continue;
+    const bool isOutdated = needsAppearances && isWidget && annotation->IsTextOrChoiceField();
+    const CObjectPtr appearance = annotation->GetAppearanceToPaint(isOutdated);
+    // Other annotations may have had their rectangle mended when the appearance was generated.
+    if (isSeen()) PaintAppearance(renderer, *annotation, appearance, page);
   }
   CPopupNotePainter notes(renderer, turned);
   for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);

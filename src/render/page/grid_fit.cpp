@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <vector>
 
 #include "render/path/path_intersector.h"
 #include "render/path/vertex_source.h"
@@ -15,6 +17,13 @@ constexpr double PolygonGrowth = 0.125;  // pixels
 
 double Round(double value) { return std::floor(value + 0.5); }
 
+// Equal lines get equally many pixels.
+double RoundWidth(double width) { return std::max(Round(width), 1.0); }
+
+// The first and the last border of the pixels of which more than a quarter is covered.
+double FitLow(double low) { return std::floor(low + 0.25); }
+double FitHigh(double high) { return std::floor(high + 0.75); }
+
 // Fits the range from low to high along one axis.
 void FitRange(double& low, double& high, EGridFit fit) {
   if (fit == EGridFit::Outward) {
@@ -24,8 +33,18 @@ void FitRange(double& low, double& high, EGridFit fit) {
     return;
   }
   const double size = high - low;
-  low = fit == EGridFit::EqualSize ? Round(low) : std::floor(low + 0.25);
-  high = std::max(fit == EGridFit::EqualSize ? low + Round(size) : std::floor(high + 0.75), low + 1);
+  if (fit == EGridFit::EqualSize) {
+    low = Round(low);
+    high = low + RoundWidth(size);
+  } else if (fit == EGridFit::EqualRules && size < REN::WidestRule) {
+    // Rounded up: strips that lie side by side must leave no gap.
+    constexpr double Noise = 1e-3;
+    low = FitLow(low);
+    high = low + std::max(std::ceil(size - Noise), 1.0);
+  } else {
+    low = FitLow(low);
+    high = std::max(FitHigh(high), low + 1);
+  }
 }
 
 bool IsSmallPolygon(const BSE::CPath& path) {
@@ -33,6 +52,51 @@ bool IsSmallPolygon(const BSE::CPath& path) {
          std::ranges::all_of(path.GetVertices(),
                              [](const BSE::CVertex& vertex) { return REN::IsMove(vertex) || REN::IsLine(vertex); });
 }
+
+// Moves the borders of an outline that runs level and upright. A border is the near or the far one of its line, as the
+// line lies to the right of its way around (to the left, when it is mirrored). False for other outlines.
+class CStrokeFitter {
+public:
+  CStrokeFitter(double uprightWidth, double levelWidth, bool isMirrored)
+      : m_uprightWidth(uprightWidth), m_levelWidth(levelWidth), m_isMirrored(isMirrored) {}
+
+  // The corners are those of one polygon.
+  bool Fit(std::span<BSE::CVertex> corners) const {
+    std::vector<BSE::CPoint> fitted;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const BSE::CVertex &before = corners[(i + corners.size() - 1) % corners.size()], &corner = corners[i];
+      const BSE::CVertex& after = corners[(i + 1) % corners.size()];
+      const bool comesUpright = IsSame(before.x, corner.x), goesUpright = IsSame(corner.x, after.x);
+      if ((!comesUpright && !IsSame(before.y, corner.y)) || (!goesUpright && !IsSame(corner.y, after.y))) return false;
+      BSE::CPoint& point = fitted.emplace_back(Round(corner.x), Round(corner.y));
+      const BSE::CPoint in{corner.x - before.x, corner.y - before.y}, out{after.x - corner.x, after.y - corner.y};
+      if (comesUpright || goesUpright)
+        point.x = FitBorder(corner.x, comesUpright ? in.y : out.y, m_uprightWidth, m_levelWidth, m_isMirrored);
+      if (!comesUpright || !goesUpright)
+        point.y = FitBorder(corner.y, comesUpright ? out.x : in.x, m_levelWidth, m_uprightWidth, !m_isMirrored);
+    }
+    for (size_t i = 0; i < corners.size(); ++i) {
+      corners[i].x = fitted[i].x;
+      corners[i].y = fitted[i].y;
+    }
+    return true;
+  }
+
+private:
+  static bool IsSame(double a, double b) { return std::fabs(a - b) < 1e-6; }
+  // Both borders of a line must be rounded alike, whatever the last digits of their difference are.
+  static double RoundAlike(double value) { return Round(value + 1e-6); }
+
+  // `way` is how far the border runs; one that is only as long as a line is wide is the end of such a line.
+  static double FitBorder(double place, double way, double width, double otherWidth, bool isFarWhenRising) {
+    const bool isFar = (way > 0) == isFarWhenRising;
+    if (std::fabs(std::fabs(way) - otherWidth) < 1e-3) return isFar ? FitHigh(place) : FitLow(place);
+    return isFar ? RoundAlike(place - width) + RoundWidth(width) : RoundAlike(place);
+  }
+
+  const double m_uprightWidth, m_levelWidth;
+  const bool m_isMirrored;
+};
 
 }  // namespace
 
@@ -49,6 +113,13 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) 
     path.AddRect(FitRect(rect, fit));
     return;
   }
+  if (fit == EGridFit::EqualRules && !evenOdd) {
+    if (const std::vector<BSE::CRect> rules = REN::FindRules(path); !rules.empty()) {
+      path.Clear();
+      for (const BSE::CRect& rule : rules) path.AddRect(FitRect(rule, fit));
+      return;
+    }
+  }
   REN::CPathStream grown;
   if (!polygons || !IsSmallPolygon(path) || !REN::CPathIntersector::Inflate(path, evenOdd, grown, PolygonGrowth))
     return;
@@ -57,6 +128,18 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) 
     vertex.y = Round(vertex.y);
   }
   path.Assign(grown);
+}
+
+void FitStroke(REN::CPathStream& outline, double uprightWidth, double levelWidth, bool isMirrored, bool polygons) {
+  const CStrokeFitter fitter(uprightWidth, levelWidth, isMirrored);
+  std::vector<BSE::CVertex>& vertices = outline.GetVertices();
+  bool isFitted = true;
+  for (auto begin = vertices.begin(); begin != vertices.end();) {
+    const auto end = std::find_if(begin + 1, vertices.end(), REN::IsMove);
+    isFitted &= fitter.Fit({begin, end});
+    begin = end;
+  }
+  if (!isFitted && polygons) FitPath(outline, EGridFit::EqualSize, true, false);
 }
 
 }  // namespace PDF

@@ -10,15 +10,21 @@ class CPathStream;
 namespace PDF {
 
 enum class EGridFit {
-  Covered,    // the pixels of which more than a quarter is covered along each axis
-  EqualSize,  // corner and size are rounded apart, so that equal lines stay equal wherever they lie
-  Outward,    // all pixels that are touched
+  Covered,     // the pixels of which more than a quarter is covered along each axis
+  EqualRules,  // the same, but narrow rectangles of equal width stay equal wherever they lie
+  EqualSize,   // corner and size are rounded apart, so that equal lines stay equal in length too
+  Outward,     // all pixels that are touched
 };
 
 // The result is at least one pixel wide and high.
 BSE::CRect FitRect(const BSE::CRect& rect, EGridFit fit);
 
-// Rewrites an upright rectangle, and with `polygons` also any other small figure of straight lines.
+// Rewrites an upright rectangle, and with `polygons` also any other small figure of straight lines. EqualRules takes
+// several narrow rectangles as well.
 void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd);
+
+// What a stroke covers: its level and upright parts become equally wide, and still meet. The widths are those of
+// upright and of level lines. `isMirrored` tells that the stroke was made in a space that the device mirrors.
+void FitStroke(REN::CPathStream& outline, double uprightWidth, double levelWidth, bool isMirrored, bool polygons);
 
 }  // namespace PDF

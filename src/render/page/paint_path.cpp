@@ -18,7 +18,11 @@ namespace {
 constexpr double Widening = 0.25;
 constexpr double Play = 2;
 
-constexpr int MostVerticesWithoutArea = 5;
+// Whether the path can be a figure without area, or begins with a rectangle as a path of rules does.
+bool MayBeThin(const BSE::CPath& path) {
+  const std::vector<BSE::CVertex>& vertices = path.GetVertices();
+  return vertices.size() <= 5 || REN::IsMove(vertices[4]) || REN::IsMove(vertices[5]);
+}
 
 // Whether one direction comes out more than twice as long as another.
 bool IsStretching(const BSE::CMatrix& m) {
@@ -69,9 +73,9 @@ void CImageRenderer::Fit(REN::CPathStream& path, EGridFit fit, bool evenOdd) con
 void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator) {
   CPathVertexSourceAdapter source(path);
   REN::CVertexTransformer device(&source, m_state.matrix);
-  if (FitsPaths() || (widen && path.GetVertexCount() <= MostVerticesWithoutArea)) {
+  if (FitsPaths() || (widen && MayBeThin(path))) {
     REN::CInflatePath area(device, widen ? Widening : 0);
-    Fit(area, EGridFit::Covered, evenOdd);
+    Fit(area, EGridFit::EqualRules, evenOdd);
     m_surface->Fill(area, evenOdd, generator);
   } else {
     m_surface->Fill(device, evenOdd, generator);
@@ -104,11 +108,23 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
   REN::CVertexTransformer device(&outline, isInPixels ? BSE::CMatrix() : m_state.matrix);
   if (FitsPaths()) {
     REN::CPathStream area(device);
-    Fit(area, line.strokeAdjustment ? EGridFit::EqualSize : EGridFit::Covered, false);
+    FitStroke(area, line, width, isInPixels);
     m_surface->Fill(area, false, generator);
   } else {
     m_surface->Fill(device, false, generator);
   }
+}
+
+void CImageRenderer::FitStroke(REN::CPathStream& outline, const PDFDOC::CLineParameters& line, double width,
+                               bool isInPixels) const {
+  const BSE::CMatrix& m = m_state.matrix;
+  BSE::CRect rect;
+  if (!m.IsAxisAligned() || (line.strokeAdjustment && REN::IsUprightRect(outline, rect)))
+    return Fit(outline, EGridFit::EqualSize, false);
+  if (isInPixels) width /= m_state.pixelSize;
+  const double upright = isInPixels ? width : width * (std::fabs(m.a) + std::fabs(m.c));
+  const double level = isInPixels ? width : width * (std::fabs(m.b) + std::fabs(m.d));
+  PDF::FitStroke(outline, upright, level, !isInPixels && m.GetDeterminant() < 0, HasOption(VORLUX_OPTION_FIT_POLYGONS));
 }
 
 void CImageRenderer::Clip(const BSE::CPath& path, bool evenOdd) {

@@ -17,6 +17,7 @@ namespace {
 // Pixels for each em. Smaller text is not painted, larger text from outlines.
 constexpr double SmallestText = 0.5;
 constexpr double LargestBitmapText = 255.5;
+constexpr int LargestUnhintedText = 7;
 
 constexpr double FarOutside = 1 << 24;  // pixels
 
@@ -72,10 +73,13 @@ void CImageRenderer::ShowText(CResources& resources, const PDFDOC::CGraphicsStat
 SGlyphStyle CImageRenderer::GetGlyphStyle(const CImageRendererFont& font, const BSE::CMatrix& em, double size) const {
   SGlyphStyle style{font.GetId(),         Coarsen(em.a / size), Coarsen(em.b / size),
                     Coarsen(em.c / size), Coarsen(em.d / size), RoundToPixel(size)};
-  style.isHinted = !HasOption(VORLUX_OPTION_NO_HINTING) && style.pixels >= m_document.GetParams().m_minHintingSize;
-  // Below the size that its designer meant it for, a glyph in black and white cannot be read.
-  style.isGray = m_surface->GetAntiAliasing() ||
-                 (!HasOption(VORLUX_OPTION_NO_HINTING) && style.pixels < font.GetFace()->GetSmallestReadableSize());
+  const bool allowsHints = !HasOption(VORLUX_OPTION_NO_HINTING);
+  // Below the size that its designer meant it for, a glyph in black and white cannot be read, and hints make a blot of
+  // it. Some name a size at which theirs look well all the same.
+  const int smallest = font.GetFace()->GetSmallestReadableSize();
+  style.isHinted = allowsHints && style.pixels >= std::max(m_document.GetParams().m_minHintingSize,
+                                                           std::min(smallest, LargestUnhintedText + 1));
+  style.isGray = m_surface->GetAntiAliasing() || (allowsHints && style.pixels < smallest);
   return style;
 }
 

@@ -30,9 +30,11 @@ void SetBit(int& word, int bit, bool isSet) { word = isSet ? word | bit : word &
 
 bool IsJPEG(int compression) { return compression == CCodec::JPEG || compression == CCodec::OldJPEG; }
 
-// Pixels are rounded up, so that nothing of the page is cut off. 0 when no bitmap can have that many.
+// Pixels are rounded up, so that nothing of the page is cut off; but what the rounding of sizes in a file adds must not
+// make a scan a pixel wider than it is. 0 when no bitmap can have that many.
 int ToPixels(double value) {
-  double pixels = std::ceil(value);
+  constexpr double Noise = 1e-3;
+  const double pixels = value > 0 ? std::max(std::ceil(value - Noise), 1.0) : 0;
   return pixels >= 1 && pixels <= INT_MAX ? static_cast<int>(pixels) : 0;
 }
 

@@ -38,6 +38,19 @@ TEST(ImageRendererParams, ComputesTheBitmapSizeOfAnA4Page) {
   }
 }
 
+TEST(ImageRendererParams, AScanKeepsItsSize) {
+  for (const int dpi : {100, 150, 200, 300, 400, 600}) {
+    for (int pixels = 1; pixels < 5000; ++pixels) {
+      CImageRendererParams params;
+      params.m_xDPI = params.m_yDPI = dpi;
+      int width = 0, height = 0;
+      ASSERT_TRUE(
+          params.ComputeBitmapSize(BSE::CRect(0, 0, 72.0 * pixels / dpi, 72 * (pixels / double(dpi))), width, height));
+      ASSERT_EQ(std::pair(width, height), std::pair(pixels, pixels)) << dpi;
+    }
+  }
+}
+
 TEST(ImageRendererParams, ARequestInThePagesProportionsIsMetExactly) {
   CImageRendererParams params;
   for (int factor = 1; factor < 1500; ++factor) {

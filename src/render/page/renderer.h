@@ -51,7 +51,7 @@ public:
   static BSE::CObjectPtr<CImageRenderer> Create(CImageRendererDocument& document, const STarget& target);
   ~CImageRenderer() override;
 
-  // Writes the raster as one page. The parameters are adapted to what the codec's format can hold.
+  // Writes the raster as one page. The parameters are adapted to the codec.
   bool WritePage(CCodec* codec);
   // The raster in the format of the parameters, in memory of the image's own. After false the image is as it was.
   bool GetImage(CRendererImage& image);
@@ -148,6 +148,7 @@ private:
   BSE::CIntRect GetPathPixels(const BSE::CPath& path, double reach) const;
   void Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator);
   void Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width, EREI::CColGen* generator);
+  void FitStroke(REN::CPathStream& outline, const PDFDOC::CLineParameters& line, double width, bool isInPixels) const;
   void Clip(const BSE::CPath& path, bool evenOdd);
   // Brings a clip that is a rectangle to whole pixels, so that what is cut to neighbouring ones meets without a seam.
   void FitClip(EGridFit fit);

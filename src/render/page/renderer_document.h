@@ -63,6 +63,10 @@ public:
   void Attach(CDocument* document);
   void Detach();
 
+  // Brings colour space and depth in the parameters to what files of the codec's format can hold. It belongs before
+  // painting, as the output's colours decide in which the page is blended.
+  void AdaptParams(const CCodec& codec);
+
   // The painted page, or null when it could not be set up: it has no area, or there is no memory for it.
   BSE::CObjectPtr<CImageRenderer> RenderPage(const CPage& page, bool isRegion = false);
   // False when the page painted last has reached the limit of its work or of nesting. Reporting that is the caller's.

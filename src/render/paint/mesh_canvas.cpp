@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "bse/filters/invert_filter.h"
@@ -14,6 +15,10 @@ namespace {
 using REN::Byte;
 using CValues = CMeshCanvas::CValues;
 using SCorner = CMeshCanvas::SCorner;
+
+// What the alpha of a pixel says while the mesh is drawn: it is touched by a thin part that runs level or upright, or
+// belongs to such a part; 255 where the centre lies in the mesh.
+enum EThinPart : Byte { Level = 1, Upright = 2, Settled = 3 };
 
 constexpr int TriangleWork = 40, RowWork = 30, PixelWork = 2;
 
@@ -85,6 +90,7 @@ bool CMeshCanvas::CanSee(const BSE::CPoint* points, int count) const {
 void CMeshCanvas::DrawTriangle(const SCorner& a, const SCorner& b, const SCorner& c) {
   const BSE::CPoint points[] = {a.point, b.point, c.point};
   if (!BSE::CWorkLimit::Spend(TriangleWork) || !CanSee(points, 3)) return;
+  MarkThinTriangle(a, b, c);
   const SCorner *low = &a, *middle = &b, *high = &c;
   if (middle->point.y < low->point.y) std::swap(low, middle);
   if (high->point.y < middle->point.y) std::swap(middle, high);
@@ -123,6 +129,74 @@ void CMeshCanvas::DrawRow(int y, const SCorner& left, const SCorner& right) {
         for (int c = 0; c < n; ++c) pixel[c] = getValue(x, c);
     }
   });
+}
+
+void CMeshCanvas::SetPixel(Byte* pixel, const CValues& values) const {
+  const int n = m_bitmap.GetComponentCount();
+  if (m_table)
+    memcpy(pixel, m_table->pixels[static_cast<int>(values[0] + 0.5f)], n);
+  else
+    for (int c = 0; c < n; ++c) pixel[c] = static_cast<Byte>(values[c] + 0.5f);
+}
+
+// Along a triangle that is nowhere as thick as a pixel, marks the pixels it touches where it passes between the
+// centres.
+void CMeshCanvas::MarkThinTriangle(const SCorner& a, const SCorner& b, const SCorner& c) {
+  const auto [left, right] = std::minmax({a.point.x, b.point.x, c.point.x});
+  const auto [bottom, top] = std::minmax({a.point.y, b.point.y, c.point.y});
+  const double twiceArea =
+      std::fabs((b.point.x - a.point.x) * (c.point.y - a.point.y) - (c.point.x - a.point.x) * (b.point.y - a.point.y));
+  if (!(twiceArea < std::max(right - left, top - bottom))) return;
+
+  // A level one is followed by columns, as if it were upright.
+  const bool isLevel = right - left > top - bottom;
+  const auto turn = [=](SCorner corner) {
+    if (isLevel) std::swap(corner.point.x, corner.point.y);
+    return corner;
+  };
+  SCorner corners[] = {turn(a), turn(b), turn(c)};
+  std::ranges::sort(corners, {}, [](const SCorner& corner) { return corner.point.y; });
+  const auto& [low, middle, high] = corners;
+  const int width = m_bitmap.GetWidth(), height = m_bitmap.GetHeight();
+  const int length = isLevel ? width : height, thickness = isLevel ? height : width;
+  const int last = FirstPixelFrom(high.point.y, length);
+  for (int step = FirstPixelFrom(low.point.y, length); step < last && BSE::CWorkLimit::Spend(RowWork); ++step) {
+    const double place = step + 0.5;
+    const SCorner one = Cross(low, high, place);
+    const SCorner other = place < middle.point.y ? Cross(low, middle, place) : Cross(middle, high, place);
+    if (FirstPixelFrom(one.point.x, thickness) != FirstPixelFrom(other.point.x, thickness)) continue;
+    const double touched = std::floor((one.point.x + other.point.x) / 2);
+    if (!(touched >= 0 && touched < thickness)) continue;
+    const int x = isLevel ? step : static_cast<int>(touched), y = isLevel ? static_cast<int>(touched) : step;
+    Byte& alpha = m_bitmap.GetPaintableAlpha(y)[x];
+    if (alpha) continue;
+    alpha = isLevel ? Level : Upright;
+    SetPixel(m_bitmap.GetPaintableRow(y) + x * m_bitmap.GetComponentCount(), Between(one.values, other.values, 0.5));
+    m_hasThinParts = true;
+  }
+}
+
+// A marked pixel counts only where the mesh has none beside it: at the border of a fine mesh it would be one too many.
+void CMeshCanvas::SettleThinParts() {
+  if (!std::exchange(m_hasThinParts, false)) return;
+  const int width = m_bitmap.GetWidth(), height = m_bitmap.GetHeight();
+  const auto isTaken = [&](int x, int y) {
+    return x >= 0 && y >= 0 && x < width && y < height && m_bitmap.GetAlphaRow(y)[x] >= Settled;
+  };
+  const auto forEachMark = [&](auto&& settle) {
+    for (int y = 0; y < height; ++y) {
+      if (m_bitmap.IsBlankRow(y)) continue;
+      Byte* alpha = m_bitmap.GetPaintableAlpha(y);
+      for (int x = 0; x < width; ++x)
+        if (alpha[x] > 0 && alpha[x] < 255) alpha[x] = settle(x, y, alpha[x]);
+    }
+  };
+  forEachMark([&](int x, int y, Byte mark) -> Byte {
+    const bool hasNeighbour =
+        mark == Level ? isTaken(x, y - 1) || isTaken(x, y + 1) : isTaken(x - 1, y) || isTaken(x + 1, y);
+    return hasNeighbour ? 0 : Settled;
+  });
+  forEachMark([](int, int, Byte) -> Byte { return 255; });
 }
 
 // Where a patch folds over, what is drawn later lies on top.

@@ -1,5 +1,6 @@
 // Draws the triangles and patches of a mesh shading into a raster, without anti-aliasing, so that they meet without
-// seams.
+// seams: each pixel belongs to the triangle in which its centre lies. Where a mesh is so thin that it passes between
+// the centres, it gets the pixels that it touches.
 #pragma once
 
 #include <array>
@@ -35,6 +36,9 @@ public:
   void DrawStrip(const std::vector<SCorner>& one, const std::vector<SCorner>& other);
   void DrawPatch(const SPatch& patch);
 
+  // To be called after the last triangle or patch, before the two below.
+  void SettleThinParts();
+
   // Neighbouring patches may cut their common curve into different lines. Single pixels left between them take the
   // colour of a neighbour.
   void CloseCracks();
@@ -45,9 +49,12 @@ public:
 private:
   bool CanSee(const BSE::CPoint* points, int count) const;
   void DrawRow(int y, const SCorner& left, const SCorner& right);
+  void SetPixel(REN::Byte* pixel, const CValues& values) const;
+  void MarkThinTriangle(const SCorner& a, const SCorner& b, const SCorner& c);
 
   REN::CTransparentSurface& m_bitmap;
   const SColorTable* m_table;
+  bool m_hasThinParts = false;
 };
 
 }  // namespace PDF

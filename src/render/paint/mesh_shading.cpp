@@ -142,7 +142,6 @@ void CMeshReader::DrawPatches(bool isTensor) {
     if (!ReadPatch(flag, isTensor, patch)) break;
     m_canvas.DrawPatch(patch);
   }
-  m_canvas.CloseCracks();
 }
 
 // Colours are interpolated in the shading's space, or in the one below it. The colours of a function are not
@@ -178,6 +177,8 @@ BSE::CObjectPtr<REN::ISpanGenerator> CreateMeshShadingGenerator(int type, const 
     reader.DrawLattice(verticesPerRow);
   else
     reader.DrawPatches(type == TensorPatches);
+  reader.GetCanvas().SettleThinParts();
+  if (type >= CoonsPatches) reader.GetCanvas().CloseCracks();
   if (background.IsSet())
     reader.GetCanvas().DrawBackground(*REN::CSolidColorSpanGenerator(*bitmap, colorSpace, background).GetSolid());
   return BSE::CObjectPtr<REN::ISpanGenerator>(new PDF::CXObjectSpanGenerator(target, bitmap, box.x1, box.y1));

@@ -160,7 +160,10 @@ void CStrokeConverter::AddJoin(size_t corner, bool backwards) {
 CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream(source) {
   if (GetVertexCount() == 1) Clear();
   const std::optional<SThinShape> shape = FindThinShape(GetVertices());
-  if (!shape) return;
+  if (!shape) {
+    WidenRules(distance);
+    return;
+  }
 
   BSE::CPoint from = shape->from, to = shape->to, way{to.x - from.x, to.y - from.y};
   const double right = shape->hasTwoSides ? 0 : distance, length = std::hypot(way.x, way.y);
@@ -176,6 +179,15 @@ CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream
   MoveTo(start.x, start.y);
   for (const BSE::CPoint& corner : {to + toRight, to + toLeft, from + toLeft}) LineTo(corner.x, corner.y);
   ClosePath();
+}
+
+void CInflatePath::WidenRules(double least) {
+  std::vector<BSE::CRect> rules = FindRules(*this);
+  const auto isTooThin = [=](const BSE::CRect& rule) { return std::min(rule.GetWidth(), rule.GetHeight()) < least; };
+  if (std::ranges::none_of(rules, isTooThin)) return;
+  Clear();
+  for (const BSE::CRect& rule : rules)
+    AddRect(rule.x1, rule.y1, std::max(rule.GetWidth(), least), std::max(rule.GetHeight(), least));
 }
 
 }  // namespace REN

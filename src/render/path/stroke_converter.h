@@ -47,10 +47,13 @@ private:
 };
 
 // Widens fills without area (a single segment, a point, a rectangle of no width) by `distance` on each side, so that
-// they stay visible. Other paths are recorded as they are.
+// they stay visible. Upright rectangles become at least so wide. Other paths are recorded as they are.
 class CInflatePath : public CPathStream {
 public:
   CInflatePath(IVertexSource& source, double distance);
+
+private:
+  void WidenRules(double least);
 };
 
 }  // namespace REN

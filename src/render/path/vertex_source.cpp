@@ -1,5 +1,8 @@
 #include "render/path/vertex_source.h"
 
+#include <algorithm>
+#include <span>
+
 namespace REN {
 
 static bool GetNextVertex(const BSE::CPath& path, int& position, SVertex& vertex) {
@@ -66,18 +69,31 @@ CFillPath::CFillPath(const BSE::CPath& path) {
   ClosePath();
 }
 
-bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) {
-  const auto& v = path.GetVertices();
-  size_t n = v.size();
+static bool IsUprightRect(std::span<const SVertex> v, BSE::CRect& rect) {
+  const size_t n = v.size();
   if (n < 4 || n > 5 || !IsMove(v[0])) return false;
   for (size_t i = 1; i < n; ++i)
     if (!IsLine(v[i]) || (i + 1 < n && ClosesSubpath(v[i]))) return false;
   if (n == 5 && (v[4].x != v[0].x || v[4].y != v[0].y)) return false;
-  bool upright = v[0].x == v[1].x ? v[1].y == v[2].y && v[2].x == v[3].x && v[3].y == v[0].y
-                                  : v[0].y == v[1].y && v[1].x == v[2].x && v[2].y == v[3].y && v[3].x == v[0].x;
-  if (!upright || !std::isfinite(v[0].x + v[0].y + v[2].x + v[2].y)) return false;
+  const bool beginsUpright = v[0].x == v[1].x && v[1].y == v[2].y && v[2].x == v[3].x && v[3].y == v[0].y;
+  const bool beginsLevel = v[0].y == v[1].y && v[1].x == v[2].x && v[2].y == v[3].y && v[3].x == v[0].x;
+  if (!(beginsUpright || beginsLevel) || !std::isfinite(v[0].x + v[0].y + v[2].x + v[2].y)) return false;
   rect = BSE::CRect(v[0].x, v[0].y, v[2].x, v[2].y);
   return true;
+}
+
+bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) { return IsUprightRect(path.GetVertices(), rect); }
+
+std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
+  const std::span<const SVertex> vertices = path.GetVertices();
+  std::vector<BSE::CRect> rules;
+  for (auto begin = vertices.begin(); begin != vertices.end();) {
+    const auto end = std::find_if(begin + 1, vertices.end(), IsMove);
+    BSE::CRect& rect = rules.emplace_back();
+    if (!IsUprightRect({begin, end}, rect) || std::min(rect.GetWidth(), rect.GetHeight()) >= WidestRule) return {};
+    begin = end;
+  }
+  return rules;
 }
 
 CSubPaths::CSubPaths(IVertexSource& source) {

@@ -87,6 +87,11 @@ public:
 // Whether a path is nothing but an upright rectangle, and which.
 bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 
+// Rules are often drawn as rectangles, several in one path. The boxes of a path that is nothing but upright rectangles,
+// each narrower than WidestRule one way (in pixels); else none.
+constexpr double WidestRule = 5;
+std::vector<BSE::CRect> FindRules(const BSE::CPath& path);
+
 // Whether a path of so many vertices may get more.
 inline bool MayPileUp(size_t vertices, size_t more) {
   constexpr size_t HugePath = 1 << 20, VertexBytes = 64;  // with the copies that are made of it
