@@ -1,6 +1,8 @@
 #include "api/converter.h"
 
+#include "bse/error_codes.h"
 #include "bse/error_context.h"
+#include "bse/memory_watch.h"
 #include "bse/stream/memory_stream.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
@@ -32,11 +34,17 @@ CVorlux::CVorlux(BSE::IErrorContext* context)
 
 CVorlux::~CVorlux() { Close(); }
 
-// What the function answers; or false, with the reason as the last error, when it asks for too much work.
+// What the function answers; or false, with the reason as the last error, when it asks for too much work or memory.
 bool CVorlux::ReadWithinLimit(int64_t length, const std::function<bool()>& read) {
+  const BSE::CMemoryWatch memory;
   const BSE::CWorkLimit limit(length);
   bool isDone = false;
   limit.Run([&] { isDone = read(); });
+  if (memory.HasRunOut()) {
+    m_renderer->ForgetAll();
+    BSE::ReportError(m_context, new BSE::CError(BSE::Code::OutOfMemory));
+    return false;
+  }
   if (!limit.WasReached()) return isDone;
   BSE::CWorkLimit::ReportLoss(m_context, "Reading");
   return false;

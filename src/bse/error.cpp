@@ -2,6 +2,7 @@
 
 #include "bse/error_catalog.h"
 #include "bse/error_codes.h"
+#include "bse/memory_watch.h"
 #include "bse/system/trace.h"
 #include "bse/text/convert.h"
 #include "bse/text/cstring.h"
@@ -211,7 +212,10 @@ const CError* GetOutOfMemoryError() {
   return error;
 }
 
-void ThrowOutOfMemory() { throw GetOutOfMemoryError(); }
+void ThrowOutOfMemory() {
+  CMemoryWatch::NoteRefusal();
+  throw GetOutOfMemoryError();
+}
 
 bool GetErrorMessage(unsigned code, char16_t* buffer, size_t size) {
   size_t written = IsErrnoCode(code) ? CErrnoError(static_cast<int>(code)).GetMessage(buffer, size)

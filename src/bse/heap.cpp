@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "bse/block_pool.h"
+#include "bse/memory_watch.h"
 
 namespace BSE {
 namespace {
@@ -81,19 +82,26 @@ constinit COwnHeap ownHeap;
 
 }  // namespace
 
+// Sizes that nobody could ever have say nothing about the memory there is.
+static void* Checked(void* block) {
+  if (!block) [[unlikely]]
+    CMemoryWatch::NoteRefusal();
+  return block;
+}
+
 void* Malloc(size_t size) {
   void* const block = ownHeap.Allocate(size);
-  return block || size > PTRDIFF_MAX ? block : malloc(std::max<size_t>(size, 1));
+  return block || size > PTRDIFF_MAX ? block : Checked(malloc(std::max<size_t>(size, 1)));
 }
 
 void* MallocZeros(size_t size) {
   void* const block = ownHeap.Allocate(size);
-  return block ? memset(block, 0, size) : calloc(std::max<size_t>(size, 1), 1);
+  return block ? memset(block, 0, size) : Checked(calloc(std::max<size_t>(size, 1), 1));
 }
 
 void* Realloc(void* block, size_t size) {
   if (!block || size > PTRDIFF_MAX) return Malloc(size);
-  if (!ownHeap.Contains(block)) return realloc(block, std::max<size_t>(size, 1));
+  if (!ownHeap.Contains(block)) return Checked(realloc(block, std::max<size_t>(size, 1)));
   const size_t oldSize = CBlockPool::GetSize(block);
   if (size <= oldSize && size >= oldSize / 2) return block;
   void* const moved = Malloc(size);

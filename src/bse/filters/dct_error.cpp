@@ -7,6 +7,7 @@
 
 #include "bse/error_context.h"
 #include "bse/filters/dct_filter.h"
+#include "bse/memory_watch.h"
 #include "bse/system/trace.h"
 
 namespace BSE {
@@ -65,6 +66,7 @@ bool SupplyHeight(j_common_ptr common, JDIMENSION height) {
 void ErrorExit(j_common_ptr cinfo) {
   auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
   if (errors->manager.msg_code == JERR_TOO_LITTLE_DATA || SupplyHeight(cinfo, errors->knownHeight)) return;
+  if (errors->manager.msg_code == JERR_OUT_OF_MEMORY) CMemoryWatch::NoteRefusal();
   std::longjmp(errors->back, 1);
 }
 

@@ -3,8 +3,10 @@
 #include <dlfcn.h>
 
 #include <cerrno>
+#include <cstring>
 
 #include "bse/error.h"
+#include "bse/memory_watch.h"
 #include "bse/system/trace.h"
 
 namespace BSE {
@@ -16,7 +18,11 @@ void* CLazyLibrary::Find(const char* name) const { return Require(dlsym(m_handle
 
 void* CLazyLibrary::Require(void* found) const {
   if (found) return found;
-  Trace("E", m_component, "%s", dlerror());
+  const char* const reason = dlerror();
+  Trace("E", m_component, "%s", reason);
+  // The loader says why only in words.
+  for (const char* refusal : {"annot allocate memory", "failed to map", "out of memory"})
+    if (reason && strstr(reason, refusal)) CMemoryWatch::NoteRefusal();
   Throw(new CErrnoError(ELIBACC));
 }
 

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "bse/file/file_stream.h"
+#include "bse/memory_watch.h"
 #include "bse/work_limit.h"
 #include "doc/cms/grid_transform.h"
 #include "doc/cms/matrix_transform.h"
@@ -69,7 +70,7 @@ private:
 // Little CMS is never asked to optimise: it would convert a whole grid first, which takes 30 ms.
 CTransformHandle Link(const SRequest& request, cmsUInt32Number SPixelTypes::*type) {
   cmsHPROFILE source = request.source.GetHandle(), target = request.target.GetHandle();
-  if (!source || !target) return nullptr;
+  if (!source || !target || !CanUseLcms()) return nullptr;
   cmsHTRANSFORM transform = cmsCreateTransformTHR(
       cmsGetProfileContextID(source), source, PixelTypes[request.sourceFormat].*type, target,
       PixelTypes[request.targetFormat].*type, Intents[request.intent],
@@ -217,7 +218,13 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
       return optimise ? CreateFast(request) : CreateExact(request);
     };
     auto transform = std::make_shared<CRenewableTransform>(make, m_recent);
-    if (transform->IsValid()) entry->second = std::move(transform);
+    const BSE::CMemoryWatch memory;
+    if (transform->IsValid()) {
+      entry->second = std::move(transform);
+    } else if (memory.HasRunOut()) {
+      m_transforms.erase(entry);
+      return nullptr;
+    }
   }
   return entry->second ? std::make_unique<CSharedTransform>(entry->second) : nullptr;
 }

@@ -9,6 +9,7 @@
 #include <span>
 
 #include "bse/file/file_stream.h"
+#include "bse/memory_watch.h"
 #include "bse/stream/read_at_most.h"
 #include "bse/system/trace.h"
 #include "doc/cms/icc_lut.h"
@@ -44,7 +45,8 @@ cmsContext Context() {
 }
 
 CHandle Open(const std::string& bytes) {
-  return CHandle(bytes.empty() ? nullptr : cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()));
+  return CHandle(bytes.empty() || !CanUseLcms() ? nullptr
+                                                : cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()));
 }
 
 std::string Save(const CHandle& profile) {
@@ -188,6 +190,11 @@ std::string_view GetTags(std::string_view bytes) {
 
 }  // namespace
 
+bool CanUseLcms() {
+  constexpr size_t UsualNeed = 4 << 20;
+  return BSE::HasMemoryFor(UsualNeed);
+}
+
 struct ClcmsProfile::CData {
   uint32_t colorSpace;  // a signature, but files have any four bytes there
   std::string description;
@@ -197,6 +204,8 @@ struct ClcmsProfile::CData {
   std::string bytes;
   CHandle handle;
   std::optional<std::unique_ptr<SMatrixProfile>> matrix;
+
+  CHandle Build() const { return CHandle(CanUseLcms() ? build() : nullptr); }
 };
 
 ClcmsProfile::ClcmsProfile(std::string bytes) {
@@ -283,15 +292,14 @@ std::string ClcmsProfile::ReadBytes(BSE::IStream* stream) {
 const std::string& ClcmsProfile::GetBytes() const {
   static const std::string none;
   if (!m_data) return none;
-  if (m_data->bytes.empty()) m_data->bytes = Serialise(CHandle(m_data->build()), m_data->description);
+  if (m_data->bytes.empty()) m_data->bytes = Serialise(m_data->Build(), m_data->description);
   return m_data->bytes;
 }
 
 // The tables of our CMYK profiles are raw tags, which can be read only from a profile that has been a file.
 void* ClcmsProfile::GetHandle() const {
   if (!m_data) return nullptr;
-  if (!m_data->handle)
-    m_data->handle = m_data->colorSpace == cmsSigCmykData ? Open(GetBytes()) : CHandle(m_data->build());
+  if (!m_data->handle) m_data->handle = m_data->colorSpace == cmsSigCmykData ? Open(GetBytes()) : m_data->Build();
   return m_data->handle.get();
 }
 
@@ -299,6 +307,7 @@ bool ClcmsProfile::IsPlainLab() const { return m_data && m_data->build && m_data
 
 const SMatrixProfile* ClcmsProfile::GetMatrixProfile() const {
   if (!m_data || m_data->colorSpace != cmsSigRgbData) return nullptr;
+  if (!GetHandle()) return nullptr;
   if (!m_data->matrix) m_data->matrix = ReadMatrixProfile(GetHandle());
   return m_data->matrix->get();
 }

@@ -10,6 +10,9 @@ namespace DOC {
 
 struct SMatrixProfile;
 
+// To be asked before work that takes Little CMS memory: it crashes when there is none.
+bool CanUseLcms();
+
 // Copies share everything, and so belong to one thread.
 class ClcmsProfile : public CColorProfile {
 public:

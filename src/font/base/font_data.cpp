@@ -6,8 +6,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 
+#include "bse/memory_watch.h"
 #include "bse/stream/stream.h"
 
 namespace FONT {
@@ -44,7 +46,9 @@ CFontData CFontData::Map(const char* path) {
   struct stat status;
   const size_t size = fstat(file, &status) == 0 && S_ISREG(status.st_mode) ? status.st_size : 0;
   void* data = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
+  const bool hasNoRoom = data == MAP_FAILED && errno == ENOMEM;
   close(file);
+  if (hasNoRoom) BSE::CMemoryWatch::NoteRefusal();
   if (data == MAP_FAILED) return {};
   return CFontData(std::shared_ptr<void>(data, [size](void* block) { munmap(block, size); }),
                    {static_cast<const unsigned char*>(data), size});

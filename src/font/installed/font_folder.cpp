@@ -4,10 +4,12 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
 #include <string_view>
 
 #include "bse/file/file.h"
+#include "bse/memory_watch.h"
 #include "bse/system/trace.h"
 #include "font/installed/font_cache_file.h"
 #include "font/program/truetype_collection.h"
@@ -56,6 +58,7 @@ CFontFolder::CFontFolder(const char* path) {
 // Every process that shows a font which is not embedded comes through here: only font files and links cost a call.
 void CFontFolder::List(const std::string& path) {
   const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+  if (!folder && errno == ENOMEM) BSE::ThrowOutOfMemory();
   struct stat status;
   if (!folder || fstat(dirfd(folder.get()), &status) != 0 || !m_visited.emplace(status.st_dev, status.st_ino).second)
     return;
@@ -78,6 +81,7 @@ std::vector<CInstalledFontPtr> CFontFolder::LoadFaces() const {
   const CFontCacheFile cache(*this);
   if (auto cached = cache.Read()) return std::move(*cached);
   BSE::Trace("D", FontCollectionTrace, "Adding fonts from %s ...", m_path.c_str());
+  const BSE::CMemoryWatch memory;
   std::vector<CInstalledFontPtr> faces;
   for (const std::string& path : m_files) {
     if (const FONT::CFontData file = FONT::CFontData::Map(path.c_str()))
@@ -86,6 +90,7 @@ std::vector<CInstalledFontPtr> CFontFolder::LoadFaces() const {
       BSE::Trace("E", FontCollectionTrace, "Font file could not be opened: %s", path.c_str());
   }
   BSE::Trace("D", FontCollectionTrace, "Successfully added %d font(s) from %s", int(faces.size()), m_path.c_str());
+  if (memory.HasRunOut()) BSE::ThrowOutOfMemory();  // a list that lacks fonts must not be kept
   cache.Write(faces);
   return faces;
 }

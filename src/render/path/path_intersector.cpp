@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <new>
 
+#include "bse/memory.h"
 #include "render/path/clipper_library.h"
 
 namespace REN {
@@ -17,6 +19,8 @@ template <class Operation>
 bool Try(Operation&& operation) {
   try {
     return operation();
+  } catch (const std::bad_alloc&) {
+    BSE::ThrowOutOfMemory();
   } catch (const std::exception&) {
     return false;
   }

@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "bse/heap.h"
+#include "bse/memory_watch.h"
 
 namespace REN {
 namespace {
@@ -106,6 +107,7 @@ Byte* CPixelMemory::Allocate(size_t size, EContents contents) {
     block = Map(size);
   else if (zeroed)
     memset(block.data, 0, size);
+  if (!block.data) BSE::CMemoryWatch::NoteRefusal();
   m_mappedSize = block.size;
   return m_data = block.data;
 }

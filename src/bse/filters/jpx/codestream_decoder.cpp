@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "bse/filters/jpx/library.h"
+#include "bse/memory_watch.h"
 #include "bse/work_limit.h"
 
 namespace JPX {
@@ -112,6 +113,8 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   if ((!isOpen && !Open(bandBegin)) || !DecodeArea(band)) {
     m_tiles.reset();
     m_library = nullptr;
+    // The library does not say whether it had too little memory. That is noted if so.
+    (void)BSE::HasMemoryFor(static_cast<size_t>(std::min<double>(samples, INT32_MAX)) * 2 * sizeof(int32_t));
     return false;
   }
   // The library can go on to another area only in an image of one tile.

@@ -1,0 +1,21 @@
+#include "bse/memory_watch.h"
+
+#include <cstdlib>
+
+#include "bse/work_limit.h"
+
+namespace BSE {
+
+bool HasMemoryFor(size_t size) {
+  void* const block = malloc(size);
+  free(block);
+  if (!block) CMemoryWatch::NoteRefusal();
+  return block;
+}
+
+void CMemoryWatch::NoteRefusal() {
+  ++s_refusals;
+  CWorkLimit::NoteLoss();
+}
+
+}  // namespace BSE
