@@ -29,7 +29,8 @@ public:
       if (const int64_t position = GetPosition(table, entry); position >= 0) {
         if (position >= start) m_rows.push_back({number, entry});
       } else if (entry.type != CXRefTable::Free || listsUnused || number == size - 1) {
-        m_rows[std::exchange(lastFree, m_rows.size())].entry.field1 = number;
+        m_rows[lastFree].entry.field1 = number;  // each free row names the next
+        lastFree = m_rows.size();
         m_rows.push_back({number, {}});
       }
     }
