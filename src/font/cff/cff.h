@@ -23,7 +23,7 @@ public:
   CCFF(const CCFF&) = delete;
   CCFF& operator=(const CCFF&) = delete;
 
-  // Whether the bytes begin like a font program.
+  // Whether the bytes begin like a font program. Its header has up to 255.
   static bool HasHeader(FONT::CBytes start);
   // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
   // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is

@@ -85,6 +85,12 @@ TEST(CFF, WhatIsWrittenIsReadAgain) {
   EXPECT_EQ(WriteFontSet(copy), file);
 }
 
+TEST(CFF, AHeaderMayBeLonger) {
+  const auto set = MakeFontSet({Triangle});
+  set->header[2] = 200;
+  EXPECT_EQ(DrawGlyph(WriteFontSet(*set), 1), TrianglePoints);
+}
+
 // FreeType reads the glyphs before and after, so our interpreters have to agree with it.
 TEST(CFF, GlyphsKeepTheirShapeOnTheWayToType1AndBack) {
   const auto set = MakeFontSet(Glyphs, Subrs);

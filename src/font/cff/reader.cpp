@@ -208,8 +208,8 @@ bool HasEnoughSoundGlyphs(const CDictionary& font, bool repaired) {
 
 bool CCFF::HasHeader(FONT::CBytes start) {
   if (start.size() < 4) return false;
-  const int headerSize = start[2], offsetSize = start[3];
-  return headerSize >= 4 && headerSize <= 8 && offsetSize >= 1 && offsetSize <= 4;
+  const size_t headerSize = start[2], offsetSize = start[3];
+  return headerSize >= 4 && headerSize <= start.size() && offsetSize >= 1 && offsetSize <= 4;
 }
 
 bool CCFF::Read(BSE::IStream* stream, bool validate) { return Read(FONT::CFontData::Read(stream), validate); }
