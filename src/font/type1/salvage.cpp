@@ -1,6 +1,7 @@
 #include "font/type1/salvage.h"
 
 #include <charconv>
+#include <cstring>
 #include <string>
 
 #include "font/base/text_bytes.h"
@@ -25,7 +26,11 @@ public:
     m_scanner.GetToken();
   }
 
-  CObjectPtr ReadValue() { return m_scanner.kind == PS::Op("get") ? CObjectPtr() : ReadObject(); }
+  // A text that goes on after its line was never closed, and may hold the rest of the program.
+  CObjectPtr ReadValue() {
+    const bool isUnclosed = m_scanner.kind == PS::String && memchr(m_scanner.string, '\n', m_scanner.stringLength);
+    return isUnclosed || m_scanner.kind == PS::Op("get") ? CObjectPtr() : ReadObject();
+  }
 
   CObjectPtr ReadEncoding() {
     if (m_scanner.kind == PS::OpenArray) return ReadObject();

@@ -33,6 +33,17 @@ TEST(Type1Writer, BothFormsCanBeReadAgain) {
   }
 }
 
+TEST(Type1Writer, ATextThatWasNeverClosedDoesNoHarm) {
+  const std::string source = MakeType1({{"A", "0 400 hsbw 9 hmoveto 9 hlineto 9 vlineto endchar"}},
+                                       {.form = EType1Form::Binary, .entries = "/FullName (never closed def"});
+  PFB::CPFB font, back;
+  ASSERT_TRUE(font.Read(ToFontData(source), true) && !font.isWhole);
+  const auto file = BSE::MakeObject<BSE::CBufferStream>();
+  ASSERT_TRUE(font.Write(file, false));
+  EXPECT_TRUE(back.Read(file.Get(), true) && back.isWhole);
+  EXPECT_EQ(DrawGlyph(GetWritten(*file), 1), DrawGlyph(source, 1));
+}
+
 TEST(Type1Writer, TheFiltersUndoEachOther) {
   const std::string text(20000, 'x');
   const auto file = BSE::MakeObject<BSE::CBufferStream>();
