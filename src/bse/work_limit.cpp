@@ -82,9 +82,14 @@ bool CWorkLimit::UseReserve() {
   return true;
 }
 
-bool CWorkLimit::CRoom::Take(int64_t bytes) {
+bool CWorkLimit::TakeRoom(int64_t bytes) {
   if (!HasRoomFor(bytes)) return false;
   s_account.room -= bytes;
+  return true;
+}
+
+bool CWorkLimit::CRoom::Take(int64_t bytes) {
+  if (!TakeRoom(bytes)) return false;
   m_bytes += bytes;
   return true;
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "bse/big_endian.h"
+#include "bse/work_limit.h"
 
 namespace CFF {
 
@@ -48,9 +49,13 @@ class CStepBudget {
 public:
   void BeginGlyph() { m_left = m_left < MaxSteps - StepsPerGlyph ? m_left + StepsPerGlyph : MaxSteps; }
   // For each operand and operator. False when nothing is left.
-  bool Step() { return m_left > 0 && m_left--; }
+  bool Step() {
+    if (m_left <= 0) return false;
+    return --m_left % StepsAtOnce || BSE::CWorkLimit::Spend(StepsAtOnce * StepWork);
+  }
 
 private:
+  static constexpr int StepsAtOnce = 1024, StepWork = 10;
   static constexpr int MaxSteps = 20'000'000, StepsPerGlyph = 2'000;
   int m_left = MaxSteps;
 };

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "bse/work_limit.h"
 #include "font/base/font_data.h"
 #include "font/ps/scanner.h"
 
@@ -43,8 +44,11 @@ public:
 
   // The next token as a code; nothing when it is no string.
   std::optional<SCharacterCode> NextCode();
-  // Counts an entry that is about to be stored; false when there have been too many.
-  bool AdmitEntry() { return m_entryCount < MaxEntries && ++m_entryCount; }
+  // Counts an entry that is about to be stored, with a text of that many units; false when there have been too many.
+  bool AdmitEntry(size_t textLength = 1) {
+    constexpr int RoomForEachEntry = 8;
+    return m_entryCount < MaxEntries && BSE::CWorkLimit::TakeRoom(RoomForEachEntry + 2 * textLength) && ++m_entryCount;
+  }
 
 private:
   FONT::CFontData m_data;

@@ -8,6 +8,8 @@
 #include <span>
 #include <vector>
 
+#include "bse/work_limit.h"
+
 namespace PDF {
 
 struct SCodeRange {
@@ -37,6 +39,7 @@ void OverlayRange(std::vector<Range>& ranges, const Range& range, From from = &R
   if (ranges.empty() || ranges.back().last < range.first) return ranges.push_back(range);
   const auto begin = std::ranges::partition_point(ranges, [&](const Range& r) { return r.last < range.first; });
   const auto end = std::partition_point(begin, ranges.end(), [&](const Range& r) { return r.first <= range.last; });
+  BSE::CWorkLimit::Spend(ranges.end() - end);  // they are moved
   Range pieces[3];
   int count = 0;
   if (begin != end && begin->first < range.first) {

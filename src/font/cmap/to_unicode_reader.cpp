@@ -76,7 +76,7 @@ void CToUnicodeReader::UseCollection(const std::string& cmapName) {
 void CToUnicodeReader::ReadCharacters() {
   while (const auto code = m_scanner.NextCode()) {
     if (!m_scanner.Next() || !TakeText()) return;
-    if (m_scanner.AdmitEntry()) Store(*code);
+    if (m_scanner.AdmitEntry(m_text.size())) Store(*code);
   }
 }
 
@@ -98,17 +98,17 @@ bool CToUnicodeReader::ReadRanges() {
 
 void CToUnicodeReader::ReadArray(SCharacterCode code, uint32_t last) {
   for (; m_scanner.Next(PS::String); ++code.value) {
-    if (code.value <= last && m_scanner.AdmitEntry() && TakeText()) Store(code);
+    if (code.value <= last && TakeText() && m_scanner.AdmitEntry(m_text.size())) Store(code);
   }
   if (!m_scanner.Is(PS::CloseArray) && !m_scanner.Is(PS::EndOfInput)) m_scanner.Keep();
 }
 
 void CToUnicodeReader::StoreRange(SCharacterCode code, uint32_t last) {
   if (m_isIdentity && code.length == m_codeLength) {
-    if (code.value <= last && m_scanner.AdmitEntry()) m_map.AddRange(code.value, last, m_text);
+    if (code.value <= last && m_scanner.AdmitEntry(m_text.size())) m_map.AddRange(code.value, last, m_text);
     return;
   }
-  for (; code.value <= last && m_scanner.AdmitEntry(); ++code.value) {
+  for (; code.value <= last && m_scanner.AdmitEntry(m_text.size()); ++code.value) {
     Store(code);
     if (!CountTextUp(m_text, 1) && code.value < last) BSE::Trace("E", "ToUnicode CMap", "Unicode overflow");
   }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "bse/big_endian.h"
+#include "bse/work_limit.h"
 #include "font/cmap/range_array.h"
 #include "font/encoding/encoding.h"
 #include "font/pdf/composite_font.h"
@@ -31,11 +32,13 @@ std::vector<CCIDFont::SRange<T>> ReadRanges(const CObject& array, int size, T (*
     if (first <= last) OverlayRange(ranges, {uint16_t(first), uint16_t(last), value});
   };
   int64_t budget = 4 * MaxCID;  // one list may be referred to any number of times
-  for (int i = 0, count = array.IsArray() ? array.GetSize() : 0; i + 1 < count;) {
+  const auto hasRoom = [] { return BSE::CWorkLimit::TakeRoom(sizeof(CCIDFont::SRange<T>)); };
+  for (int i = 0, count = array.IsArray() ? array.GetSize() : 0; i + 1 < count && hasRoom();) {
     int64_t cid = std::min<int64_t>(array[i]->GetIntegerValue(), MaxCID + 1);
     const CObjectPtr second = array[i + 1];
     if (second->IsArray()) {
-      for (int at = 0, end = second->GetSize(); at + size <= end && budget > 0; at += size, ++cid, --budget)
+      for (int at = 0, end = second->GetSize(); at + size <= end && budget > 0 && hasRoom();
+           at += size, ++cid, --budget)
         add(cid, cid, readValue(*second, at));
       i += 2;
     } else {
@@ -107,7 +110,7 @@ std::vector<uint16_t> CCIDFont::ReadGlyphTable() const {
   CFontProgram* program = GetFontProgram();
   std::vector<uint16_t> ownGlyphs = GetGlyphsOfCIDs(program, IsSymbolic());
   const FONT::CFontData map = FONT::CFontData::Read(Get("CIDToGIDMap")->OnGetDecodedStream(), 2 * (MaxCID + 1));
-  if (map.GetSize() < 2) return ownGlyphs;
+  if (map.GetSize() < 2 || !BSE::CWorkLimit::TakeRoom(map.GetSize())) return ownGlyphs;
   const int glyphCount = program ? program->GetGlyphCount() : NoGlyph;
   std::vector<uint16_t> table(map.GetSize() / 2);
   for (size_t cid = 0; cid < table.size(); ++cid) {

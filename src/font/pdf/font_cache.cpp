@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "font/pdf/font.h"
+#include "font/pdf/font_descriptor.h"
 #include "pdf/document/document.h"
 
 namespace PDF {
@@ -50,6 +51,13 @@ std::vector<CFont*> CFontCache::GetFonts() const {
   std::vector<CFont*> fonts;
   for (const auto& [key, entry] : m_entries[Fonts]) fonts.push_back(static_cast<CFont*>(entry.object.Get()));
   return fonts;
+}
+
+size_t CFontCache::GetProgramBytes() const {
+  size_t bytes = 0;
+  for (const auto& [key, entry] : m_entries[FontFiles])
+    bytes += static_cast<const CFontFile*>(entry.object.Get())->GetProgramSize();
+  return bytes;
 }
 
 void CFontCache::Trim(size_t count) {

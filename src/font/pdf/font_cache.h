@@ -35,6 +35,8 @@ public:
   void Trim(size_t count);
   std::vector<CFont*> GetFonts() const;
   size_t GetCount(EKind kind) const { return m_entries[kind].size(); }
+  // Of all embedded programs.
+  size_t GetProgramBytes() const;
 
 private:
   struct SEntry {

@@ -1,5 +1,6 @@
 #include "font/pdf/font_descriptor.h"
 
+#include "bse/work_limit.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_cache.h"
 #include "font/program/font_program.h"
@@ -31,8 +32,12 @@ CFontFile* CFontFile::Create(CDocument* document, const CFont* font, const PDF::
 }
 
 CFontProgram* CFontFile::GetProgram() {
-  if (!std::exchange(m_isLoaded, true))
-    m_program = CFontProgram::Create(FONT::CFontData::Read(GetObject()->OnGetDecodedStream()), nullptr, true);
+  if (std::exchange(m_isLoaded, true)) return m_program.get();
+  constexpr int WorkForEachByte = 20;
+  const FONT::CFontData data = FONT::CFontData::Read(GetObject()->OnGetDecodedStream());
+  m_size = data.GetSize();
+  if (BSE::CWorkLimit::TakeRoom(m_size) && BSE::CWorkLimit::Spend(WorkForEachByte * m_size))
+    m_program = CFontProgram::Create(data, nullptr, true);
   return m_program.get();
 }
 

@@ -30,11 +30,14 @@ public:
   // (font_embedding.cpp)
   bool Embed(uint32_t uses, const char* filter);
   bool IsChanged() const override;
+  // Bytes of the program as it was read.
+  size_t GetProgramSize() const { return m_size; }
 
 private:
   CFontFile(CDocument* document, const PDF::CObjectPtr& stream);
 
   std::unique_ptr<CFontProgram> m_program;
+  size_t m_size = 0;
   bool m_isLoaded = false, m_isGiven = false;
 };
 

@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "font/ps/scanner.h"
 #include "pdf/object/object.h"
 
@@ -39,7 +40,7 @@ protected:
   void Put(const PDF::CObjectPtr& container, const PDF::CObjectPtr& key, const PDF::CObjectPtr& value);
   void Put(const PDF::CObjectPtr& dictionary, const char* key, const PDF::CObjectPtr& value);
   // Counts objects or elements about to be made. False when the program has had too many; it then ends.
-  bool Spend(int count) { return (m_objectsLeft -= count) >= 0; }
+  bool Spend(int count) { return (m_objectsLeft -= count) >= 0 && BSE::CWorkLimit::Spend(count * ObjectWork); }
 
   // A full stack ignores what is pushed, an empty one gives null.
   void Push(const PDF::CObjectPtr& object);
@@ -58,6 +59,7 @@ private:
   static constexpr int MaxArray = 65536;
   static constexpr int MaxNesting = 100;
   static constexpr int MaxObjects = 1 << 20;
+  static constexpr int64_t ObjectWork = 100;
 
   bool ParseProgram();
   bool ExecuteBuiltIn(int code);

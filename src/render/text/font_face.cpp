@@ -164,6 +164,9 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
   constexpr int Hinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT;
   // Some Chinese fonts put their strokes in place by hints. FreeType knows them, and runs those unless told both.
   constexpr int Unhinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING;
+  // A glyph may run a million instructions, and nobody tells how many they were.
+  constexpr int HintingWork = 1'000'000;
+  if ((style.isHinted || FT_IS_TRICKY(m_face)) && !BSE::CWorkLimit::Spend(HintingWork)) return false;
   FT_Error error = FT_Load_Glyph(m_face, request.index, style.isHinted ? Hinted : Unhinted);
   if (!error && style.isHinted && IsFarFlung(m_face->glyph->outline, style.pixels))
     error = FT_Load_Glyph(m_face, request.index, Unhinted);

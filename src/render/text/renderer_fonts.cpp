@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "bse/work_limit.h"
 #include "font/pdf/font.h"
 #include "font/pdf/font_cache.h"
 #include "font/program/truetype_collection.h"
@@ -12,7 +13,7 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t KeptFonts = 64;
+constexpr size_t MostKeptFonts = 64, MostKeptBytes = 256 << 20;
 
 std::shared_ptr<CFontFace> OpenFace(FONT::CFontEngine& engine, const CInstalledFont& font) {
   const FONT::CFontData program = font.GetData();
@@ -29,7 +30,10 @@ std::shared_ptr<CFontFace> OpenFace(FONT::CFontEngine& engine, const CInstalledF
 const CImageRendererFont& CRendererFonts::Get(CFont* font) {
   SFont& entry = m_fonts[font];
   entry.lastUse = ++m_uses;
-  if (!entry.font) entry.font = std::make_unique<CImageRendererFont>(*this, font, m_uses);
+  if (entry.font) return *entry.font;
+  constexpr int WorkForEachFont = 1'000'000, RoomForEachFont = 32 << 10;
+  if (BSE::CWorkLimit::TakeRoom(RoomForEachFont)) BSE::CWorkLimit::Spend(WorkForEachFont);
+  entry.font = std::make_unique<CImageRendererFont>(*this, font, m_uses);
   return *entry.font;
 }
 
@@ -40,17 +44,19 @@ std::shared_ptr<CFontFace> CRendererFonts::GetInstalledFace(const CInstalledFont
 }
 
 void CRendererFonts::Trim(CDocument* document) {
-  if (m_fonts.size() > KeptFonts) {
+  CFontCache& cache = *CFontCache::Get(document);
+  const size_t kept = cache.GetProgramBytes() <= MostKeptBytes ? MostKeptFonts : 0;
+  if (m_fonts.size() > kept) {
     std::vector<uint64_t> uses;
     for (const auto& [key, entry] : m_fonts) uses.push_back(entry.lastUse);
-    std::ranges::nth_element(uses, uses.begin() + KeptFonts, std::greater());
-    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[KeptFonts]; });
+    std::ranges::nth_element(uses, uses.begin() + kept, std::greater());
+    std::erase_if(m_fonts, [&](const auto& entry) { return entry.second.lastUse <= uses[kept]; });
     std::erase_if(m_installedFaces, [](const auto& entry) { return entry.second.face.use_count() <= 1; });
-    std::unordered_set<uint64_t> kept;
-    for (const auto& [key, entry] : m_fonts) kept.insert(entry.font->GetId());
-    m_glyphs.KeepOnly(kept);
+    std::unordered_set<uint64_t> ids;
+    for (const auto& [key, entry] : m_fonts) ids.insert(entry.font->GetId());
+    m_glyphs.KeepOnly(ids);
   }
-  CFontCache::Get(document)->Trim(KeptFonts);
+  cache.Trim(kept);
 }
 
 void CRendererFonts::Clear() {

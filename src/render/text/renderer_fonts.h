@@ -23,7 +23,8 @@ public:
   // Null when the font's file cannot be read.
   std::shared_ptr<CFontFace> GetInstalledFace(const CInstalledFontPtr& font);
 
-  // Lets go of the fonts that have not been used longest when there are many. Between pages only.
+  // Lets go of the fonts that have not been used longest when there are many, and of all when their programs take much
+  // memory. Between pages only.
   void Trim(CDocument* document);
   void Clear();
 
