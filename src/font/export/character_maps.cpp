@@ -3,6 +3,7 @@
 #include "font/cmap/cmap_encoding.h"
 #include "font/encoding/unicode.h"
 #include "font/pdf/font.h"
+#include "font/program/cmap_ranges.h"
 #include "font/program/font_program_truetype.h"
 
 namespace PDF {
@@ -22,6 +23,17 @@ CRangeArray PairUp(std::span<const uint32_t> unicodes, std::span<const uint16_t>
     if (glyphs[code] && glyphs[code] != NoGlyph && unicodes[code] && unicodes[code] < UINT16_MAX)
       ranges.AddRange(uint16_t(unicodes[code]), uint16_t(unicodes[code]), glyphs[code]);
   return ranges;
+}
+
+bool SetMapOfCharacters(TTF::CTTF& tables, CRangeArray& ranges, CFontProgram& program) {
+  if (SetWindowsMap(tables, ranges)) return true;
+  CRangeArray drawn;
+  for (const SCodeRange& range : ranges)
+    for (uint32_t character = range.first; character <= range.last; ++character)
+      if (const uint16_t glyph = range.GetValue(character); program.HasGlyphOutline(glyph))
+        drawn.AddRange(uint16_t(character), uint16_t(character), glyph);
+  ranges = std::move(drawn);
+  return SetWindowsMap(tables, ranges);
 }
 
 void SetSymbolMap(TTF::CTTF& tables, std::vector<uint16_t> glyphs) {

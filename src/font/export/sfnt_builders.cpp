@@ -78,7 +78,7 @@ bool FinishFont(TTF::CTTF& target, CFontProgram& program, CFont* font, bool byUn
   const bool symbolic = IsSymbolRangeList(ranges);
   if (ranges.IsEmpty())
     SetSymbolMap(target, std::move(glyphs));
-  else if (!SetWindowsMap(target, ranges))
+  else if (!SetMapOfCharacters(target, ranges, program))
     return false;
   const BSE::WChar* name = program.GetFontName();
   target.SetNames(name && *name ? name : u"Unknown");

@@ -53,7 +53,7 @@ bool CFontProgramTrueType::Export(BSE::IStream* stream, CFont* font, const char*
   if (font && installable && byUnicode) {
     CRangeArray ranges = PairUp(AssignUnicodes(*font), font->GetGlyphsOfCodes());
     symbolic = IsSymbolRangeList(ranges);
-    if (!SetWindowsMap(copy, ranges)) return false;
+    if (!SetMapOfCharacters(copy, ranges, *this)) return false;
   } else if (font && installable && !AdaptToFont(copy, *font)) {
     return false;
   }

@@ -11,15 +11,16 @@ namespace {
 using TTF::CCMapSubTable;
 
 // Up to this many codes take less room as glyphs in the array than as a segment of their own.
-constexpr int ShortRange = 4;
+constexpr int ShortRange = 4, ShortGap = 3;
 
 int CountCodes(const SCodeRange& range) { return range.last - range.first + 1; }
 
-// How many of the merged ranges make the next segment: one, or several whose glyphs go into the array.
-size_t CountSegmentRanges(CCodeRanges ranges) {
+// How many of the merged ranges make the next segment: one, or several whose glyphs go into the array. `gap` codes
+// without a glyph may lie between them.
+size_t CountSegmentRanges(CCodeRanges ranges, int gap) {
   if (CountCodes(ranges[0]) > ShortRange) return 1;
   size_t count = 1;
-  while (count < ranges.size() && ranges[count].first == ranges[count - 1].last + 1 &&
+  while (count < ranges.size() && ranges[count].first <= ranges[count - 1].last + 1 + gap &&
          (count == 1 || CountCodes(ranges[count]) <= ShortRange))
     ++count;
   return count;
@@ -30,6 +31,23 @@ void AppendGlyphs(std::vector<uint16_t>& glyphs, CCodeRanges ranges, uint32_t fi
   uint32_t code = first;
   for (const SCodeRange& range : ranges)
     for (; code <= range.last; ++code) glyphs.push_back(code < range.first ? 0 : range.GetValue(code));
+}
+
+CCMapSubTable MakeFormat4(CCodeRanges ranges, const CCMapSubTable& place, int gap) {
+  CCMapSubTable built = place.MakeEmpty(4);
+  while (!ranges.empty()) {
+    const CCodeRanges part = ranges.first(CountSegmentRanges(ranges, gap));
+    ranges = ranges.subspan(part.size());
+    if (part.size() == 1) {
+      built.AddSegment(part[0].first, part[0].last, part[0].value);
+    } else {
+      std::vector<uint16_t> glyphs;
+      AppendGlyphs(glyphs, part, part[0].first);
+      built.AddSegment(part[0].first, glyphs);
+    }
+  }
+  built.EndSegments();
+  return built;
 }
 
 // The glyph array has no bound but the size of the whole.
@@ -96,19 +114,9 @@ bool BuildFormat4(CRangeArray& ranges, CCMapSubTable& map) {
   SortRanges(ranges);
   MergeRanges(ranges);
 
-  CCMapSubTable built = map.MakeEmpty(4);
-  for (CCodeRanges rest(ranges.begin(), ranges.end()); !rest.empty();) {
-    const CCodeRanges part = rest.first(CountSegmentRanges(rest));
-    rest = rest.subspan(part.size());
-    if (part.size() == 1) {
-      built.AddSegment(part[0].first, part[0].last, part[0].value);
-    } else {
-      std::vector<uint16_t> glyphs;
-      AppendGlyphs(glyphs, part, part[0].first);
-      built.AddSegment(part[0].first, glyphs);
-    }
-  }
-  built.EndSegments();
+  const CCodeRanges all(ranges.begin(), ranges.end());
+  CCMapSubTable built = MakeFormat4(all, map, 0);
+  if (!built.Fits()) built = MakeFormat4(all, map, ShortGap);
   if (!built.Fits()) return false;
   map = std::move(built);
   return true;
