@@ -98,6 +98,16 @@ TEST(EmbeddedFonts, WhatACutProgramHasLostComesFromASubstitute) {
   EXPECT_EQ(Show("A", cut).CountPainted(0, 0, 100, 80), 40 * 40);
   EXPECT_GT(Show("B", cut).CountPainted(0, 0, 100, 80), 500);
   EXPECT_EQ(Show("C", whole).CountPainted(0, 0, 100, 80), 0);
+
+  CSfntTables tables = MakeTrueTypeTables({"", SquareGlyph(400), SquareGlyph(100), CompositeGlyph({2})});
+  tables["cmap"] = MakeCharacterMap({{3, 1, MakeFormat4({{'A', 1}, {'H', 2}, {'I', 3}})}});
+  const auto show = [&](const char* text) {
+    return Show(text, MakeSfnt(tables), "/Subtype/TrueType/Encoding/WinAnsiEncoding").CountPainted(0, 0, 100, 80);
+  };
+  EXPECT_EQ(show("H"), 10 * 10);
+  tables["glyf"].resize(SquareGlyph(400).size() + 15);
+  EXPECT_EQ(show("A"), 40 * 40);
+  for (const char* lost : {"H", "I"}) EXPECT_GT(show(lost), 400) << lost;
 }
 
 // Subroutines of which each calls the next one a hundred times.

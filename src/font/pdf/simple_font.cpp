@@ -21,8 +21,12 @@ std::vector<uint16_t> CSimpleFont::ReadGlyphTable() const {
   CFontProgram* program = GetFontProgram();
   if (!program) return {};
   const char* const* names = GetEncoding()->GetGlyphNames();
-  return m_guessesGlyphs ? program->GuessCodeToGlyphMap(CodeCount, IsSymbolic(), names)
-                         : program->GetCodeToGlyphMap(CodeCount, IsSymbolic(), names);
+  if (!m_guessesGlyphs) return program->GetCodeToGlyphMap(CodeCount, IsSymbolic(), names);
+  return program->GuessCodeToGlyphMap(CodeCount, IsSymbolic(), names, [this](int code) -> uint32_t {
+    BSE::WChar units[2];
+    const IToUnicode* map = GetToUnicode();
+    return map != GetEncoding() && map->GetUnicode(code, units, std::size(units)) == 1 ? units[0] : 0;
+  });
 }
 
 const double* CSimpleFont::GetWidths() const {

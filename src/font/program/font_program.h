@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -121,8 +122,11 @@ public:
   // they are.
   virtual std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) = 0;
   // The same for showing text: a code that has no glyph by the rules gets the one that was most likely meant. Whoever
-  // writes a font must not count on other readers guessing alike.
-  virtual std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+  // writes a font must not count on other readers guessing alike. `characterOf` is asked for the characters of codes
+  // whose names mean nothing, and answers 0 when nobody has told them.
+  using CCharacterOf = std::function<uint32_t(int code)>;
+  virtual std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                                    const CCharacterOf& characterOf = nullptr) {
     return GetCodeToGlyphMap(count, symbolic, names);
   }
   // The glyph of each Unicode value, NoGlyph for none; empty when the program can't tell.
@@ -186,7 +190,8 @@ public:
   virtual bool IsWhole() const { return true; }
   // Whether the glyph draws anything.
   virtual bool HasGlyphOutline(int glyph) = 0;
-  // Whether it lacks an outline only because its program cannot be run to the end.
+  // Whether its outline is lost, or a part of it: the file breaks off before it, or its program cannot be run to the
+  // end.
   virtual bool IsGlyphDamaged(int glyph) { return !IsSafeToDraw(glyph); }
   // Null for a glyph that draws nothing. The first call for a glyph decides whether its outline has stems.
   const COutline* GetOutline(int glyph, bool withStems);
@@ -203,8 +208,9 @@ public:
   // From here on: font/subset.
   // Also flags glyph 0 and the parts of used glyphs. False without flags.
   virtual bool CompleteGlyphUsage();
-  // Removes the glyphs that are neither used nor needed by those. TrueType glyphs keep their numbers, the others their
-  // names or CIDs; ForCIDFont makes CIDs of the numbers of named CFF glyphs. False without flags, and when there is
+  // Removes the glyphs that are neither used nor needed by those. TrueType glyphs keep their numbers, and so do those
+  // of OpenType files for CID fonts; the others keep their names or CIDs. ForCIDFont makes CIDs of the numbers of named
+  // glyphs in a bare CFF program. False without flags, and when there is
   // nothing to do.
   virtual bool Subset(uint32_t uses) = 0;
   // Appends a copy of a glyph, reached by the code (or CID) or the name, which may be null. Its number, 0 when refused.

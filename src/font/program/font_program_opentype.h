@@ -31,8 +31,9 @@ public:
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override {
     return GetMapper(symbolic, names).GetCodeToGlyphMap(count, symbolic, names);
   }
-  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) override {
-    return GetMapper(symbolic, names).GuessCodeToGlyphMap(count, symbolic, names);
+  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                            const CCharacterOf& characterOf) override {
+    return GetMapper(symbolic, names).GuessCodeToGlyphMap(count, symbolic, names, characterOf);
   }
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override {
     return m_tables.GetGlyphMap(count, unicodes);
@@ -64,6 +65,8 @@ public:
   double GetXHeight() const override { return m_tables.GetXHeight(); }
 
   bool IsSafeToDraw(int glyph) override { return m_glyphs->IsSafeToDraw(glyph); }
+  bool IsWhole() const override { return m_glyphs->IsWhole(); }
+  bool IsGlyphDamaged(int glyph) override { return m_glyphs->IsGlyphDamaged(glyph); }
   bool HasGlyphOutline(int glyph) override { return m_glyphs->HasGlyphOutline(glyph); }
 
   bool SetFontName(const BSE::WChar* name) override { return SetInBoth(&CFontProgram::SetFontName, name); }
@@ -103,6 +106,7 @@ private:
   bool HasCFF() const { return m_glyphs == &m_cff; }
   bool HasVerticalOrigins() const { return m_tables.GetTables().FindTable(TTF::Tag("VORG")); }
   bool OutlinesStandAlone() const;
+  bool SubsetInPlace();
   bool CanMerge(const CFontProgramOpenType& other, uint32_t uses) const;
   // Puts the CFF program as it is now into its table. False when it can't be written.
   bool StoreOutlines();

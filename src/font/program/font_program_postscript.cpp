@@ -67,7 +67,8 @@ std::vector<uint16_t> CFontProgramPostScript::FindGlyphs(int count, const char* 
   return glyphs;
 }
 
-std::vector<uint16_t> CFontProgramPostScript::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+std::vector<uint16_t> CFontProgramPostScript::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                                                  const CCharacterOf&) {
   std::vector<uint16_t> glyphs = GetCodeToGlyphMap(count, symbolic, names);
   if (names) FindGlyphsByCharacter(GetGlyphNames(), names, glyphs);
   return glyphs;

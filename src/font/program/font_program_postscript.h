@@ -21,7 +21,8 @@ public:
   double GetDescent() const override;
   double GetStemV() const override { return GetFont().StdVW; }
   double GetStemH() const override { return GetFont().StdHW; }
-  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
+  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                            const CCharacterOf& characterOf) override;
 
   bool SetFlags(uint32_t flags) override;
   bool SetItalicAngle(double degrees) override { return Set(EditFont().ItalicAngle, degrees); }

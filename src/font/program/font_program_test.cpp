@@ -159,6 +159,29 @@ TEST(FontProgram, CodesOfTrueTypeFonts) {
   EXPECT_THAT(program->GetGlyphMap(3, characters), ElementsAre(2, 2, NoGlyph));
 }
 
+TEST(FontProgram, MadeUpNamesLeadToTheCharactersOfTheirCodes) {
+  constexpr int Alpha = 0x3B1, Beta = 0x3B2;
+  std::vector<const char*> names(256, "");
+  names['a'] = "g5167";
+  names['b'] = "g5168";
+  const auto characterOf = [](int code) -> uint32_t { return code == 'a' ? Alpha : code == 'b' ? Beta : 0; };
+  const struct {
+    const char* what;
+    STestSubtable map;
+    bool symbolic;
+    int glyph;
+  } cases[] = {
+      {"characters", {3, 1, MakeFormat4({{'a', 1}, {'b', 1}, {Alpha, 2}, {Beta, 2}})}, false, 2},
+      {"said to be codes", {3, 1, MakeFormat4({{'a', 1}, {'b', 1}, {Alpha, 2}, {Beta, 2}})}, true, 2},
+      {"codes in the place of characters", {3, 1, MakeFormat4({{'a', 1}, {'b', 1}, {Alpha, 2}})}, false, 1},
+      {"codes", {3, 0, MakeFormat4({{'a', 1}, {'b', 1}, {Alpha, 2}, {Beta, 2}})}, true, 1},
+  };
+  for (const auto& [what, map, symbolic, glyph] : cases)
+    EXPECT_EQ(OpenFontProgram(MakeTrueType({map}))->GuessCodeToGlyphMap(256, symbolic, names.data(), characterOf)['a'],
+              glyph)
+        << what;
+}
+
 TEST(FontProgram, AGlyphMeansTheLowestOfItsCharacters) {
   const auto program = OpenFontProgram(MakeTrueType({{3, 1, MakeFormat4({{'-', 1}, {'A', 2}, {0xAD, 1}, {0xE9, 7}})}}));
   PDF::CToUnicode map(nullptr);

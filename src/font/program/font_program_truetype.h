@@ -33,7 +33,8 @@ public:
   const char* const* GetEncoding() override;
   const std::vector<BSE::WChar>& GetUnicodes() override;
   std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
-  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) override;
+  std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                            const CCharacterOf& characterOf) override;
   std::vector<uint16_t> GetGlyphMap(int count, const uint32_t* unicodes) override;
   std::vector<uint16_t> GetGlyphToCIDMap() override;
   bool GetUnicodeRanges(CRangeArray& codes, CRangeArray& glyphs) override;
@@ -62,6 +63,8 @@ public:
   // Outlines: font_program_truetype_outlines.cpp.
   bool HasGlyphOutline(int glyph) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
+  bool IsWhole() const override { return !m_font.isCutOff; }
+  bool IsGlyphDamaged(int glyph) override;
 
   // Names and metrics: font_program_truetype_setters.cpp.
   bool SetFontName(const BSE::WChar* name) override;
@@ -128,6 +131,9 @@ private:
   void MapByCode(std::vector<uint16_t>& glyphs, const TTF::CCMapSubTable* map) const;
   void MapByName(std::vector<uint16_t>& glyphs, const TTF::CCMapSubTable* map, const char* const* names) const;
   void MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names);
+  // For codes with made-up names; replaces what has been found for them by their mere codes.
+  void MapByCharacter(std::vector<uint16_t>& glyphs, const char* const* names, const CCharacterOf& characterOf,
+                      bool replaces) const;
   // Decodes a glyph into the glyf table's fields. False for one without contours.
   bool ParseGlyph(int glyph);
   bool IsNestedTooDeeply(int glyph);

@@ -38,6 +38,8 @@ bool IsMeaningful(const char* name) {
   return name && (GetListedOrSpelledUnicode(name) || std::string_view(name) == ".notdef");
 }
 
+bool IsMadeUp(const char* name) { return name && *name && !IsMeaningful(name); }
+
 // Gives each code that has no glyph yet the one that find(code) answers.
 void FillGaps(std::vector<uint16_t>& glyphs, auto&& find) {
   for (int code = 0; code < std::min<int>(int(glyphs.size()), CFontProgram::SimpleCodeCount); ++code)
@@ -155,20 +157,37 @@ std::vector<uint16_t> CFontProgramTrueType::GetCodeToGlyphMap(int count, bool sy
   std::vector<uint16_t> glyphs = MapThrough(chosen, count, symbolic, names);
   if (!names) return glyphs;
   if (!symbolic && byCode && byCode != chosen)
-    FillGaps(glyphs, [&](int code) {
-      const bool isUnknown = names[code] && *names[code] && !IsMeaningful(names[code]);
-      return isUnknown ? Checked(GetGlyphOfByte(*byCode, code)) : NoGlyph;
-    });
+    FillGaps(glyphs,
+             [&](int code) { return IsMadeUp(names[code]) ? Checked(GetGlyphOfByte(*byCode, code)) : NoGlyph; });
   MapNotDef(names, glyphs);
   return glyphs;
 }
 
-std::vector<uint16_t> CFontProgramTrueType::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names) {
+void CFontProgramTrueType::MapByCharacter(std::vector<uint16_t>& glyphs, const char* const* names,
+                                          const CCharacterOf& characterOf, bool replaces) const {
+  const CCMapSubTable* map = FindCMapSubtable(false);
+  if (!names || !characterOf || !map || map->GetCodes() != ECodes::Unicode) return;
+  std::vector<uint16_t> found = glyphs;
+  int gain = 0;
+  for (int code = 0; code < std::min<int>(int(glyphs.size()), SimpleCodeCount); ++code) {
+    if (!IsMadeUp(names[code]) || (glyphs[code] != NoGlyph && !replaces)) continue;
+    const uint16_t byCharacter = Checked(map->GetGlyphOfCharacter(characterOf(code)));
+    gain += (byCharacter != NoGlyph) - (Checked(map->GetGlyph(code)) != NoGlyph);
+    if (byCharacter != NoGlyph) found[code] = byCharacter;
+  }
+  // Some subsets have their codes in the place of characters.
+  if (gain >= 0) glyphs = std::move(found);
+}
+
+std::vector<uint16_t> CFontProgramTrueType::GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
+                                                                const CCharacterOf& characterOf) {
   const CCMapSubTable* chosen = FindCMapSubtable(symbolic);
   // One for a code page of East Asia, say, is the last resort: the codes of the font are most likely its codes.
   const bool isForeign = !chosen && !m_font.cmap.subTables.empty();
   if (isForeign && m_font.cmap.subTables.front().CanLookUp()) chosen = &m_font.cmap.subTables.front();
   std::vector<uint16_t> glyphs = MapThrough(chosen, count, symbolic, names);
+  const bool hasCodes = symbolic && chosen && chosen->GetCodes() != ECodes::Unicode;
+  if (!hasCodes) MapByCharacter(glyphs, names, characterOf, symbolic);
 
   // Descriptors are often wrong about a font being symbolic: what is still missing is looked for the other way.
   if (symbolic) {

@@ -93,6 +93,11 @@ bool CFontProgramTrueType::ParseGlyph(int glyph) {
   return glyf.position < m_font.loca.GetOffset(glyph + 1, longOffsets) && glyf.Parse(&m_font) && glyf.numberOfContours;
 }
 
+bool CFontProgramTrueType::IsGlyphDamaged(int glyph) {
+  const std::vector<bool>& areLost = m_font.loca.areLost;
+  return size_t(glyph) < areLost.size() ? areLost[glyph] : m_font.isCutOff;
+}
+
 bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
   if (!ParseGlyph(glyph)) return false;
   const CGlyf& glyf = m_font.glyf;

@@ -96,7 +96,7 @@ bool CFontProgramType1::HasGlyphOutline(int glyph) {
 }
 
 bool CFontProgramType1::IsGlyphDamaged(int glyph) {
-  return glyph >= 0 && glyph < GetGlyphCount() && !m_font.glyphs[glyph].program.empty() && !HasGlyphOutline(glyph);
+  return glyph >= 0 && glyph < GetGlyphCount() && !HasGlyphOutline(glyph);
 }
 
 std::unique_ptr<CFontProgram::COutline> CFontProgramType1::CreateOutline(int glyph, bool withStems) {

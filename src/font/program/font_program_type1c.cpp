@@ -161,6 +161,12 @@ bool CFontProgramType1C::IsSafeToDraw(int glyph) {
   return *m_isSafe[glyph];
 }
 
+// Even a blank glyph has a program.
+bool CFontProgramType1C::IsGlyphDamaged(int glyph) {
+  const bool isMissing = glyph >= 0 && glyph < GetGlyphCount() && GetFont().CharStrings[glyph].empty();
+  return (m_set.repaired && isMissing) || !IsSafeToDraw(glyph);
+}
+
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {
   return glyph >= 0 && glyph < GetGlyphCount() && IsSafeToDraw(glyph) &&
          !CType2CharstringChecker(&GetFont()).IsEmpty(glyph);

@@ -39,6 +39,7 @@ public:
   const BSE::WChar* GetFontName() override { return ConvertFontName(m_set.names.GetText(0)); }
   int GetWeight() const override { return RegularWeight; }
   bool IsSafeToDraw(int glyph) override;
+  bool IsGlyphDamaged(int glyph) override;
   bool HasGlyphOutline(int glyph) override;
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
 
@@ -58,6 +59,8 @@ public:
     return IsCIDKeyed() || !(uses & ForCIDFont) || !(uses & (ForUnicodeFont | ForSymbolicFont));
   }
   bool Subset(uint32_t uses) override;
+  // Leaves the glyphs that are not flagged blank; only those behind the last flag go.
+  void SubsetInPlace(const std::vector<uint8_t>& needed);
   bool CanDuplicate(int glyph, int code, const char* name) const;
   int DuplicateGlyph(int glyph, int code, const char* name) override;
   // Merge for a program that is part of a larger one. `accept` is told where each glyph will come from before anything

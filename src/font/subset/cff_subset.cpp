@@ -2,6 +2,7 @@
 #include <bitset>
 #include <string>
 
+#include "font/cff/operators.h"
 #include "font/cff/standard_strings.h"
 #include "font/program/font_program_type1c.h"
 #include "font/subset/charstring_checkers.h"
@@ -30,6 +31,24 @@ void KeepGlyphs(CFF::CDictionary& font, const std::vector<uint8_t>& kept) {
   font.FDSelect = std::move(selector);
   for (size_t i = 0; i < font.FDArray.size(); ++i)
     if (i >= usedDicts.size() || !usedDicts[i]) font.FDArray[i].Clear();
+}
+
+// The others become blank, and use the font DICT of the first. `kept` may be shorter than the font, which then ends
+// there.
+void KeepGlyphsInPlace(CFF::CDictionary& font, const std::vector<uint8_t>& kept) {
+  static constexpr unsigned char Blank[] = {CFF::Op::EndChar};
+  std::vector<bool> areUsed(font.FDArray.size());
+  font.CharStrings.SetCount(int(kept.size()));
+  font.charset.resize(kept.size());
+  if (font.IsCIDKeyed()) font.FDSelect.resize(kept.size());
+  for (size_t glyph = 0; glyph < kept.size(); ++glyph) {
+    if (!kept[glyph]) font.CharStrings.Set(int(glyph), Blank);
+    if (!font.IsCIDKeyed()) continue;
+    if (!kept[glyph]) font.FDSelect[glyph] = font.GetFontDictNumber(0);
+    if (const uint8_t number = font.GetFontDictNumber(int(glyph)); number < areUsed.size()) areUsed[number] = true;
+  }
+  for (size_t i = 0; i < font.FDArray.size(); ++i)
+    if (!areUsed[i]) font.FDArray[i].Clear();
 }
 
 void AddSubroutines(CFingerprint& print, const CFF::CIndex& subroutines) {
@@ -72,6 +91,11 @@ bool CFontProgramType1C::Subset(uint32_t uses) {
   m_usage.assign(keptCount, 1);
   OnGlyphsChanged();
   return true;
+}
+
+void CFontProgramType1C::SubsetInPlace(const std::vector<uint8_t>& needed) {
+  KeepGlyphsInPlace(EditFont(), needed);
+  OnGlyphsChanged();
 }
 
 uint16_t CFontProgramType1C::GetNameOfCopy(int glyph) {

@@ -19,12 +19,28 @@ private:
 
 bool CFontProgramOpenType::Subset(uint32_t uses) {
   if (!HasGlyphUsage()) return false;
+  if (HasCFF() && uses & ForCIDFont) return SubsetInPlace();
   if (HasCFF()) {
     const std::vector<uint8_t> needed = GetNeededGlyphs();
-    if (!m_cff.CanServe(uses) || (std::ranges::count(needed, 0) && !m_tables.SubsetRenumbered(needed))) return false;
+    if (std::ranges::count(needed, 0) && !m_tables.SubsetRenumbered(needed)) return false;
   }
   const CUsageLoan loan(*this);
   if (!m_glyphs->Subset(uses)) return false;
+  DropGlyphCaches();
+  return true;
+}
+
+// Some readers of a composite font take its CIDs, or what CIDToGIDMap makes of them, for numbers of glyphs, and some go
+// through the charset. They agree as long as no glyph moves.
+bool CFontProgramOpenType::SubsetInPlace() {
+  std::vector<uint8_t> needed = GetNeededGlyphs();
+  if (!std::ranges::count(needed, 0)) return false;
+  while (!needed.back()) needed.pop_back();
+  std::vector<uint8_t> stay(GetGlyphCount());
+  std::fill_n(stay.begin(), needed.size(), 1);
+  if (!m_tables.SubsetRenumbered(stay)) return false;
+  m_cff.SubsetInPlace(needed);
+  m_usage = std::move(needed);
   DropGlyphCaches();
   return true;
 }

@@ -5,6 +5,7 @@
 #include "bse/stream/memory_stream.h"
 #include "font/cff/cff.h"
 #include "font/encoding/simple_encoding.h"
+#include "font/export/character_maps.h"
 #include "font/pdf/font_test_tools.h"
 #include "font/program/cmap_ranges.h"
 #include "font/program/font_program_opentype.h"
@@ -117,6 +118,18 @@ TEST(Subset, GlyphsOfCIDFontsKeepTheirNumbers) {
   for (int glyph : {1, 2, 4}) EXPECT_EQ(DrawGlyph(Save(*merged), glyph), DrawGlyph(MakeTrueTypeLetters(), glyph));
 }
 
+// Readers differ in whether they take codes for numbers or for CIDs.
+TEST(Subset, GlyphsOfOpenTypeFilesForCIDFontsStayWhereTheyAre) {
+  const std::string whole = MakeOpenTypeLetters();
+  const auto cut = [&](int glyph) { return Cut(whole, {glyph}, CFontProgram::ForCIDFont); };
+  const CProgram program = cut(2);
+  EXPECT_EQ(program->GetGlyphCount(), 3);
+  EXPECT_FALSE(program->HasGlyphOutline(1));
+  EXPECT_EQ(program->GetCodeToGlyphMap(3, false, nullptr)[2], 2);
+  ASSERT_EQ(program->Merge(cut(4).get(), CFontProgram::ForCIDFont), CFontProgram::Merged);
+  for (int glyph : {1, 2, 4}) EXPECT_EQ(DrawGlyph(Save(*program), glyph), DrawGlyph(whole, glyph));
+}
+
 TEST(Subset, ACopiedGlyphIsReachedByItsName) {
   for (const auto make : Makers) {
     const CProgram program = OpenFontProgram(make(30));
@@ -183,13 +196,23 @@ TEST(Subset, SymbolicCharacterMapsLieInThePrivateArea) {
 }
 
 TEST(Subset, ACharacterMapThatOutgrowsItsOffsetsIsRefused) {
-  for (const auto& [count, fits] : {std::pair(30000, true), std::pair(40000, false)}) {
+  for (const auto& [last, step, fits] :
+       {std::tuple(30000, 1, true), std::tuple(30000, 3, true), std::tuple(40000, 1, false)}) {
     PDF::CRangeArray ranges;
-    for (int code = 1; code <= count; ++code) ranges.AddRange(code, code, count + 1 - code);
+    for (int code = last; code > 0; code -= step) ranges.AddRange(code, code, last + 1 - code);
     TTF::CCMapSubTable map;
     EXPECT_EQ(PDF::BuildFormat4(ranges, map), fits);
-    EXPECT_EQ(map.GetGlyph(count - 6), fits ? 7 : 0);
+    EXPECT_EQ(map.GetGlyph(last - 6), fits ? 7 : 0);
   }
+}
+
+TEST(Subset, BlankGlyphsGiveWayInACharacterMapThatIsTooLarge) {
+  const CProgram program = OpenFontProgram(MakeSfnt(MakeTrueTypeTables({"", SquareGlyph(9), "", ""})));
+  PDF::CRangeArray ranges;
+  for (int code = 1; code <= 40000; ++code) ranges.AddRange(code, code, code == 'A' ? 1 : 2 + code % 2);
+  TTF::CTTF target;
+  ASSERT_TRUE(PDF::SetMapOfCharacters(target, ranges, *program));
+  EXPECT_EQ(target.cmap.subTables.at(0).GetGlyph('A'), 1);
 }
 
 TEST(Subset, FingerprintsTellWhatMayBeMerged) {

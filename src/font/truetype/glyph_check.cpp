@@ -213,10 +213,12 @@ void CGlyphCheck::ReadOffsets() {
   const bool isLong = m_font.head.indexToLocFormat;
   const uint32_t size = m_font.glyf.GetLength(), entryCount = m_font.loca.GetLength() / (isLong ? 4 : 2);
   m_places.resize(m_font.maxp.numGlyphs);
+  m_font.loca.areLost.assign(m_places.size(), false);
   bool ascending = true;
   for (uint32_t i = 0, offset = m_font.loca.GetOffset(0, isLong), next; i < m_places.size(); ++i, offset = next) {
     next = i + 1 < entryCount ? m_font.loca.GetOffset(i + 1, isLong) : std::max(size, offset);
     SPlace& place = m_places[i] = {std::min(offset, size), 0};
+    m_font.loca.areLost[i] = next > offset && offset >= size;
     if (offset > size) {
       BSE::Trace("E", "TTF", "loca entry points outside glyph range.");
       m_allGood = false;
@@ -266,6 +268,7 @@ void CGlyphCheck::CheckGlyph(int glyph) {
   SPlace& place = m_places[glyph];
   const SGlyphInfo info = CGlyphReader(m_font.glyf, place.offset).Read(int(m_places.size()));
   m_bytesRead += info.size;
+  m_font.loca.areLost[glyph] = !info.sound || info.hasBadComponent;
   if (!info.sound) {
     BSE::Trace("E", "TTF", "Unable to load glyph %d.", glyph);
     m_anyFailed = true;
@@ -344,6 +347,7 @@ bool CGlyphCheck::GetCompositeStats(int glyph, int depth) {
     flags = GetUInt16(p);
     const int component = GetUInt16(p + 2);
     sound = GetCompositeStats(component, depth + 1);
+    if (m_font.loca.areLost[component]) m_font.loca.areLost[glyph] = true;
     const STotals& part = m_totals[component];
     ++components;
     points += part.points;

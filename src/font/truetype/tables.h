@@ -231,7 +231,9 @@ public:
     return longOffsets ? BSE::GetUInt32(p) : 2 * BSE::GetUInt16(p);
   }
 
-  std::vector<uint32_t> glyphLengths;  // bytes that each glyph's data really take, filled by the font's check
+  // Filled by the font's check: the bytes that each glyph's data really take, and whether they are damaged or missing.
+  std::vector<uint32_t> glyphLengths;
+  std::vector<bool> areLost;
 };
 
 }  // namespace TTF

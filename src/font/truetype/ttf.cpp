@@ -81,7 +81,7 @@ bool CTTF::Read(const FONT::CFontData& file, const char16_t* memberName, bool ch
   for (SEntry& entry : directory)
     if (entry.table) entry.table->Clear();
   directory.clear();
-  repaired = false;
+  repaired = isCutOff = false;
 
   const COffsetTable records(file, FindFont(file, memberName));
   sfntVersion = records.GetVersion();
@@ -109,6 +109,7 @@ void CTTF::ReadTable(const FONT::CFontData& file, const COffsetTable::CRecord& r
   if (bytes.GetSize() < record.length) {
     BSE::Trace("I", "TTF", "TTF: Unable to read data of table 0x%08x", tag);
     repaired = true;
+    isCutOff |= tag == Tag("glyf") || tag == Tag("loca");
     const bool isProgram = tag == Tag("fpgm") || tag == Tag("prep");
     if (!bytes || isProgram || (member == m_members.end() && tag != Tag("CFF "))) return;
   }

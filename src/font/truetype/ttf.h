@@ -82,6 +82,7 @@ public:
   Cvmtx vmtx;
   uint64_t fontSize = 0;  // of the file read or written
   bool repaired = false;  // reading or checking changed or dropped something
+  bool isCutOff = false;  // the file ends before its glyphs do
 
   struct SEntry {
     uint32_t tag = 0, checksum = 0, offset = 0, length = 0;

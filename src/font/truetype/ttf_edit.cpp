@@ -42,6 +42,7 @@ void CTTF::SetGlyphs(std::span<const FONT::CBytes> glyphs) {
     BSE::AppendNumber(entries, head.indexToLocFormat ? offset : offset / 2, head.indexToLocFormat ? 4 : 2);
   loca.Refer(FONT::CFontData::Copy(entries));
   loca.glyphLengths.clear();
+  loca.areLost.clear();
   SetTable(Tag("glyf"), &glyf);
   SetTable(Tag("loca"), &loca);
 }

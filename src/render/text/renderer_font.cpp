@@ -8,45 +8,48 @@
 namespace PDF {
 
 CImageRendererFont::CImageRendererFont(CRendererFonts& fonts, CFont* font, uint64_t id)
-    : m_font(font), m_id(id), m_isType3(font->GetFontType() == CFont::Type3) {
-  if (!m_isType3 && !OpenEmbedded(fonts) && !OpenSubstitute(fonts))
-    BSE::Trace("D", "CreateFont", "Couldn't create font %s.", font->GetName());
+    : m_fonts(fonts), m_font(font), m_id(id), m_isType3(font->GetFontType() == CFont::Type3) {
+  if (m_isType3 || OpenEmbedded()) return;
+  m_face = GetSubstitute().GetFace();
+  if (!m_face) BSE::Trace("D", "CreateFont", "Couldn't create font %s.", font->GetName());
 }
 
 CImageRendererFont::~CImageRendererFont() = default;
 
-bool CImageRendererFont::OpenEmbedded(CRendererFonts& fonts) {
+bool CImageRendererFont::OpenEmbedded() {
   CFontProgram* program = m_font->GetFontProgram();
   const FONT::CFontData data = program ? program->GetRenderingData() : FONT::CFontData();
-  if (data) m_face = CFontFace::Open(fonts.GetEngine(), data);
+  if (data) m_face = CFontFace::Open(m_fonts.GetEngine(), data);
   if (!m_face) return false;
   if (program->IsCIDKeyed() && CFontProgram::IsCFFStream(data.GetBytes())) m_cids = program->GetGlyphToCIDMap();
-  if (!program->IsWhole()) m_substitute.emplace(fonts, *m_font);
   m_isEmbedded = true;
   return true;
 }
 
-bool CImageRendererFont::OpenSubstitute(CRendererFonts& fonts) {
-  m_face = m_substitute.emplace(fonts, *m_font).GetFace();
-  return m_face != nullptr;
+CSubstituteFont& CImageRendererFont::GetSubstitute() const {
+  if (!m_substitute) m_substitute.emplace(m_fonts, *m_font);
+  return *m_substitute;
 }
 
-SFaceGlyph CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
-  unsigned glyph;
+unsigned CImageRendererFont::FindEmbeddedGlyph(unsigned code) const {
   if (const uint16_t* glyphs = m_font->GetGlyphIndexTable())
-    glyph = code < m_font->GetCodeCount() && glyphs[code] != NoGlyph ? glyphs[code] : 0;
-  else
-    glyph = m_font->IsComposite() ? code : m_face->FindCharacter(code);
-  if (!m_font->GetFontProgram()->IsSafeToDraw(int(glyph))) return {};
-  if (!m_cids.empty()) glyph = glyph < m_cids.size() ? m_cids[glyph] : 0;
-  return {m_face.get(), {glyph}};
+    return code < m_font->GetCodeCount() && glyphs[code] != NoGlyph ? glyphs[code] : 0;
+  return m_font->IsComposite() ? code : m_face->FindCharacter(code);
+}
+
+bool CImageRendererFont::IsLost(unsigned glyph) const {
+  CFontProgram& program = *m_font->GetFontProgram();
+  return program.IsGlyphDamaged(int(glyph)) || (!glyph && !program.IsWhole());
 }
 
 SFaceGlyph CImageRendererFont::FindGlyph(unsigned code) const {
-  SFaceGlyph glyph = m_isEmbedded ? FindEmbeddedGlyph(code) : SFaceGlyph();
-  if (!glyph.request.index && m_substitute && m_substitute->GetFace()) glyph = m_substitute->FindGlyph(code);
-  glyph.request.fontNumber = (*m_font)->GetObjNumber();
-  return glyph;
+  SFaceGlyph found;
+  if (const unsigned glyph = m_isEmbedded ? FindEmbeddedGlyph(code) : 0; m_isEmbedded && !IsLost(glyph))
+    found = {m_face.get(), {m_cids.empty() ? glyph : glyph < m_cids.size() ? m_cids[glyph] : 0u}};
+  else if (GetSubstitute().GetFace())
+    found = GetSubstitute().FindGlyph(code);
+  found.request.fontNumber = (*m_font)->GetObjNumber();
+  return found;
 }
 
 SGlyph CImageRendererFont::DrawBitmap(unsigned code, const SGlyphStyle& style) const {

@@ -30,16 +30,20 @@ public:
   SGlyph GetOutline(unsigned code) const;
 
 private:
-  bool OpenEmbedded(CRendererFonts& fonts);
-  bool OpenSubstitute(CRendererFonts& fonts);
+  bool OpenEmbedded();
+  CSubstituteFont& GetSubstitute() const;
   SFaceGlyph FindGlyph(unsigned code) const;
-  SFaceGlyph FindEmbeddedGlyph(unsigned code) const;
+  // Its number in the embedded program, 0 for none.
+  unsigned FindEmbeddedGlyph(unsigned code) const;
+  // Whether the program is damaged where that glyph lies, so that a substitute shows more of the text.
+  bool IsLost(unsigned glyph) const;
 
+  CRendererFonts& m_fonts;
   BSE::CObjectPtr<CFont> m_font;
   uint64_t m_id;
   std::shared_ptr<CFontFace> m_face;
   std::vector<uint16_t> m_cids;  // of each glyph, for programs whose glyphs FreeType numbers by them
-  mutable std::optional<CSubstituteFont> m_substitute;  // for fonts that are not embedded, or only in part
+  mutable std::optional<CSubstituteFont> m_substitute;  // for fonts that are not embedded, and for lost glyphs
   bool m_isEmbedded = false;
   bool m_isType3;
 };
