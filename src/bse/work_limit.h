@@ -60,10 +60,10 @@ public:
   // For what grows with every step, and would fill the memory long before the time is up: asking for more room than
   // there is uses up the work.
   static bool HasRoomFor(int64_t bytes);
-  // Throws TaskFailed when there is no room for so many bytes.
-  static void RequireRoomFor(int64_t bytes);
   // The same for what stays until the task is done.
   static bool TakeRoom(int64_t bytes);
+  // Throws TaskFailed when there is no room for so many bytes.
+  static void RequireRoomFor(int64_t bytes);
   // Something is left out because of another bound.
   static void NoteLoss() { s_account.hasLoss = true; }
   // Grants a little more, once: the element that has used up the work should not take the rest of the page with it.
