@@ -88,8 +88,8 @@ void CIndirectObject::Unload() {
 }
 
 void CIndirectObject::ReleaseValue() {
+  if (m_bytes != 0) SetBytes(0);
   if (!m_value && !m_stream) return;
-  SetBytes(0);
   CObjectPtr value = std::move(m_value), stream = std::move(m_stream);
   CFile* file = GetFile();
   if (!file) return;
