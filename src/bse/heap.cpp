@@ -1,5 +1,6 @@
 #include "bse/heap.h"
 
+#include <pthread.h>
 #include <sys/mman.h>
 
 #include <algorithm>
@@ -21,30 +22,30 @@ public:
 
   // Null for what is left to malloc.
   void* Allocate(size_t size) {
-    if (size > LargestBlock || !(isOwner || Claim())) return nullptr;
+    if (size > LargestBlock || !(IsOwner() || Claim())) return nullptr;
     if (m_returned.load(std::memory_order_relaxed)) FreeReturned();
     return m_pool.Allocate(size);
   }
 
   void Free(void* block) {
-    if (isOwner) return m_pool.Free(block);
+    if (IsOwner()) return m_pool.Free(block);
     auto* const returned = new (block) SReturned{m_returned.load()};
     while (!m_returned.compare_exchange_weak(returned->next, returned)) {
     }
   }
 
   void Trim() {
-    if (!isOwner) return;
+    if (!IsOwner()) return;
     FreeReturned();
     m_pool.ForEachLargeGap([this](std::span<std::byte> gap) {
-      std::byte* const begin = std::max(ToHugePage(gap.data()), ToHugePage(m_memory) + KeptSize);
+      std::byte* const begin = std::max(ToHugePage(gap.data()), ToHugePage(m_memory) + HugePage);
       std::byte* const end = gap.data() + gap.size();
       if (begin < end) madvise(begin, (end - begin) / HugePage * HugePage, MADV_DONTNEED);
     });
   }
 
 private:
-  static constexpr size_t HugePage = 2 << 20, Size = 64 << 20, KeptSize = 16 << 20, LargestBlock = 8 << 20;
+  static constexpr size_t HugePage = 2 << 20, Size = 64 << 20, LargestBlock = 8 << 20;
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
   static constexpr bool IsEnabled = false;
 #else
@@ -58,21 +59,24 @@ private:
 
   static std::byte* ToHugePage(std::byte* place) { return place + -uintptr_t(place) % HugePage; }
 
+  // Cheaper than a variable of the thread. One that begins after the owner's end may get its number, and so the heap.
+  bool IsOwner() const { return m_owner.load(std::memory_order_relaxed) == pthread_self(); }
+
   bool Claim() {
-    if (!IsEnabled || m_isClaimed.load(std::memory_order_relaxed) || m_isClaimed.exchange(true)) return false;
+    pthread_t nobody = 0;
+    if (!IsEnabled || m_owner.load(std::memory_order_relaxed) != nobody) return false;
+    if (!m_owner.compare_exchange_strong(nobody, pthread_self())) return false;
     std::byte* const begin = ToHugePage(m_memory);
     madvise(begin, Size, MADV_HUGEPAGE);
     m_pool.Assign({begin, Size});
-    return isOwner = true;
+    return true;
   }
 
   void FreeReturned() {
     for (SReturned* block = m_returned.exchange(nullptr); block;) m_pool.Free(std::exchange(block, block->next));
   }
 
-  static inline thread_local bool isOwner = false;
-
-  std::atomic<bool> m_isClaimed = false;
+  std::atomic<pthread_t> m_owner = 0;
   std::atomic<SReturned*> m_returned = nullptr;
   CBlockPool m_pool;
   std::byte m_memory[Size + HugePage] = {};

@@ -17,8 +17,8 @@ void* Malloc(size_t size);
 void* MallocZeros(size_t size);
 void* Realloc(void* block, size_t size);
 
-// Hands free memory back to the system, but for as much as the next document is likely to need. In a thread that is
-// served by malloc it does nothing.
+// Hands large pieces of free memory back to the system, but for the beginning, which any document needs. In a thread
+// that is served by malloc it does nothing.
 void TrimHeap();
 
 }  // namespace BSE

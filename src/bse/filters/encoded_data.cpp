@@ -8,13 +8,12 @@ CByteArray ReadEncodedData(IStream& source) {
   constexpr size_t Piece = 64 << 10;
   constexpr size_t MostDecoded = 128 << 20;   // of data that another decoder delivers: that may be without end
   constexpr int64_t MostReserved = 16 << 20;  // the length is only what the file claims
-  const size_t size = std::max(source.GetBufferSize(), Piece);
-  const auto piece = std::make_unique_for_overwrite<unsigned char[]>(size);
+  const auto piece = std::make_unique_for_overwrite<unsigned char[]>(Piece);
   const bool isDecoded = dynamic_cast<CDecodeFilter*>(&source);
   const size_t most = isDecoded ? MostDecoded : SIZE_MAX;
   CByteArray data;
   if (!isDecoded) data.Reserve(std::clamp<int64_t>(source.GetLength(), 0, MostReserved));
-  for (size_t read; data.GetSize() < most && (read = source.Read(piece.get(), size)) > 0;)
+  for (size_t read; data.GetSize() < most && (read = source.Read(piece.get(), Piece)) > 0;)
     data.Append(piece.get(), read);
   return data;
 }

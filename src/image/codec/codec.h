@@ -86,7 +86,8 @@ public:
   static std::unique_ptr<CCodec> CreateForOutput(BSE::IErrorContext* errorContext, const char* fileName);
   // The codec that recognises the data, not opened yet, or null.
   static std::unique_ptr<CCodec> CreateForInput(BSE::IErrorContext* errorContext, BSE::IStream* stream);
-  // The same, opened at the first page and ready to hand compressed data through; null when that can't be read.
+  // The codec that recognises the data, opened at the first page and ready to hand compressed data through; null when
+  // that can't be read.
   static std::unique_ptr<CCodec> OpenFirstPage(BSE::IErrorContext* errorContext, BSE::IStream* stream);
 
   virtual ~CCodec();
@@ -195,15 +196,15 @@ protected:
 
   // For formats that know how many bytes they are about to write.
   void ReserveOutput(int64_t count);
-  // The same for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression can
-  // make of each (EExpansion): a small file must not claim a huge image.
+  // SetRowSize for readers, who say how many bytes there are for the image (-1 unknown) and how much its compression
+  // can make of each (EExpansion): a small file must not claim a huge image.
   bool SetImageSize(int64_t dataSize, int64_t expansion);
   double ToPoints(int pixels, double resolution) const;  // at the default resolution, where it is none
   // Takes the resolution that a file gives; one that is too low or above `highest` is replaced by the default.
   void SetFileResolution(double x, double y, double highest = HUGE_VAL);
   // The level test of gray pages; see AdjustLevels.
   bool AutoLevels();
-  // The same for pages of three 8-bit components that are all nearly equal, and for gray ones.
+  // The level test of gray pages, and of those whose three 8-bit components are all nearly equal.
   bool AutoLevelsIfGray();
   // Red, green and blue of an index; an index beyond the palette means its last entry.
   const unsigned char* GetPaletteEntry(unsigned index) const;

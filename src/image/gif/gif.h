@@ -134,7 +134,7 @@ EGifStatus GifWriteSeparator(GifHandle& gif, EGifSeparator separator);
 EGifStatus GifWriteExtension(GifHandle& gif, EGifLabel label);
 // The image, from the canvas. Its local table is dropped afterwards.
 EGifStatus GifWriteImage(GifHandle& gif);
-// The same without a canvas: rows of one byte for each pixel, in the order in which the file has them.
+// An image without a canvas: rows of one byte for each pixel, in the order in which the file has them.
 EGifStatus GifBeginImage(GifHandle& gif);
 EGifStatus GifWriteRow(GifHandle& gif, const unsigned char* row);
 EGifStatus GifEndImage(GifHandle& gif);

@@ -75,7 +75,7 @@ private:
 
 // Writes marker, length (when the marker has one) and payload. Failures show when the output is finished.
 void WriteSegment(BSE::CBufferedOutputStream& output, int marker, Bytes payload = {});
-// The same with the data before it; the end of the data becomes an EOI.
+// Writes a segment with the data before it; the end of the data becomes an EOI.
 void CopySegment(BSE::CBufferedOutputStream& output, const SSegment& segment);
 
 }  // namespace DCT

@@ -15,7 +15,7 @@ using BSE::PutSample;
 
 // One byte for each sample: stretched to 0..255 from fewer bits, cut to the highest 8 from more.
 void SamplesToBytes(const unsigned char* row, size_t count, int bits, unsigned char* bytes);
-// The same without stretching.
+// One byte for each index, which keeps its value.
 void IndexesToBytes(const unsigned char* row, size_t count, int bits, unsigned char* bytes);
 
 // Drops the opacity that follows the 8-bit colours of each pixel, after laying them on white. Works in place too.

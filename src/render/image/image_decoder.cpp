@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "bse/heap.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "image/pdf/image.h"
@@ -18,6 +19,7 @@ namespace {
 
 using CSurfacePtr = BSE::CObjectPtr<REN::CSurface>;
 
+constexpr int64_t LargeImage = 1 << 20;  // pixels
 constexpr unsigned char Full = 255;
 constexpr int ImageWork = 2000, RowWork = 50, ByteWork = 1;
 constexpr size_t ReadBytes = 64 << 10;
@@ -210,6 +212,7 @@ void CImageDecoder::ReadWithMask(CImage& image) {
   const bool isSoftMask = mask->IsStream();
   const CObjectPtr other = isSoftMask ? CObjectPtr() : image.GetMask();
   ReadColors(image, image.GetSampleStream(), other->IsArray() ? other : CObjectPtr());
+  image = CImage(CObjectPtr(image));  // one decoder at a time
   if (other->IsStream()) mask = CImage(other);
   if (m_result.colors && mask->IsStream()) {
     ReadMask(mask, !isSoftMask && (mask.GetImageMask() || mask.GetBitsPerComponent() == 1));
@@ -260,6 +263,8 @@ SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& ca
   const std::tuple key(image->GetObjNumber(), limits, defaults);
   if (const SDecodedImage* known = cache.Find(key)) return *known;
   const SDecodedImage decoded = CImageDecoder(transforms, cache, defaults, limits, visible).Decode(image);
+  // The decoder of a large one has left much that painting the page has no use for.
+  if (int64_t(image.GetWidth()) * image.GetHeight() >= LargeImage) BSE::TrimHeap();
   cache.Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));
   return decoded;
 }

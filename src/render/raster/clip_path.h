@@ -74,7 +74,7 @@ private:
 // Many files set the same clip anew for each thing that they paint. This knows the last few.
 class CRecentClips {
 public:
-  // The same as clip->Intersect(path, evenOdd).
+  // What clip->Intersect(path, evenOdd) gives.
   BSE::CObjectPtr<CClipPath> Intersect(CClipPath* clip, CPathStream&& path, bool evenOdd);
 
 private:

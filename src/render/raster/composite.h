@@ -19,7 +19,7 @@ struct SSolidBlock {
 // row = row * (255 - weight) + source * weight. `solid`: the source is one block of equal pixels.
 void MixRow(Byte* row, const Byte* source, bool solid, const Byte* weights, int count, int components);
 
-// The same with one weight for all pixels; 255 copies.
+// Mixes with one weight for all pixels; 255 copies.
 void MixRow(Byte* row, const Byte* source, bool solid, unsigned weight, int count, int components);
 
 // A solid colour through a raster of weights, onto the pixels from x on of `height` rows: the way of glyphs.

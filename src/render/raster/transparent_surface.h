@@ -74,7 +74,7 @@ public:
       MixRow(row, pixels.colors, pixels.solid, span.coverage, span.length, m_components);
   }
 
-  // The same for a solid colour in a box within the surface, through rows of coverage that lie `stride` bytes apart.
+  // Lays a solid colour on a box within the surface, through rows of coverage that lie `stride` bytes apart.
   void PaintMask(const BSE::CIntRect& box, const Byte* mask, size_t stride, const SSolidBlock& color,
                  const SCompositing& compositing);
 

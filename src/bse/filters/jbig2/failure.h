@@ -38,7 +38,7 @@ public:
   }
   // Fails unless so many bytes may be allocated for a short while.
   void Borrow(int64_t bytes);
-  // The same for memory that stays until the page is done.
+  // Fails unless so many bytes may be allocated until the page is done.
   void Keep(int64_t bytes);
 
   int64_t GetWorkLeft() const { return m_work; }

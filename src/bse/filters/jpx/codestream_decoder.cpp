@@ -39,7 +39,8 @@ CCodestreamDecoder::CCodestreamDecoder(CBytes codestream, const SCodestreamHeade
       m_header(header),
       m_halvings(halvings),
       m_bandSize(ChooseBandSize(header, halvings)),
-      m_takesTiles(m_bandSize >= GetTileHeight(header) && CTiledBand::Suits(header)) {}
+      m_takesTiles(m_bandSize >= GetTileHeight(header) && header.x.GetTileCount() * header.y.GetTileCount() > 1 &&
+                   CByteBand::Suits(header)) {}
 
 CCodestreamDecoder::~CCodestreamDecoder() = default;
 
@@ -96,8 +97,12 @@ bool CCodestreamDecoder::DecodeArea(const SExtent& band) {
   if (!Library().opj_set_decode_area(codec, image, static_cast<int>(m_header.x.begin), static_cast<int>(band.begin),
                                      static_cast<int>(m_header.x.end), static_cast<int>(band.end)))
     return false;
-  if (m_takesTiles) return m_tiles.emplace(m_header, band, m_halvings).Decode(*m_library);
-  return Library().opj_decode(codec, m_library->stream.get(), image);
+  m_bytes.reset();
+  if (m_takesTiles) return m_bytes.emplace(m_header, band, m_halvings).DecodeTiles(*m_library);
+  if (!Library().opj_decode(codec, m_library->stream.get(), image)) return false;
+  const bool canTake = !m_isSalvaging && CByteBand::Suits(m_header);
+  if (canTake && !m_bytes.emplace(m_header, band, m_halvings).TakeImage(*m_library)) m_bytes.reset();
+  return true;
 }
 
 bool CCodestreamDecoder::DecodeBand(int64_t row) {
@@ -111,7 +116,7 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   if (!BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork)) return false;
   const bool isOpen = m_library && m_library->codec;
   if ((!isOpen && !Open(bandBegin)) || !DecodeArea(band)) {
-    m_tiles.reset();
+    m_bytes.reset();
     m_library = nullptr;
     // The library does not say whether it had too little memory. That is noted if so.
     (void)BSE::HasMemoryFor(static_cast<size_t>(std::min<double>(samples, INT32_MAX)) * 2 * sizeof(int32_t));
@@ -135,8 +140,8 @@ bool CCodestreamDecoder::Load(int64_t row) {
 }
 
 void CCodestreamDecoder::GetSamples(unsigned component, int64_t row, std::span<int32_t> samples) const {
-  if (m_tiles) {
-    std::ranges::copy(m_tiles->GetRow(component, row - m_firstRow), samples.begin());
+  if (m_bytes) {
+    std::ranges::copy(m_bytes->GetRow(component, row - m_firstRow), samples.begin());
     return;
   }
   const opj_image_comp_t& plane = m_library->image->comps[component];

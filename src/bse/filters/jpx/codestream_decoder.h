@@ -6,8 +6,8 @@
 #include <memory>
 #include <optional>
 
+#include "bse/filters/jpx/byte_band.h"
 #include "bse/filters/jpx/codestream_header.h"
-#include "bse/filters/jpx/tiled_band.h"
 
 namespace JPX {
 
@@ -42,7 +42,7 @@ private:
   bool m_isSalvaging = false;
   int64_t m_firstRow = 0, m_endRow = 0;
   std::unique_ptr<SLibraryObjects> m_library;
-  std::optional<CTiledBand> m_tiles;  // holds the band in place of the library
+  std::optional<CByteBand> m_bytes;  // holds the band in place of the library
 };
 
 }  // namespace JPX

@@ -23,6 +23,7 @@ public:
   BSE_LAZY_SYMBOL(opj_decoder_set_strict_mode);
   BSE_LAZY_SYMBOL(opj_destroy_codec);
   BSE_LAZY_SYMBOL(opj_end_compress);
+  BSE_LAZY_SYMBOL(opj_image_data_free);
   BSE_LAZY_SYMBOL(opj_image_destroy);
   BSE_LAZY_SYMBOL(opj_image_tile_create);
   BSE_LAZY_SYMBOL(opj_read_header);
