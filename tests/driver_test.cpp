@@ -184,6 +184,7 @@ TEST(DriverCopy, Images) {
   ExpectSameAfterDriver({
       shown("decoded", "/Decode[1 0 0 .5 0 1]/Intent/Saturation"),
       shown("colour key", "/Mask[0 20 0 40 0 60]"),
+      shown("smoothed", "/Interpolate true", MakeImage(2, 2, "/ImageMask true/Interpolate true", "8040")),
       shown("stencil", "/Mask 7 0 R", MakeImage(2, 2, "/ImageMask true/Decode[1 0]", "8040")),
       shown("soft mask with a matte", "/SMask 7 0 R",
             MakeImage(2, 1, "/BitsPerComponent 8/ColorSpace/DeviceGray/Matte[1 1 1]", "80FF")),

@@ -14,6 +14,7 @@ public:
   virtual int GetWidth() const = 0;
   virtual int GetHeight() const = 0;
   virtual bool GetInterpolate() const = 0;
+  virtual void SetInterpolate(bool interpolate) = 0;
   // Null when the data are plain samples.
   virtual IImageCompression* GetCompression() const = 0;
   // Both from their first byte, or null. The samples are fully decoded, and decode ranges that merely reverse every

@@ -32,6 +32,7 @@ BSE::CObjectPtr<CMask> CDocumentDriver::CopyMask(const CMask* mask, CContainer s
 }
 
 static void CopyImageAttributes(const IImage& image, IImage& copy) {
+  if (image.GetInterpolate()) copy.SetInterpolate(true);
   if (CColor minimums, maximums; image.GetDecode(minimums, maximums)) copy.SetDecode(minimums, maximums);
   if (ERenderingIntent intent; image.GetRenderingIntent(intent)) copy.SetRenderingIntent(intent);
   if (const int kind = image.GetSoftMaskInData()) copy.SetSoftMaskInData(kind);
@@ -55,8 +56,10 @@ BSE::CObjectPtr<IImage> CDocumentDriver::CopyImage(IImage* image, CContainer sou
 BSE::CObjectPtr<IImageMask> CDocumentDriver::CopyImageMask(IImageMask* mask, CContainer source, CContainer target) {
   return Complete([&] {
     const SImageData data = CopyImageData(mask, source, target);
-    return target->CreateImageMask(mask->GetWidth(), mask->GetHeight(), data.compression, data.encoded, data.samples,
-                                   mask->IsInverted(), data.isShareable);
+    auto copy = target->CreateImageMask(mask->GetWidth(), mask->GetHeight(), data.compression, data.encoded,
+                                        data.samples, mask->IsInverted(), data.isShareable);
+    if (copy && mask->GetInterpolate()) copy->SetInterpolate(true);
+    return copy;
   });
 }
 

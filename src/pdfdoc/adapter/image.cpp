@@ -6,6 +6,8 @@
 #include "image/pdf/image.h"
 #include "pdf/color/color_array.h"
 #include "pdf/content/read/parameter_names.h"
+#include "pdf/document/document.h"
+#include "pdf/file/file.h"
 #include "pdf/filters/filter_stage.h"
 #include "pdf/object/indirect_object.h"
 #include "pdfdoc/adapter/resources.h"
@@ -103,6 +105,12 @@ PDF::CObjectPtr AppendRanges(const PDF::CObjectPtr& array, const DOC::CColor& mi
 int CImageBase::GetWidth() const { return PDF::CImage(m_object).GetWidth(); }
 int CImageBase::GetHeight() const { return PDF::CImage(m_object).GetHeight(); }
 bool CImageBase::GetInterpolate() const { return PDF::CImage(m_object).GetInterpolate(); }
+
+void CImageBase::SetInterpolate(bool interpolate) {
+  PDF::CDocument* document = PDF::GetDocument(m_object);
+  const bool isAllowed = !document || !document->GetVersion().IsPdfA();
+  PDF::SetOrDeleteEntry(m_object, m_isInline ? "I" : "Interpolate", PDF::Entry::Flag(interpolate && isAllowed));
+}
 
 BSE::CObjectPtr<BSE::IStream> CImageBase::GetSampleStream() const { return PDF::CImage(m_object).GetSampleStream(); }
 

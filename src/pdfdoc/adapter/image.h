@@ -17,6 +17,7 @@ public:
   int GetWidth() const override;
   int GetHeight() const override;
   bool GetInterpolate() const override;
+  void SetInterpolate(bool interpolate) override;
   DOC::IImageCompression* GetCompression() const override { return m_compression; }
   BSE::CObjectPtr<BSE::IStream> GetSampleStream() const override;
   // The encoded data; null for an image that was made from samples, until it has been written.
