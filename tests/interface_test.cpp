@@ -17,7 +17,7 @@ const VorluxChar* Wide(const std::u16string& text) { return reinterpret_cast<con
 
 // A document behind callbacks, which can be told to misbehave.
 struct SSource {
-  enum EFault { None, ReadFails, ClaimsTooMuch, SeekFails };
+  enum EFault { None, ReadFails, ClaimsTooMuch, SeekFails, SeekFailsBeyondEnd };
 
   std::string bytes;
   EFault fault = None;
@@ -37,7 +37,11 @@ struct SSource {
   VorluxStreamCallbacks GetCallbacks() {
     return {[](void* context) { return std::ssize(Of(context).bytes) + Of(context).surplus; },
             [](void* context, int64_t position) {
-              return Of(context).fault == SeekFails ? 0 : (Of(context).place = position, 1);
+              SSource& source = Of(context);
+              const bool isBeyond = position > std::ssize(source.bytes);
+              if (source.fault == SeekFails || (source.fault == SeekFailsBeyondEnd && isBeyond)) return 0;
+              source.place = position;
+              return 1;
             },
             [](void* context) { return int64_t(Of(context).place); },
             Read,
@@ -80,7 +84,7 @@ TEST(Interface, EverySourceGivesTheSameImage) {
   EXPECT_TRUE(converter.Encode(".png") == expected);
 
   for (bool seekable : {true, false}) {
-    SSource source{.bytes = Square, .surplus = 5000};
+    SSource source{.bytes = Square, .fault = SSource::SeekFailsBeyondEnd, .surplus = 5000};
     VorluxStreamCallbacks callbacks = source.GetCallbacks();
     if (!seekable) {
       callbacks.getLength = callbacks.tell = nullptr;

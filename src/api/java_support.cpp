@@ -1,6 +1,7 @@
 #include "api/java_support.h"
 
 #include "api/java_environment.h"
+#include "api/object.h"
 #include "bse/text/cstring.h"
 
 #include <algorithm>

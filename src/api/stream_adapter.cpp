@@ -17,7 +17,7 @@ CCAPIStreamAdapter::CCAPIStreamAdapter(const VorluxStreamCallbacks* callbacks, I
 
 CCAPIStreamAdapter::CCAPIStreamAdapter(CCAPIStreamAdapter* owner)
     : m_callbacks(owner->m_callbacks), m_context(owner->m_context), m_length(owner->m_length), m_owner(owner) {
-  if (owner->m_shareCount++ == 0) owner->m_position = m_callbacks.tell ? m_callbacks.tell(m_callbacks.context) : 0;
+  if (owner->m_shareCount++ == 0 && m_callbacks.tell) owner->m_position = m_callbacks.tell(m_callbacks.context);
 }
 
 CCAPIStreamAdapter::~CCAPIStreamAdapter() {
@@ -45,6 +45,7 @@ bool CCAPIStreamAdapter::MoveCallerStream(int64_t position) {
 }
 
 // Some callers tell more than they have, the size of a buffer for example: then the place counts where the data ends.
+// Only a read that finds nothing proves that: a seek fails beyond the end, but also on a disk that fails.
 int64_t CCAPIStreamAdapter::MeasureLength() const {
   const int64_t told = m_callbacks.getLength ? m_callbacks.getLength(m_callbacks.context) : -1;
   if (told <= 0 || !m_callbacks.seek || !m_callbacks.read || HasDataAt(told - 1)) return told;
@@ -56,13 +57,13 @@ int64_t CCAPIStreamAdapter::MeasureLength() const {
     else
       end = middle;
   }
-  return end;
+  return m_callbacks.seek(m_callbacks.context, end) == 1 && !HasDataAt(end) ? end : told;
 }
 
-// A failure is no end: it shows again when the data is needed.
+// A read that fails is no end: it does so again when the data is needed.
 bool CCAPIStreamAdapter::HasDataAt(int64_t position) const {
   unsigned char byte;
-  return m_callbacks.seek(m_callbacks.context, position) != 1 || m_callbacks.read(m_callbacks.context, &byte, 1) != 0;
+  return m_callbacks.seek(m_callbacks.context, position) == 1 && m_callbacks.read(m_callbacks.context, &byte, 1) != 0;
 }
 
 bool CCAPIStreamAdapter::Skip(int64_t count) {

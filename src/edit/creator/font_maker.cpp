@@ -11,7 +11,9 @@
 #include "font/pdf/font_descriptor.h"
 #include "font/pdf/simple_font.h"
 #include "font/program/font_program_opentype.h"
+#include "pdf/document/document.h"
 #include "pdf/file/file.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 

@@ -5,6 +5,7 @@
 
 #include "font/cmap/range_array.h"
 #include "font/encoding/code_pages.h"
+#include "font/program/outline.h"
 
 namespace PDF {
 

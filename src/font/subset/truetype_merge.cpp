@@ -1,6 +1,7 @@
 // Merging of TrueType programs.
 #include <numeric>
 #include <set>
+#include <utility>
 
 #include "bse/limits.h"
 #include "font/program/cmap_ranges.h"

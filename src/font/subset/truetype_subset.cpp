@@ -1,5 +1,6 @@
 // Cutting down TrueType programs, copying their glyphs, and their fingerprints.
 #include <optional>
+#include <utility>
 
 #include "bse/limits.h"
 #include "font/encoding/glyph_list.h"

@@ -74,7 +74,7 @@ void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI
   CPathVertexSourceAdapter source(path);
   REN::CVertexTransformer device(&source, m_state.matrix);
   if (FitsPaths() || (widen && MayBeThin(path))) {
-    REN::CInflatePath area(device, widen ? Widening : 0);
+    REN::CInflatePath area(device, widen ? Widening : 0, evenOdd);
     Fit(area, EGridFit::EqualRules, evenOdd);
     m_surface->Fill(area, evenOdd, generator);
   } else {

@@ -157,11 +157,11 @@ void CStrokeConverter::AddJoin(size_t corner, bool backwards) {
   Add(point, second);
 }
 
-CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream(source) {
+CInflatePath::CInflatePath(IVertexSource& source, double distance, bool evenOdd) : CPathStream(source) {
   if (GetVertexCount() == 1) Clear();
   const std::optional<SThinShape> shape = FindThinShape(GetVertices());
   if (!shape) {
-    WidenRules(distance);
+    WidenRules(distance, evenOdd);
     return;
   }
 
@@ -181,10 +181,10 @@ CInflatePath::CInflatePath(IVertexSource& source, double distance) : CPathStream
   ClosePath();
 }
 
-void CInflatePath::WidenRules(double least) {
+void CInflatePath::WidenRules(double least, bool evenOdd) {
   std::vector<BSE::CRect> rules = FindRules(*this);
   const auto isTooThin = [=](const BSE::CRect& rule) { return std::min(rule.GetWidth(), rule.GetHeight()) < least; };
-  if (std::ranges::none_of(rules, isTooThin)) return;
+  if ((evenOdd && rules.size() > 1) || std::ranges::none_of(rules, isTooThin)) return;
   Clear();
   for (const BSE::CRect& rule : rules)
     AddRect(rule.x1, rule.y1, std::max(rule.GetWidth(), least), std::max(rule.GetHeight(), least));

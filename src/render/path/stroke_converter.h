@@ -47,13 +47,14 @@ private:
 };
 
 // Widens fills without area (a single segment, a point, a rectangle of no width) by `distance` on each side, so that
-// they stay visible. Upright rectangles become at least so wide. Other paths are recorded as they are.
+// they stay visible. Upright rectangles become at least so wide; by the even-odd rule only a single one, since several
+// could then cancel each other out. Other paths are recorded as they are.
 class CInflatePath : public CPathStream {
 public:
-  CInflatePath(IVertexSource& source, double distance);
+  CInflatePath(IVertexSource& source, double distance, bool evenOdd);
 
 private:
-  void WidenRules(double least);
+  void WidenRules(double least, bool evenOdd);
 };
 
 }  // namespace REN

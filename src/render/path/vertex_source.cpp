@@ -87,10 +87,16 @@ bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) { return IsUprightR
 std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
   const std::span<const SVertex> vertices = path.GetVertices();
   std::vector<BSE::CRect> rules;
+  bool turnsLeft = false, turnsRight = false;
   for (auto begin = vertices.begin(); begin != vertices.end();) {
     const auto end = std::find_if(begin + 1, vertices.end(), IsMove);
     BSE::CRect& rect = rules.emplace_back();
     if (!IsUprightRect({begin, end}, rect) || std::min(rect.GetWidth(), rect.GetHeight()) >= WidestRule) return {};
+    const double turn =
+        (begin[1].x - begin->x) * (begin[2].y - begin[1].y) - (begin[1].y - begin->y) * (begin[2].x - begin[1].x);
+    turnsLeft |= turn > 0;
+    turnsRight |= turn < 0;
+    if (turnsLeft && turnsRight) return {};
     begin = end;
   }
   return rules;

@@ -390,7 +390,7 @@ TEST(Raster, FillsWithoutAreaAreWidened) {
   flatRect.AddRect(10, 10, 20, 0);
   rect.AddRect(10, 10, 20, 2);
   for (auto [path, area] : {std::pair(&line, 10), std::pair(&flatRect, 5), std::pair(&rect, 40)}) {
-    CInflatePath widened(*path, 0.25);
+    CInflatePath widened(*path, 0.25, false);
     EXPECT_NEAR(GetArea(Rasterize(widened, false)), area, 0.1);
   }
 }

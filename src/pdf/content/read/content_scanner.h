@@ -31,8 +31,8 @@ public:
   size_t GetTextSize() const { return m_textSize; }
   void ReleaseTexts();
 
-  // The data of an inline image, for its reader to find their end: the bytes from the next one on: at least `size`,
-  // unless the content ends before. They stay valid until the scanner is used again, and are not used up but by Skip.
+  // The bytes from the next one on, in which the end of an inline image is looked for: at least `size`, unless the
+  // content ends before. They stay valid until the scanner is used again, and are not used up but by Skip.
   std::string_view LookAhead(size_t size);
   void Skip(size_t size) { m_cursor += std::min<size_t>(size, m_end - m_cursor); }
 

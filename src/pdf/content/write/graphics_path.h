@@ -52,7 +52,7 @@ public:
   void ClosePath();
   void Rectangle(double x, double y, double width, double height) { AddCorners(x, y, x + width, y + height); }
   void Rectangle(const BSE::CRect& rect) { AddCorners(rect.x1, rect.y1, rect.x2, rect.y2); }
-  // An arc of a circle or an ellipse, which is not closed. An ellipse is given by the box around it.
+  // A circle and an ellipse. Their subpaths are not closed. An ellipse is given by the box around it.
   void Circle(double x, double y, double radius) { TraceCircle(*this, x, y, radius); }
   void Ellipse(double x, double y, double width, double height) { TraceEllipse(*this, x, y, x + width, y + height); }
   // A part of such an ellipse between two angles (radians), joined to an open subpath; or a closed slice of pie.
