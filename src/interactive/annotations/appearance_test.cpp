@@ -210,5 +210,13 @@ TEST(Appearance, ANewColourReplacesWholeOperators) {
   }
 }
 
+TEST(Appearance, ANewColourIsNotLookedForInCircles) {
+  CTestDocument document(MakeFileWith(
+      {"<</Subtype/Ink/AP<</N 7 0 R>>>>", MakeStream("/F Do", "/BBox[0 0 1 1]/Resources<</XObject<</F 7 0 R>>>>")}));
+  const auto ink = LoadAnnotation(document[6]);
+  ink->SetColor({1, 0, 0});
+  EXPECT_EQ(ReadContent(ink->GetAppearance(CAnnotation::Normal, nullptr)), "/F Do");
+}
+
 }  // namespace
 }  // namespace PDF

@@ -91,7 +91,7 @@ std::vector<SFace*> ChooseFaces(CDocument& document, EStandardFont standard, CTe
   if (usual) faces.push_back(usual);
   std::vector<BSE::WChar> missing;
   const auto addFace = [&](uint32_t codePages) {
-    SFace* face = forScript(codePages);
+    SFace* face = missing.empty() ? nullptr : forScript(codePages);  // reading one takes long
     if (!face || std::ranges::find(faces, face) != faces.end()) return;
     if (std::erase_if(missing, [face](BSE::WChar unit) { return face->Has(unit); }) > 0) faces.push_back(face);
   };

@@ -61,7 +61,8 @@ public:
   CObjectPtr Copy(const CObjectPtr& form) {
     constexpr size_t LongestContent = 256 << 20;
     const BSE::CNesting level(m_depth);
-    const CStreamPtr data = level && m_met.IsNew(form) ? form->OnGetDecodedStream() : nullptr;
+    if (!level || !m_met.IsNew(form)) return nullptr;
+    const CStreamPtr data = form->OnGetDecodedStream();
     std::string content = data ? BSE::ReadAtMost(*data, LongestContent) : "";
     if (content.size() == LongestContent) return nullptr;
     size_t first = content.npos;
