@@ -38,7 +38,6 @@ public:
   PDObjPtr ReadObject(int64_t number);  // as it is to be written: a page with what it inherits
   bool IsMissing(int64_t number) const { return !HasObject(number); }
   Kind GetKind(int64_t number) const { return m_records.Get(number).kind; }
-  bool IsContentStream(int64_t number) const { return GetKind(number) == ContentStream; }
   int GetPageNumber(int64_t number) const { return m_records.Get(number).page; }  // the last that uses it, or 0
   bool IsShared(int64_t number) const { return m_records.Get(number).isShared; }
   int GetSharedId(int64_t number) const { return m_records.Get(number).sharedId; }

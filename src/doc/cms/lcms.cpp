@@ -209,24 +209,22 @@ std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* sou
   if (!from || !to) return nullptr;
   if (sourceFormat == FormatProfile) sourceFormat = from->GetColorFormat();
   if (targetFormat == FormatProfile) targetFormat = to->GetColorFormat();
-  if (m_transforms.size() >= MostKept) m_transforms.clear();
-  const auto [entry, isNew] = m_transforms.try_emplace(
-      {from->GetIdentity(), to->GetIdentity(), sourceFormat, targetFormat, intent, blackPointCompensation, optimise});
-  if (isNew) {
+  const CTransformKey key{from->GetIdentity(),    to->GetIdentity(), sourceFormat, targetFormat, intent,
+                          blackPointCompensation, optimise};
+  auto known = m_transforms.find(key);
+  if (known == m_transforms.end()) {
     auto make = [=, source = *from, target = *to] {
       const SRequest request = {source, target, sourceFormat, targetFormat, intent, blackPointCompensation};
       return optimise ? CreateFast(request) : CreateExact(request);
     };
     auto transform = std::make_shared<CRenewableTransform>(make, m_recent);
     const BSE::CMemoryWatch memory;
-    if (transform->IsValid()) {
-      entry->second = std::move(transform);
-    } else if (memory.HasRunOut()) {
-      m_transforms.erase(entry);
-      return nullptr;
-    }
+    if (!transform->IsValid()) transform = nullptr;
+    if (!transform && memory.HasRunOut()) return nullptr;
+    if (m_transforms.size() >= MostKept) m_transforms.clear();
+    known = m_transforms.emplace(key, std::move(transform)).first;
   }
-  return entry->second ? std::make_unique<CSharedTransform>(entry->second) : nullptr;
+  return known->second ? std::make_unique<CSharedTransform>(known->second) : nullptr;
 }
 
 }  // namespace DOC

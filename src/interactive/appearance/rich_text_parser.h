@@ -29,7 +29,6 @@ public:
 
   // Does its work once for each text. False without one and, after a report, for one that is no XML.
   bool Parse(BSE::IErrorContext* context);
-  bool IsParsed() const { return m_isParsed; }
 
   const std::vector<CRichTextElement>& GetElements() const { return m_elements; }
   ERichTextAlignment GetAlignment() const { return m_alignment; }  // the last one met holds for the whole text

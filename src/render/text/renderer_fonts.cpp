@@ -28,13 +28,16 @@ std::shared_ptr<CFontFace> OpenFace(FONT::CFontEngine& engine, const CInstalledF
 }  // namespace
 
 const CImageRendererFont& CRendererFonts::Get(CFont* font) {
-  SFont& entry = m_fonts[font];
-  entry.lastUse = ++m_uses;
-  if (entry.font) return *entry.font;
-  constexpr int WorkForEachFont = 1'000'000, RoomForEachFont = 32 << 10;
-  if (BSE::CWorkLimit::TakeRoom(RoomForEachFont)) BSE::CWorkLimit::Spend(WorkForEachFont);
-  entry.font = std::make_unique<CImageRendererFont>(*this, font, m_uses);
-  return *entry.font;
+  ++m_uses;
+  auto known = m_fonts.find(font);
+  if (known == m_fonts.end()) {
+    constexpr int WorkForEachFont = 1'000'000, RoomForEachFont = 32 << 10;
+    if (BSE::CWorkLimit::TakeRoom(RoomForEachFont)) BSE::CWorkLimit::Spend(WorkForEachFont);
+    auto made = std::make_unique<CImageRendererFont>(*this, font, m_uses);  // may throw
+    known = m_fonts.emplace(font, SFont{std::move(made)}).first;
+  }
+  known->second.lastUse = m_uses;
+  return *known->second.font;
 }
 
 std::shared_ptr<CFontFace> CRendererFonts::GetInstalledFace(const CInstalledFontPtr& font) {

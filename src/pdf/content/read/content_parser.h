@@ -40,8 +40,6 @@ public:
 
   const CGraphicsState& GetState() const { return m_state; }
   CGraphicsState& GetState() { return m_state; }
-  // Drops what the content has saved and not restored.
-  void ClearSavedStates() { m_saved.clear(); }
   // Hidden layers are read like all others.
   void SetIgnoreOptionalContent(bool ignore) { m_ignoreOptionalContent = ignore; }
   // Numbers beyond the limits of PDF are cut to them.
