@@ -28,7 +28,7 @@ public:
   bool Open(BSE::IStream* stream, const CTextString& password);
   bool Close();
   int GetPageCount();
-  // Also true when the page could not be read.
+  // Whether the page has colour; true as well when it could not be read.
   bool HasColor(int page) { return m_document.HasColor(page) || !m_inputWatch.Check(); }
   CDocument& GetDocument() { return m_document; }
   BSE::IStream* GetInput() const { return m_input; }  // null without a document

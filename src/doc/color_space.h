@@ -147,7 +147,7 @@ public:
   bool ToRGB(const double* color, double* rgb) { return ConvertColor(color, rgb, FormatRGB); }
   bool ToCMYK(const double* color, double* cmyk) { return ConvertColor(color, cmyk, FormatCMYK); }
   bool ToGray(const double* color, double* gray) { return ConvertColor(color, gray, FormatGray); }
-  // The same for any of these three formats.
+  // Converts one colour to any of these three formats.
   virtual bool ConvertColor(const double* color, double* result, ESampleFormat format);
 
   // Rows of count pixels: N bytes in for each.
@@ -164,7 +164,7 @@ public:
   bool SamplesToGray(const unsigned char* source, unsigned char* target, int count) {
     return ConvertSamples(source, target, count, FormatGray);
   }
-  // The same for any of these five formats.
+  // Converts a row to any of these five formats.
   virtual bool ConvertSamples(const unsigned char* source, unsigned char* target, int count, ESampleFormat format);
   // Into samples of the space below an Indexed one, or of the alternate of a Separation or DeviceN one; a plain copy
   // for all other spaces.

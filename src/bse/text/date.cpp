@@ -305,8 +305,11 @@ unsigned CompleteParts(unsigned flags, TDateFormat format) {
   if (flags & CDate::ZoneMinutes) flags |= CDate::ZoneHours | CDate::Year;
   for (unsigned part = CDate::Millisecond; part > CDate::Month; part >>= 1)
     if (flags & part) flags |= part >> 1;
-  if (format == eDateFormatISO8601 || format == eDateFormatXMP)
-    flags = flags & CDate::Hour ? flags | CDate::Zone : flags & ~CDate::Zone;
+  // A time of day needs a zone, and a mere day has none.
+  if (format == eDateFormatISO8601 || format == eDateFormatXMP) {
+    flags &= ~CDate::Zone;
+    if (flags & CDate::Hour) flags |= CDate::Zone;
+  }
   if (format == eDateFormatXMP && flags & CDate::Hour) flags |= CDate::Minute;
   if (format == eDateFormatISO8601Full) {
     flags |= CDate::Month | CDate::Day | CDate::Hour | CDate::Minute | CDate::Second;

@@ -10,7 +10,7 @@ namespace PDF {
 
 CCreator::CCreator(BSE::IErrorContext* context) : CDocument(context) {}
 
-// The base class would save the document too, but with its fonts unfinished.
+// The base class would save the document too, but with its collection unfinished.
 CCreator::~CCreator() {
   BSE::Shield([this] { CompletePendingObjects(); });
 }

@@ -23,18 +23,18 @@ public:
   CCFF(const CCFF&) = delete;
   CCFF& operator=(const CCFF&) = delete;
 
-  // Whether the bytes begin like a font program. Its header has up to 255.
+  // Whether the bytes begin like a font program. Its header, which must be among them, has up to 255.
   static bool HasHeader(FONT::CBytes start);
   // Reads a font program from the stream's start. Damaged values are corrected; false when no glyph can be reached.
   // With validate set, references to missing strings are mended too, and a first font without a single sound glyph is
   // refused, and so is a repaired one of which more is damaged than sound.
   bool Read(BSE::IStream* stream, bool validate);
-  // The same from memory: the font keeps the block alive and refers to it.
+  // Reads a font program from memory: the font keeps the block alive and refers to it.
   bool Read(const FONT::CFontData& program, bool validate);
 
   // Writes the font program; false when the stream does not take all of it.
   bool Write(BSE::IStream* stream);
-  // The same into a buffer.
+  // Writes the font program into a buffer.
   bool Write(CData& output);
 
   void Clear();

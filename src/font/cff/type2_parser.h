@@ -30,7 +30,7 @@ public:
 
   // Interprets a glyph and returns the number of operands left over, 0 after an error.
   int ParseGlyph(int glyph);
-  // The same for a global subroutine by itself. The width stays.
+  // Interprets a global subroutine by itself. The width stays.
   int ParseGlobalSubr(int number);
 
   // Of the last glyph: the advance width (the font's default when the program gives none) and what went wrong.

@@ -49,7 +49,7 @@ class CStandardCMapEncoding : public CCMapEncoding {
 public:
   // Identity-H for a null or unknown name.
   explicit CStandardCMapEncoding(const char* name);
-  // Null for such a name.
+  // The encoding of a CMap; null for a null or unknown name.
   static std::unique_ptr<CStandardCMapEncoding> Create(const char* name);
 
   const char* GetName() const override { return m_record.name; }

@@ -17,7 +17,7 @@ public:
   explicit CEmbeddedCMapEncoding(CObject& stream) : CEmbeddedCMapEncoding(stream, 1) {}
   // A CMap without codes, to be filled by the two functions below.
   CEmbeddedCMapEncoding(const char* name, int writingMode, const char* ordering);
-  // With ready ranges, of one-byte and of two-byte codes.
+  // A CMap with ready ranges, of one-byte and of two-byte codes.
   CEmbeddedCMapEncoding(const char* name, const CCodeRanges (&cids)[2], const CCodeRanges (&notdefs)[2],
                         int writingMode, const char* ordering);
   CEmbeddedCMapEncoding(const CEmbeddedCMapEncoding&) = delete;
@@ -25,7 +25,7 @@ public:
   void AddCIDRange(ECodeLength length, const SCodeRange& range);
   // All codes of the range get its one value, unless they have a CID of their own.
   void AddNotdefRange(ECodeLength length, const SCodeRange& range);
-  // The same with codes such as "<8140>". `high` is null for a single code.
+  // Adding ranges whose codes are given as texts such as "<8140>". `high` is null for a single code.
   void AddCIDRange(const char* low, const char* high, uint16_t cid);
   void AddNotdefRange(const char* low, const char* high, uint16_t cid);
 

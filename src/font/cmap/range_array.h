@@ -64,7 +64,7 @@ public:
   // when one of those said something else.
   bool AddRange(uint16_t first, uint16_t last, uint16_t value, bool replace = false);
 
-  // By first code, then by last code.
+  // Sorts by first code, then by last code.
   void Sort();
   // Sorts, joins what continues and cuts what overlaps: the longer range wins. False when ranges contradicted each
   // other.

@@ -23,7 +23,7 @@ public:
   // The map of a /ToUnicode entry over an encoding: a stream, or a name that begins with "Identity". Null for anything
   // else, and for a stream that is unfit.
   static std::unique_ptr<CToUnicode> Create(const CObject* object, const CEncoding* encoding);
-  // The same for a stream. (to_unicode_reader.cpp)
+  // The map that a stream holds; null when it is unfit. (to_unicode_reader.cpp)
   static std::unique_ptr<CToUnicode> Read(const CObject& stream, const CEncoding& encoding);
 
   bool HasUnicode() const override;
@@ -38,7 +38,7 @@ public:
   void SetUnicode(uint16_t code, BSE::WChar unicode) { m_characters.AddRange(code, code, unicode, true); }
   // Gives a code a text of any length in place of what it had.
   void Replace(uint16_t code, std::span<const BSE::WChar> text);
-  // These two replace the whole map. A value of 0 in the table stands for none.
+  // The SetFrom functions replace the whole map. A value of 0 in the table stands for none.
   // `codes` lead from characters to codes, where that is more than the reverse of the table.
   void SetFromTable(std::span<const BSE::WChar> unicodes, CRangeArray codes = {});
   void SetFromFontProgram(CFontProgram& program);

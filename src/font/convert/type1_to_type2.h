@@ -16,7 +16,7 @@ public:
   CType1ToType2Converter(const PFB::CPFB* source, const CDictionary* target)
       : CType1CharStringParser(source), m_target(target) {}
 
-  // False for a glyph that is damaged or too complex, which keeps nothing but its width.
+  // Converts a glyph; false for one that is damaged or too complex, which keeps nothing but its width.
   bool Convert(int glyph, CData& output);
 
 protected:

@@ -59,7 +59,7 @@ public:
     Fill(0, codes, {counted ? Counted : Single, 0, 0, value}, overwrite);
   }
   void Remove(const SCodeRun& codes) { Fill(0, codes, {}, true); }
-  // The same for codes as bytes; false when they make no run.
+  // Inserts codes that are given as bytes; false when they make no run.
   bool Insert(CCodeBytes low, CCodeBytes high, bool counted, const Value& value, bool overwrite) {
     const std::optional<SCodeRun> codes = SCodeRun::Make(low, high);
     if (codes) Insert(*codes, counted, value, overwrite);

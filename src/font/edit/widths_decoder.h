@@ -10,9 +10,9 @@ class IFont;
 
 class CWidthsDecoder {
 public:
-  // Both throw for a CMap that can't be read; what was read before stays. The context may be null.
+  // The building functions throw for a CMap that can't be read; what was read before stays. The context may be null.
   void BuildWidths(const IFont& font, BSE::IErrorContext* context);
-  // Only CID-keyed fonts have these.
+  // Only CID-keyed fonts have vertical metrics.
   void BuildVerticalMetrics(const IFont& font, BSE::IErrorContext* context);
 
   // Take the first code off the bytes. They throw when that is no code of the font.

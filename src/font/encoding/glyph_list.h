@@ -16,9 +16,9 @@ uint16_t GetGlyphListUnicode(int index);
 int FindGlyphName(const char* name);
 // Unicode value of a name; 0 for a null or unknown name.
 uint16_t GetGlyphNameUnicode(const char* name);
-// The same, also for names that spell their value as "uni20AC": enough to tell which glyph a name means.
+// Unicode value of a name that is listed or spells its value as "uni20AC": enough to tell which glyph a name means.
 uint16_t GetListedOrSpelledUnicode(const char* name);
-// The same, also for "u20AC" and for variants ("a.sc"): the text that a name stands for.
+// The character that a name stands for, also when it is like "u20AC" or names a variant ("a.sc").
 uint16_t InterpretGlyphName(const char* name);
 
 // The shortest name of a Unicode value, or null.

@@ -11,7 +11,7 @@ class CSimpleEncoding : public CEncoding {
 public:
   static constexpr int CodeCount = 256;
 
-  // One of the seven by its name; StandardEncoding for any other name and for null.
+  // One of the seven encodings by its name; StandardEncoding for any other name and for null.
   static std::unique_ptr<CSimpleEncoding> Create(const char* name);
 
   bool HasUnicode() const override { return true; }
@@ -57,7 +57,7 @@ public:
   const char* GetName() const override { return "StandardEncoding"; }
 };
 
-// Also encodes the no-break space, as 0xCA.
+// MacRomanEncoding, with the no-break space as 0xCA.
 class CMacRomanEncoding : public CSimpleEncoding {
 public:
   CMacRomanEncoding();

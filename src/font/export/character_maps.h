@@ -17,7 +17,7 @@ class CFontProgram;
 
 // A character for each code of the font, no two of them alike unless their glyphs are. See AssignSimpleFontUnicodes.
 std::vector<uint32_t> AssignUnicodes(CFont& font);
-// From the characters of codes to their glyphs, as far as they have both.
+// Ranges from the characters of codes to their glyphs, as far as they have both.
 CRangeArray PairUp(std::span<const uint32_t> unicodes, std::span<const uint16_t> glyphs);
 // Makes the pairs the only subtable. Where they are too many for it, the glyphs that draw nothing go without. False
 // when even the others are.

@@ -15,7 +15,7 @@ namespace PDF {
 
 class CInstalledFontCollection {
 public:
-  // The one with the system's folders, the user's, and that which PDFFONTDIR names.
+  // The collection of the system's folders, the user's, and that which PDFFONTDIR names.
   static CInstalledFontCollection& Get();
 
   // Of faces with the same name the one in the later folder is found.

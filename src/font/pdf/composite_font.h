@@ -25,7 +25,7 @@ public:
   double GetVerticalAdvance(uint32_t cid) const override { return GetVerticalMetrics(cid).w1y; }
   CVerticalMetrics GetVerticalMetrics(uint32_t cid) const override;
 
-  // These replace what the dictionary says of the CIDs, which stays as it is. Widths handed out before are gone.
+  // Added ranges replace what the dictionary says of the CIDs, which stays as it is. Widths handed out before are gone.
   void AddWidthRange(uint16_t first, uint16_t last, double width);
   void AddVerticalRange(uint16_t first, uint16_t last, const CVerticalMetrics& metrics);
 

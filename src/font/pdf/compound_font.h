@@ -46,7 +46,7 @@ public:
 
   const CConformance& GetConformance() const { return m_conformance; }
   uint32_t GetCodePageBits() const { return m_codePageBits[0]; }
-  // From the program's characters to its glyphs.
+  // Ranges from the program's characters to its glyphs.
   const CRangeArray& GetUnicodeRanges() const { return m_characters; }
 
 private:

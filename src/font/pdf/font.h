@@ -49,7 +49,7 @@ public:
 
   // /BaseFont, else /Name, else "Unknown". Belongs to the dictionary.
   virtual const char* GetName() const;
-  // The same as Unicode.
+  // GetName as Unicode.
   const BSE::CWString& GetUnicodeName() const;
   // The Unicode name without the tag of a subset, as UTF-8.
   BSE::CString GetBaseName() const;
@@ -74,7 +74,7 @@ public:
   virtual double GetAverageWidth() const { return 0; }
   // A width for each code below GetCodeCount(); null when there are none.
   virtual const double* GetWidths() const { return nullptr; }
-  // Only for composite fonts.
+  // Vertical metrics are only for composite fonts.
   virtual double GetVerticalAdvance(uint32_t cid) const { return 0; }
   virtual CVerticalMetrics GetVerticalMetrics(uint32_t cid) const { return {}; }
 
@@ -86,13 +86,13 @@ public:
   CFontProgram* GetFontProgram() const;
   // Whether codes go straight to the glyphs of the program, past all names.
   bool IsSymbolic() const;
-  // The one of the 14 that is most like it, by its name or else by its descriptor.
+  // The standard font that is most like this one, by its name or else by its descriptor.
   EStandardFont FindStandardFont() const;
 
   // For fonts with an embedded program the glyph of each code below GetCodeCount(), NoGlyph (0xFFFF) for none. Null
   // when there is no program; for composite fonts null also means that CIDs are glyph numbers.
   virtual const uint16_t* GetGlyphIndexTable() const;
-  // The same with the codes themselves where there is no table.
+  // GetGlyphIndexTable, with the codes themselves where there is no table.
   std::vector<uint16_t> GetGlyphsOfCodes() const;
   uint32_t GetCodeCount() const;
   // After glyphs were added to the program.
@@ -136,7 +136,7 @@ protected:
   virtual std::vector<uint16_t> ReadGlyphTable() const { return {}; }
   virtual uint32_t CountCodes() const = 0;
 
-  // For lack of anything better, in thousandths of an em.
+  // A width for lack of anything better, in thousandths of an em.
   double GetUsualWidth() const;
   const std::vector<uint16_t>& GetGlyphTable() const;
 
@@ -164,7 +164,7 @@ private:
 // The name of a font without the six letters and "+" that mark a subset.
 BSE::CWString RemoveSubsetTag(const BSE::WChar* name);
 BSE::CWString RemoveBlanks(const BSE::WChar* name);
-// Without both.
+// The name without the tag of a subset and without blanks.
 BSE::CWString NormalizeFontName(const BSE::CWString& name);
 
 }  // namespace PDF

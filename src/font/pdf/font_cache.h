@@ -35,7 +35,7 @@ public:
   void Trim(size_t count);
   std::vector<CFont*> GetFonts() const;
   size_t GetCount(EKind kind) const { return m_entries[kind].size(); }
-  // Of all embedded programs.
+  // Bytes of all embedded programs that have been read.
   size_t GetProgramBytes() const;
 
 private:

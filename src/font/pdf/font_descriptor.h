@@ -22,7 +22,7 @@ public:
 
   // Loaded by the first call; null when it can't be read.
   CFontProgram* GetProgram();
-  // The same, given up: the next call reads the stream again.
+  // Gives the program up: the next call of GetProgram reads the stream again.
   std::unique_ptr<CFontProgram> DetachProgram();
   void SetFontProgram(std::unique_ptr<CFontProgram> program);
   // Cleans the program for its uses (CFontProgram::EUse) and makes it the data of the stream, with the entries that

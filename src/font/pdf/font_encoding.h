@@ -35,9 +35,9 @@ public:
 // A name or character that both a difference and the base have is encoded by the difference.
 class CDifferenceEncoding : public CCustomEncoding {
 public:
-  // From an /Encoding dictionary; the font, which may be null, has the base when the dictionary names none.
+  // The encoding of an /Encoding dictionary; the font, which may be null, has the base when the dictionary names none.
   CDifferenceEncoding(const CObject& dictionary, const CFont* font);
-  // Without differences so far. A null name leaves all codes without a glyph.
+  // An encoding without differences so far. A null name leaves all codes without a glyph.
   explicit CDifferenceEncoding(const char* baseName);
 
   void SetGlyphName(unsigned char code, const char* name);

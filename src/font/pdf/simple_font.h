@@ -18,7 +18,7 @@ public:
   double GetWidth(uint32_t code) const override { return code < CodeCount ? GetWidths()[code] : 0; }
   double GetSpaceWidth() const override;
   double GetAverageWidth() const override;
-  // From /Widths, else from the embedded program or the metrics of a standard font.
+  // The widths from /Widths, else from the embedded program or the metrics of a standard font.
   const double* GetWidths() const override;
   // The standard font whose metrics come closest, by name and flags.
   const SStandardFont& GetStandardMetrics() const;

@@ -88,14 +88,14 @@ public:
   // in the font's Unicode map. (font/export)
   virtual bool Export(BSE::IStream* stream, CFont* font, const char* fileName, bool installable, bool byUnicode) = 0;
   // The three builders fill an empty font. `font` may be null where it is a pointer. (font/export)
-  // With TrueType outlines for this program's PostScript ones.
+  // Builds a font with TrueType outlines for this program's PostScript ones.
   bool CreateTrueType(TTF::CTTF& target, CFont* font, bool byUnicode);
-  // Around `outlines`, which has this program's glyphs.
+  // Builds a font around `outlines`, which has this program's glyphs.
   bool CreateOpenType(CFF::CCFF& outlines, OTF::COTF& target, CFont* font, bool byUnicode);
-  // With the glyphs that the encoding of a simple font names, without hints. False for symbolic fonts and for those
-  // without a program.
+  // Builds one with the glyphs that the encoding of a simple font names, without hints. False for symbolic fonts and
+  // for those without a program.
   static bool CreateType1(PFB::CPFB& target, const CFont& font);
-  // Of the file read or written last: the clear text of a Type 1 program, the whole of a TrueType program; else 0.
+  // Bytes in the file read or written last: of the clear text of a Type 1 program, of a whole TrueType program; else 0.
   virtual int64_t GetLength1() const { return 0; }
   // A file with the same glyph numbers that FreeType can open: the data as they were read unless they had to be
   // repaired or are of a kind that it numbers differently. Where these are a bare CID-keyed CFF program, FreeType takes
@@ -121,9 +121,9 @@ public:
   // names of the codes, or null; `symbolic` matters to TrueType programs, whose codes then go to the character map as
   // they are.
   virtual std::vector<uint16_t> GetCodeToGlyphMap(int count, bool symbolic, const char* const* names) = 0;
-  // The same for showing text: a code that has no glyph by the rules gets the one that was most likely meant. Whoever
-  // writes a font must not count on other readers guessing alike. `characterOf` is asked for the characters of codes
-  // whose names mean nothing, and answers 0 when nobody has told them.
+  // GetCodeToGlyphMap for showing text: a code that has no glyph by the rules gets the one that was most likely meant.
+  // Whoever writes a font must not count on other readers guessing alike. `characterOf` is asked for the characters of
+  // codes whose names mean nothing, and answers 0 when nobody has told them.
   using CCharacterOf = std::function<uint32_t(int code)>;
   virtual std::vector<uint16_t> GuessCodeToGlyphMap(int count, bool symbolic, const char* const* names,
                                                     const CCharacterOf& characterOf = nullptr) {
@@ -146,7 +146,7 @@ public:
   virtual int GetFirstChar() = 0;
   virtual int GetLastChar() = 0;
   virtual bool GetFontMatrix(double (&matrix)[6]) const = 0;
-  // The one that holds for a glyph, where glyphs may have their own.
+  // The font matrix that holds for a glyph, where glyphs may have their own.
   virtual bool GetGlyphMatrix(int glyph, double (&matrix)[6]) const { return GetFontMatrix(matrix); }
   virtual bool GetFontBBox(double (&box)[4]) const = 0;  // left, bottom, right, top
   virtual const char* GetStretch() const { return "Normal"; }
@@ -206,12 +206,11 @@ public:
   virtual bool IsChanged() const { return m_isChanged || HasGlyphUsage(); }
 
   // From here on: font/subset.
-  // Also flags glyph 0 and the parts of used glyphs. False without flags.
+  // Flags glyph 0 and the parts of used glyphs too. False without flags.
   virtual bool CompleteGlyphUsage();
   // Removes the glyphs that are neither used nor needed by those. TrueType glyphs keep their numbers, and so do those
   // of OpenType files for CID fonts; the others keep their names or CIDs. ForCIDFont makes CIDs of the numbers of named
-  // glyphs in a bare CFF program. False without flags, and when there is
-  // nothing to do.
+  // glyphs in a bare CFF program. False without flags, and when there is nothing to do.
   virtual bool Subset(uint32_t uses) = 0;
   // Appends a copy of a glyph, reached by the code (or CID) or the name, which may be null. Its number, 0 when refused.
   virtual int DuplicateGlyph(int glyph, int code, const char* name) = 0;

@@ -85,7 +85,7 @@ public:
   bool RepairCharMap() override;
 
   bool IsChanged() const override { return CFontProgram::IsChanged() || m_tables.IsChanged() || m_cff.IsChanged(); }
-  // Also false for a font with vertical origins.
+  // False for a font with vertical origins too.
   bool CompleteGlyphUsage() override { return !HasVerticalOrigins() && CFontProgram::CompleteGlyphUsage(); }
   bool Subset(uint32_t uses) override;
   int DuplicateGlyph(int glyph, int code, const char* name) override;

@@ -38,7 +38,7 @@ public:
 
 protected:
   virtual const FONT::SDictionaryValues& GetFont() const = 0;
-  // The same to be changed: what was made of it for FreeType is dropped.
+  // The values, to be changed: what was made of them for FreeType is dropped.
   virtual FONT::SDictionaryValues& EditFont() = 0;
 
   // The glyph of each name, NoGlyph for none.

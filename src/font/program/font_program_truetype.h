@@ -102,7 +102,7 @@ public:
   static void AssignCIDFontUnicodes(const CCMapEncoding* encoding, CFont& font, std::span<uint32_t> unicodes);
 
   const TTF::CTTF& GetTables() const { return m_font; }
-  // The same to be changed; the caller marks the tables.
+  // The tables, to be changed; the caller marks them.
   TTF::CTTF& EditTables();
 
 protected:
@@ -127,11 +127,11 @@ private:
   uint16_t Checked(uint16_t glyph) const { return glyph && glyph < GetGlyphCount() ? glyph : NoGlyph; }
   const TTF::CCMapSubTable* FindSubtableOfCodes() const;
   std::vector<uint16_t> MapThrough(const TTF::CCMapSubTable* map, int count, bool symbolic, const char* const* names);
-  // These fill the entries that are still NoGlyph.
+  // The Map functions fill the entries that are still NoGlyph.
   void MapByCode(std::vector<uint16_t>& glyphs, const TTF::CCMapSubTable* map) const;
   void MapByName(std::vector<uint16_t>& glyphs, const TTF::CCMapSubTable* map, const char* const* names) const;
   void MapByPostNames(std::vector<uint16_t>& glyphs, const char* const* names);
-  // For codes with made-up names; replaces what has been found for them by their mere codes.
+  // MapByCharacter is for codes with made-up names. With `replaces` it drops what their mere codes have led to.
   void MapByCharacter(std::vector<uint16_t>& glyphs, const char* const* names, const CCharacterOf& characterOf,
                       bool replaces) const;
   // Decodes a glyph into the glyf table's fields. False for one without contours.

@@ -8,7 +8,7 @@
 
 namespace PDF {
 
-// These two flag the parts of the accented characters that they are run over. There is a flag for each glyph.
+// The seac checkers flag the parts of the accented characters that they are run over. There is a flag for each glyph.
 class CType1SeacChecker : public PFB::CType1CharStringParser {
 public:
   CType1SeacChecker(const PFB::CPFB* font, std::span<uint8_t> usage) : CType1CharStringParser(font), m_usage(usage) {}

@@ -15,7 +15,7 @@ using CGlyphOrigins = std::vector<SGlyphOrigin>;
 
 inline constexpr size_t MaxGlyphCount = UINT16_MAX;
 
-// Those of a program before anything is merged into it.
+// The origins of the glyphs of a program before anything is merged into it.
 inline CGlyphOrigins GetOwnOrigins(int glyphCount) {
   CGlyphOrigins origins;
   for (int glyph = 0; glyph < glyphCount; ++glyph) origins.push_back({false, glyph});

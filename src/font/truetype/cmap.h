@@ -36,7 +36,7 @@ public:
   // Building. One without codes in the place of this one, and one of format 4 for Windows.
   CCMapSubTable MakeEmpty(int newFormat) const;
   static CCMapSubTable MakeWindows(int encoding);
-  // The same, complete with one run of codes.
+  // A subtable for Windows that is complete with one run of codes.
   static CCMapSubTable MakeWindows(int encoding, uint16_t first, std::span<const uint16_t> runGlyphs);
   // Segments of format 4 are added in the order of their codes, with glyphs that count up or are listed; then ended.
   void AddSegment(uint16_t first, uint16_t last, uint16_t firstGlyph);

@@ -116,8 +116,12 @@ std::vector<CCMapSubTable> MakeWindowsMaps(std::vector<CCMapSubTable> maps, int 
 // Windows looks for the names under the encoding of the character map.
 void MoveNamesToWindows(CName& table, int encoding) {
   bool hasUnicode = false, hasSymbol = false;
-  for (const CName::CRecord& record : table.records)
-    if (record.platformID == Windows) (record.encodingID == WindowsSymbol ? hasSymbol : hasUnicode) = true;
+  for (const CName::CRecord& record : table.records) {
+    if (record.platformID != Windows) continue;
+    const bool isSymbol = record.encodingID == WindowsSymbol;
+    hasSymbol |= isSymbol;
+    hasUnicode |= !isSymbol;
+  }
   for (CName::CRecord& record : table.records) {
     if (record.platformID == Windows || (record.platformID == UnicodePlatform && hasSymbol && !hasUnicode)) {
       record.platformID = Windows;

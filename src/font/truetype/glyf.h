@@ -63,7 +63,7 @@ int GetContourCount(FONT::CBytes glyph);
 std::optional<SBox> GetGlyphBox(FONT::CBytes glyph);
 // Where the glyph number of each component of a composite glyph stands; none for other glyphs.
 std::vector<size_t> FindComponents(FONT::CBytes glyph);
-// Without the zeros at their end, which may or may not be padding.
+// The data of a glyph without the zeros at their end, which may or may not be padding.
 FONT::CBytes TrimGlyph(FONT::CBytes glyph);
 
 struct SComposite {

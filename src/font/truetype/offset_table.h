@@ -16,7 +16,7 @@ constexpr uint32_t Tag(const char (&name)[5]) {
 inline constexpr uint32_t TrueTypeVersion = 0x00010000, AppleVersion = Tag("true"), OpenTypeVersion = Tag("OTTO"),
                           CollectionVersion = Tag("ttcf");
 
-// Those four bytes; 0 when there are fewer.
+// The four bytes that a font file begins with; 0 when there are fewer.
 uint32_t GetFileVersion(FONT::CBytes file);
 
 // Where the fonts of a collection begin; none for any other file.

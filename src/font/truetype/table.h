@@ -27,7 +27,7 @@ public:
   CTable& operator=(const CTable&) = delete;
   virtual ~CTable() = default;
 
-  // Both return false when there is nothing to do, as raw tables always do.
+  // Serialize and Parse return false when there is nothing to do, as raw tables always do.
   virtual bool Serialize(CTTF* font) { return false; }
   virtual bool Parse(CTTF* font) { return false; }
 

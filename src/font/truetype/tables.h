@@ -19,7 +19,7 @@ using CWString = CBasicString<char16_t>;
 
 namespace TTF {
 
-// To the nearest value that the fields can hold.
+// Rounds to the nearest value that the fields can hold.
 int16_t RoundToUnits(double value);
 uint16_t RoundToAdvance(double value);
 

@@ -24,12 +24,12 @@ public:
   // Reads a font, or a member of a collection: the one of that name (blanks do not count), or the first. TrueType fonts
   // are checked and repaired; false when nothing can be saved. With checkGlyphs set every glyph is looked at.
   bool Read(BSE::IStream* stream, const char16_t* memberName, bool checkGlyphs);
-  // The same from memory: tables refer to the block until they are changed.
+  // Reads the font from memory: tables refer to the block until they are changed.
   bool Read(const FONT::CFontData& file, const char16_t* memberName, bool checkGlyphs);
 
   // Writes every table of the directory; false when the stream does not take all of it.
   bool Write(BSE::IStream* stream);
-  // The same into memory; empty when the font exceeds 4 GiB.
+  // The font file in memory; empty when it would exceed 4 GiB.
   FONT::CFontData Build();
 
   // The table of a tag, or null.
@@ -48,14 +48,14 @@ public:
   // Changes that keep the tables in step, and mark them: ttf_edit.cpp.
   // Lays out glyf and loca anew. The data may be this font's own.
   void SetGlyphs(std::span<const FONT::CBytes> glyphs);
-  // In maxp, the metrics and post. Tables that list glyphs and are not known here go.
+  // Changes the number of glyphs in maxp, the metrics and post. Tables that list glyphs and are not known here go.
   void SetGlyphCount(int count);
   // Replaces the subtables of cmap.
   void SetCharacterMaps(std::vector<CCMapSubTable> maps);
   // Replaces all names by the few that a system needs to install the font.
   void SetNames(const char16_t* fontName);
   void RemoveTables(std::initializer_list<uint32_t> tags);
-  // Those for typesetting and for single devices, and the signature.
+  // Removes the tables for typesetting and for single devices, and the signature.
   void RemoveLayoutTables();
   // Writes changed fields into a table's bytes at once, for tables whose length tells whether the font has them.
   void Refresh(CTable& table);
@@ -110,7 +110,7 @@ private:
 
 namespace OTF {
 
-// Both are kept as raw bytes.
+// The tables that only OpenType fonts have are kept as raw bytes.
 class COTF_CFF final : public TTF::CTable {};
 class COTF_VORG final : public TTF::CTable {};
 

@@ -26,7 +26,7 @@ public:
   // Interprets a whole glyph: current point and stacks start anew. The result is that of Parse.
   int ParseCharString(FONT::CBytes program);
 
-  // As the last hsbw or sbw gave it.
+  // The advance width, as the last hsbw or sbw gave it.
   double GetWidth() const { return m_wx; }
 
 protected:

@@ -54,7 +54,7 @@ public:
 
   // A copy of a text that lives as long as the font; null for null. ".notdef" and "" are not copied.
   const char* InternName(const char* name);
-  // The same for bytes, which may contain any value; null for none.
+  // A copy of bytes, which may contain any value; null for none.
   const char* InternString(std::string_view text);
   // A copy of a glyph program or subroutine.
   FONT::CBytes InternProgram(FONT::CBytes program);

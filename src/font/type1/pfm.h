@@ -18,7 +18,7 @@ public:
 
   // Sets the size and the offsets. False when the stream does not take all of it.
   bool Write(BSE::IStream* stream);
-  // From the start of the stream; false when it can't get there. Numbers are read without a sign; those that are
+  // Reads from the start of the stream; false when it can't get there. Numbers are read without a sign; those that are
   // missing become -1.
   bool Read(BSE::IStream* stream);
 

@@ -30,7 +30,7 @@ public:
   void SetOpacity(double opacity);
   const char* GetIntent() const { return GetEntry("IT")->GetName(); }  // null without one
   void SetIntent(const char* name);
-  // Also replaces the old colour at the start of the normal appearance.
+  // Sets the colour, in the normal appearance too.
   void SetColor(const DOC::CColor& color) override;
 
   BSE::CObjectPtr<CAnnotation> GetInReplyTo() const;

@@ -78,8 +78,8 @@ private:
   bool m_isAbandoned = false;
   PDF::CStreamPtr m_data = new BSE::CMemoryStream;
   PDF::CContentGeneratorEx m_writer;
-  PDF::CDefaultColorSpaces
-      m_defaultSpaces;  // of content that is written back: they hold for what they stood for before
+  // Of content that is written back: they hold for what they stood for before.
+  PDF::CDefaultColorSpaces m_defaultSpaces;
   CLastResult<DOC::IColorSpace, PDF::CColorSpace> m_spaces[2];  // for filling and stroking
   CLastResult<DOC::IFont, PDF::CFont> m_font;
   std::vector<PDF::COperand> m_elements;

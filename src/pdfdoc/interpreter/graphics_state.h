@@ -164,7 +164,7 @@ public:
   // 0 or 1; anything else keeps the present mode.
   void SetOverprintMode(int mode);
   void SetAlphaIsShape(bool on) { Set(AlphaIsShape, m_rendering.alphaIsShape, on); }
-  // Also makes the soft-mask matrix the identity.
+  // Sets the soft mask, and makes its matrix the identity.
   void SetSoftMask(PDF::CObjectPtr softMask);
   void ConcatSoftMaskMatrix(const BSE::CMatrix& matrix);
   void SetTransferFunctions(std::array<PDF::CObjectPtr, 4> functions);

@@ -34,7 +34,7 @@ public:
     return known != Unknown ? known : known = FindNearest(r, g, b);
   }
 
-  // The same for a row.
+  // The nearest entry for each pixel of a row.
   void MapRow(const unsigned char* pixels, int width, unsigned char* indexes);
 
 private:

@@ -31,7 +31,7 @@ public:
   // values. False, with nothing changed, for a box without area or a size that no bitmap can have.
   bool ComputeBitmapSize(const BSE::CRect& box, int& width, int& height);
 
-  // The same, and the part of the page's space that is mapped onto the whole bitmap.
+  // ComputeBitmapSize, and the part of the page's space that is mapped onto the whole bitmap.
   bool ComputePagePlacement(const BSE::CRect& box, int& width, int& height, BSE::CRect& target);
 
   // What the caller asked for. 0 or less means "not given" for resolutions and sizes.

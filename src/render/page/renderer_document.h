@@ -82,8 +82,8 @@ public:
   // resolution and without centring; what is set in them for it stays. An empty region is no failure; an empty buffer
   // and a place outside the pixel are.
   bool RenderRegion(int number, int rotation, const BSE::CRect& rect, SRegion region);
-  // The same in slices of processor time: Continue answers whether content is left, and End fills the buffer with what
-  // has been painted so far. Other pages may be rendered in between; a second Begin drops the first region.
+  // RenderRegion in slices of processor time: Continue answers whether content is left, and End fills the buffer with
+  // what has been painted so far. Other pages may be rendered in between; a second Begin drops the first region.
   bool BeginRenderRegion(int number, int rotation, const BSE::CRect& rect, SRegion region);
   bool ContinueRenderRegion(double seconds = 2);
   bool EndRenderRegion();

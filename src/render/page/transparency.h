@@ -19,7 +19,7 @@ public:
   // Looks into the forms, patterns and fonts of the resources, too, at any depth. What several resources share is
   // looked at once.
   bool Finds(const CObjectPtr& resources);
-  // The same for the normal appearances of an array of annotations, in all their states.
+  // Looks into the normal appearances of an array of annotations, in all their states.
   bool FindsInAppearances(const CObjectPtr& annotations);
 
   void Clear() { m_answers.clear(); }

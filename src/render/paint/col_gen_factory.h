@@ -40,7 +40,7 @@ public:
   CColGenPtr CreateImage(const REN::ISurface* image, const REN::CSpanInterpolator& map, unsigned mode);
   CColGenPtr CreatePatternImage(const REN::ISurface* cell, const REN::SPatternMap& map, unsigned mode);
 
-  // The same as masks: the samples of a one-component raster, or the alpha of a drawn one.
+  // Rasters as masks: the samples of a one-component raster, or the alpha of a drawn one.
   CColGenPtr CreateUncoloredImage(const REN::ISurface* image, const REN::CSpanInterpolator& map, unsigned mode);
   CColGenPtr CreateUncoloredPatternImage(const REN::ISurface* cell, const REN::SPatternMap& map, unsigned mode);
 

@@ -22,7 +22,7 @@ private:
   BSE::CTransformMatrix m_matrix;
 };
 
-// The same for a cell that repeats.
+// From the pixels of the device to those of a cell that repeats.
 struct SPatternMap {
   // `pattern` takes pattern space to pixels of the cell's raster, `device` takes it to the device.
   SPatternMap(const BSE::CTransformMatrix& pattern, const BSE::CTransformMatrix& device, const BSE::CRect& cell,

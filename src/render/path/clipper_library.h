@@ -32,7 +32,7 @@ public:
 
   [[nodiscard]] bool Intersect(const CPolygons& a, ClipperLib::PolyFillType fillA, const CPolygons& b,
                                ClipperLib::PolyFillType fillB, CPolygons& result) const;
-  // The same area, by outlines that don't cross.
+  // Bounds the area of the polygons by outlines that don't cross.
   void Simplify(const CPolygons& polygons, CPolygons& result, ClipperLib::PolyFillType fill) const;
   void Grow(CPolygons& polygons, ClipperLib::JoinType join, double distance) const;
 
