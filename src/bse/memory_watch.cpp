@@ -7,7 +7,7 @@
 namespace BSE {
 
 bool HasMemoryFor(size_t size) {
-  void* const block = malloc(size);
+  void* volatile block = malloc(size);  // else a compiler may leave out what nobody uses
   free(block);
   if (!block) CMemoryWatch::NoteRefusal();
   return block;

@@ -60,7 +60,7 @@ public:
   // For what grows with every step, and would fill the memory long before the time is up: asking for more room than
   // there is uses up the work.
   static bool HasRoomFor(int64_t bytes);
-  // The same for what stays until the task is done.
+  // Takes room for what stays until the task is done. False, and no work is left, when there is not so much.
   static bool TakeRoom(int64_t bytes);
   // Throws TaskFailed when there is no room for so many bytes.
   static void RequireRoomFor(int64_t bytes);

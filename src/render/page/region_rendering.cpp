@@ -43,8 +43,10 @@ void CRegionRendering::EndContent() {
 
 bool CRegionRendering::Continue(double seconds) {
   const CResumedWork work(m_work);
-  if (m_interpreter && m_interpreter->ContinueParseContent(seconds)) EndContent();
-  return !m_interpreter;
+  bool isDone = true;  // also when the limit of the work ends it
+  work.Run([&] { isDone = !m_interpreter || m_interpreter->ContinueParseContent(seconds); });
+  if (isDone) EndContent();
+  return isDone;
 }
 
 bool CRegionRendering::Finish() {
