@@ -208,6 +208,9 @@ TEST(PaintPath, FittedRulesAreEquallyWideHoweverTheyAreDrawn) {
       {"corners", [](CText y, CText top) { return "20 " + y + " m 80 " + y + " l 80 " + top + " l "; }, "S", 1},
       {"fills", [](CText y, CText) { return "20 " + y + " 60 1.4 re f "; }, "", 2},
       {"one fill", [](CText y, CText) { return "20 " + y + " 60 1.4 re "; }, "f", 2},
+      {"hollow fills", [](CText y, CText t) { return "20 " + y + " 60 6 re 21.4 " + t + " 57.2 -3.2 re f "; }, "", 4},
+      {"even-odd fills", [](CText y, CText t) { return "20 " + y + " 60 6 re 21.4 " + t + " 57.2 -3.2 re f* "; }, "",
+       4},
   };
   for (const auto& way : ways) {
     std::string content = "1.4 w ";

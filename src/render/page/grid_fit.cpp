@@ -47,6 +47,37 @@ void FitRange(double& low, double& high, EGridFit fit) {
   }
 }
 
+// Fits one border of a frame, which need not have one on every side.
+void FitSide(double& low, double& high, bool isFar) {
+  if (low < high)
+    FitRange(low, high, EGridFit::EqualRules);
+  else
+    low = high = isFar ? FitHigh(high) : FitLow(low);
+}
+
+// Each border becomes as wide as it would alone. False for other paths, and where no hole would be left.
+bool FitFrame(REN::CPathStream& path, bool evenOdd) {
+  BSE::CRect outer, hole;
+  if (!REN::IsFrame(path, evenOdd, outer, hole)) return false;
+  const auto isThin = [](double width) { return width > 0 && width < REN::WidestRule; };
+  if (!isThin(hole.x1 - outer.x1) && !isThin(hole.y1 - outer.y1) && !isThin(outer.x2 - hole.x2) &&
+      !isThin(outer.y2 - hole.y2))
+    return false;
+  FitSide(outer.x1, hole.x1, false);
+  FitSide(outer.y1, hole.y1, false);
+  FitSide(hole.x2, outer.x2, true);
+  FitSide(hole.y2, outer.y2, true);
+  if (hole.x1 >= hole.x2 || hole.y1 >= hole.y2) return false;
+  path.Clear();
+  path.AddRect(outer);
+  path.MoveTo(hole.x1, hole.y1);
+  path.LineTo(hole.x1, hole.y2);
+  path.LineTo(hole.x2, hole.y2);
+  path.LineTo(hole.x2, hole.y1);
+  path.ClosePath();
+  return true;
+}
+
 bool IsSmallPolygon(const BSE::CPath& path) {
   return path.GetVertexCount() <= MostPolygonVertices &&
          std::ranges::all_of(path.GetVertices(),
@@ -113,6 +144,7 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) 
     path.AddRect(FitRect(rect, fit));
     return;
   }
+  if (fit == EGridFit::EqualRules && FitFrame(path, evenOdd)) return;
   if (fit == EGridFit::EqualRules && !evenOdd) {
     if (const std::vector<BSE::CRect> rules = REN::FindRules(path); !rules.empty()) {
       path.Clear();

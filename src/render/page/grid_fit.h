@@ -20,7 +20,7 @@ enum class EGridFit {
 BSE::CRect FitRect(const BSE::CRect& rect, EGridFit fit);
 
 // Rewrites an upright rectangle, and with `polygons` also any other small figure of straight lines. EqualRules takes
-// several narrow rectangles as well.
+// several narrow rectangles as well, and frames made of two.
 void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd);
 
 // What a stroke covers: its level and upright parts become equally wide, and still meet. The widths are those of

@@ -102,6 +102,21 @@ std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
   return rules;
 }
 
+static bool RunsClockwise(std::span<const SVertex> v) {
+  return (v[1].x - v[0].x) * (v[2].y - v[1].y) < (v[1].y - v[0].y) * (v[2].x - v[1].x);
+}
+
+bool IsFrame(const BSE::CPath& path, bool evenOdd, BSE::CRect& outer, BSE::CRect& hole) {
+  const std::span<const SVertex> vertices = path.GetVertices();
+  if (vertices.size() < 8 || vertices.size() > 10) return false;
+  const size_t second = std::find_if(vertices.begin() + 1, vertices.end(), IsMove) - vertices.begin();
+  const auto one = vertices.first(second), other = vertices.subspan(second);
+  if (!IsUprightRect(one, outer) || !IsUprightRect(other, hole)) return false;
+  if (!evenOdd && RunsClockwise(one) == RunsClockwise(other)) return false;
+  if (outer.Union(hole) == hole) std::swap(outer, hole);
+  return !hole.IsEmpty() && outer.Union(hole) == outer;
+}
+
 CSubPaths::CSubPaths(IVertexSource& source) {
   source.Rewind();
   SVertex vertex;

@@ -93,6 +93,9 @@ bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 constexpr double WidestRule = 5;
 std::vector<BSE::CRect> FindRules(const BSE::CPath& path);
 
+// Whether a path is filled as an upright rectangle with a hole that is one too, as borders are often drawn.
+bool IsFrame(const BSE::CPath& path, bool evenOdd, BSE::CRect& outer, BSE::CRect& hole);
+
 // Whether a path of so many vertices may get more.
 inline bool MayPileUp(size_t vertices, size_t more) {
   constexpr size_t HugePath = 1 << 20, VertexBytes = 64;  // with the copies that are made of it
