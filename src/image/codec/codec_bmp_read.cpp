@@ -105,8 +105,11 @@ void CCodecBMP::ReadColorTable(BSE::CBufferedInputStream& input) {
 
 void CCodecBMP::ReadRows(BSE::CBufferedInputStream& input) {
   m_row.resize(GetFileRowSize());
+  bool hasEnded = false;  // from then on the file is asked no more, however many rows are left
   for (int y = 0; y < m_height; ++y) {
-    std::fill(m_row.begin() + input.Read(m_row.data(), m_row.size()), m_row.end(), UINT8_MAX);
+    const size_t size = hasEnded ? 0 : input.Read(m_row.data(), m_row.size());
+    hasEnded = size < m_row.size();
+    std::fill(m_row.begin() + size, m_row.end(), UINT8_MAX);
     unsigned char* row = &m_pixels[y * m_bytesPerRow];
     if (m_colorSpace == Palette)
       std::copy_n(m_row.begin(), m_bytesPerRow, row);
