@@ -214,8 +214,16 @@ CInstalledFontPtr CInstalledFontCollection::FindFontForCodePages(const CFontChar
   if (CInstalledFontPtr font = Find(u"ArialUnicodeMS")) return font;
   if (CInstalledFontPtr font = Find(u"Arial"); font && font->HasCodePages(requested)) return font;
   if (!requested.CodePageRange1 && !requested.CodePageRange2) return nullptr;
-  const auto found = std::ranges::find_if(m_fonts, [&](const auto& font) { return font->HasCodePages(requested); });
-  return found == m_fonts.end() ? nullptr : *found;
+  const auto isRightStyle = [&](const CInstalledFontPtr& font) {
+    return font->IsBold == requested.IsBold && font->IsItalic == requested.IsItalic;
+  };
+  CInstalledFontPtr other;
+  for (const CInstalledFontPtr& font : m_fonts) {
+    if (!font->HasCodePages(requested)) continue;
+    if (isRightStyle(font)) return font;
+    if (!other) other = font;
+  }
+  return other;
 }
 
 CInstalledFontPtr CInstalledFontCollection::FindNearestFont(const CFontCharacteristics& requested) {

@@ -30,7 +30,7 @@ public:
   static const BSE::WChar* GetInstalledName(int index);
   // The standard face that is most like a simple font of a document.
   CInstalledFontPtr FindStandardFontFor(const CFont* font);
-  // A face for the scripts that the request's code pages stand for.
+  // A face for the scripts that the request's code pages stand for, in the style that is asked for if there is one.
   CInstalledFontPtr FindFontForCodePages(const CFontCharacteristics& requested);
   // The face that differs least; null when the machine has no fonts.
   CInstalledFontPtr FindNearestFont(const CFontCharacteristics& requested);

@@ -138,6 +138,19 @@ TEST_F(InstalledFonts, SubstituteIsChosenByNameThenByLooks) {
   }
 }
 
+TEST(FontForAScript, IsUprightAndRegularIfThereIsOne) {
+  CInstalledFontCollection collection(std::vector<std::string>{});
+  CFontCharacteristics hebrew;
+  hebrew.CodePageRange1 = CodePageHebrew;
+  for (const bool isBold : {true, false}) {
+    const auto face = BSE::MakeObject<CInstalledFont>();
+    face->CodePageRange1 = CodePageHebrew;
+    face->IsBold = isBold;
+    collection.AddFont(face);
+    EXPECT_EQ(collection.FindFontForCodePages(hebrew), face);
+  }
+}
+
 TEST(FontCharacteristics, ComeFromDescriptorNameAndWidths) {
   const struct {
     const char* entries;
