@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/work_limit.h"
 #include "font/cmap/embedded_cmap_encoding.h"
 #include "font/encoding/glyph_list.h"
 #include "font/pdf/font.h"
@@ -110,8 +111,9 @@ void CDifferenceEncoding::SetGlyphName(unsigned char code, const char* name) {
 }
 
 void CDifferenceEncoding::ReadDifferences(const CObject& differences) {
+  constexpr int ElementWork = 100;
   int64_t code = 0;
-  for (int i = 0, count = differences.GetSize(); i < count; ++i) {
+  for (int i = 0, count = differences.GetSize(); i < count && BSE::CWorkLimit::Spend(ElementWork); ++i) {
     const CObjectPtr element = differences[i];
     if (element->IsNumber()) {
       code = std::min<int64_t>(element->GetIntegerValue(), CodeCount);
