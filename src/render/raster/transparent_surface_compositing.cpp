@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "bse/work_limit.h"
 #include "render/raster/soft_mask.h"
 #include "render/raster/transparent_surface.h"
 
@@ -152,6 +153,7 @@ void CTransparentSurface::Cover(SPiece& piece, int blendMode) {
 }
 
 void CTransparentSurface::KnockOut(SPiece& piece, int blendMode) {
+  BSE::CWorkLimit::Spend(piece.length);
   Byte* row = GetPaintableRow(piece.y) + piece.x * m_components;
   CWeights buffer, sourceShares, newShares;
   const Byte* below = m_backdrop ? GetBackdropColors(piece.x, piece.y) : nullptr;

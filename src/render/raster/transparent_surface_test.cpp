@@ -6,6 +6,7 @@
 #include <numeric>
 #include <random>
 
+#include "bse/work_limit.h"
 #include "render/raster/soft_mask.h"
 #include "render/raster/test_canvas.h"
 
@@ -197,6 +198,16 @@ TEST(Composite, RowsAreMixedExactly) {
       }
     }
   }
+}
+
+TEST_F(CSurfaceTest, KnockingOutCountsAsWork) {
+  constexpr int Times = 100;
+  const auto group = device.MakeCanvas(Width, 1, {.knockout = true}, 3);
+  Paint(*group, {1, 0, 0}, 1, 1, BlendNormal);  // the row's memory counts once
+  const BSE::CWorkLimit limit(0);
+  const int64_t before = limit.GetAccount().work;
+  for (int i = 0; i < Times; ++i) Paint(*group, {0, 1, 0}, 1, 0.5, BlendNormal);
+  EXPECT_GE(before - limit.GetAccount().work, Times * Width);
 }
 
 TEST_F(CSurfaceTest, OnlyPaintedRowsLeaveTheBlankOne) {
