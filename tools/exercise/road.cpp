@@ -23,7 +23,7 @@ bool CRoad::Run(const std::string& name, const SJob& job) {
 
 bool SJob::OpenInput(PDF::CDocument& document) const {
   const auto file = BSE::MakeObject<BSE::CFileStream>(input, BSE::CFileStream::ForReading, errors);
-  return file->IsValid() && document.Open(file.Get(), PDF::CTextString(password));
+  return file->IsValid() && DoWithinLimit([&] { return document.Open(file.Get(), PDF::CTextString(password)); });
 }
 
 BSE::CObjectPtr<BSE::CFileStream> SJob::CreateOutput() const {
@@ -36,7 +36,8 @@ BSE::CObjectPtr<BSE::CFileStream> SJob::OpenForUpdate(PDF::CDocument& document) 
   const auto copy = original->IsValid() ? CreateOutput() : nullptr;
   if (!copy || !copy->CopyFrom(original, BSE::CopyAll)) return nullptr;
   document.SetUnwrap(false);
-  return document.Open(copy.Get(), PDF::CTextString(password), true) ? copy : nullptr;
+  const auto open = [&] { return document.Open(copy.Get(), PDF::CTextString(password), true); };
+  return DoWithinLimit(open) ? copy : nullptr;
 }
 
 bool SJob::UpdateCopy(const std::function<void(PDF::CDocument&)>& change) const {

@@ -112,6 +112,7 @@ void RunRoad(const std::string& road, const std::string& option, std::string_vie
   const std::string from = folder.GetPath(input.starts_with("%PDF") ? "in.pdf" : "in"), to = folder.GetPath("out.tif");
   std::ofstream(from) << input;
   BSE::CConsoleErrorHandler errors(2, false);
+  const BSE::CWorkLimit limit(std::ssize(input));  // a few bytes may ask for any amount of work
   EXERCISE::CRoad::Run(road,
                        {from.c_str(), to.c_str(), option == "-" ? "" : option.c_str(), GetPassword(input), &errors});
 }
