@@ -164,8 +164,8 @@ public:
 
   struct CRecord {
     uint16_t platformID = 0, encodingID = 0, languageID = 0, nameID = 0;
-    uint16_t length = 0, offset = 0;   // bytes in the table, from stringOffset on
-    std::vector<char16_t> text;        // of added records; others are decoded from the table when asked for
+    uint16_t length = 0, offset = 0;  // bytes in the table, from stringOffset on
+    std::vector<char16_t> text;       // of added records; others are decoded from the table when asked for
 
     bool IsMacintosh() const { return platformID == Macintosh; }  // one byte for each character, not two
     bool IsEnglish() const {

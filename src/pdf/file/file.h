@@ -252,8 +252,8 @@ private:
   // Values on their way out. Releasing one may release the next, so long chains are taken apart in a loop.
   std::vector<CObjectPtr> m_releases;
   bool m_isReleasing = false;
-  int m_referenceDepth = 0;  // references to references that are being followed
-  int m_loadDepth = 0;       // objects that are being read because others need them
+  int m_referenceDepth = 0;     // references to references that are being followed
+  int m_loadDepth = 0;          // objects that are being read because others need them
   int64_t m_bytesInMemory = 0;  // of values that were read, and of object streams
 
   CCopyRegistry m_copies;
