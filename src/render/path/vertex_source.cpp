@@ -84,6 +84,11 @@ static bool IsUprightRect(std::span<const SVertex> v, BSE::CRect& rect) {
 
 bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect) { return IsUprightRect(path.GetVertices(), rect); }
 
+// Above 0 when the first corner turns left, below when it turns right.
+static double GetFirstTurn(std::span<const SVertex> v) {
+  return (v[1].x - v[0].x) * (v[2].y - v[1].y) - (v[1].y - v[0].y) * (v[2].x - v[1].x);
+}
+
 std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
   const std::span<const SVertex> vertices = path.GetVertices();
   std::vector<BSE::CRect> rules;
@@ -92,8 +97,7 @@ std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
     const auto end = std::find_if(begin + 1, vertices.end(), IsMove);
     BSE::CRect& rect = rules.emplace_back();
     if (!IsUprightRect({begin, end}, rect) || std::min(rect.GetWidth(), rect.GetHeight()) >= WidestRule) return {};
-    const double turn =
-        (begin[1].x - begin->x) * (begin[2].y - begin[1].y) - (begin[1].y - begin->y) * (begin[2].x - begin[1].x);
+    const double turn = GetFirstTurn({begin, end});
     turnsLeft |= turn > 0;
     turnsRight |= turn < 0;
     if (turnsLeft && turnsRight) return {};
@@ -102,17 +106,13 @@ std::vector<BSE::CRect> FindRules(const BSE::CPath& path) {
   return rules;
 }
 
-static bool RunsClockwise(std::span<const SVertex> v) {
-  return (v[1].x - v[0].x) * (v[2].y - v[1].y) < (v[1].y - v[0].y) * (v[2].x - v[1].x);
-}
-
 bool IsFrame(const BSE::CPath& path, bool evenOdd, BSE::CRect& outer, BSE::CRect& hole) {
   const std::span<const SVertex> vertices = path.GetVertices();
   if (vertices.size() < 8 || vertices.size() > 10) return false;
   const size_t second = std::find_if(vertices.begin() + 1, vertices.end(), IsMove) - vertices.begin();
   const auto one = vertices.first(second), other = vertices.subspan(second);
   if (!IsUprightRect(one, outer) || !IsUprightRect(other, hole)) return false;
-  if (!evenOdd && RunsClockwise(one) == RunsClockwise(other)) return false;
+  if (!evenOdd && (GetFirstTurn(one) < 0) == (GetFirstTurn(other) < 0)) return false;
   if (outer.Union(hole) == hole) std::swap(outer, hole);
   return !hole.IsEmpty() && outer.Union(hole) == outer;
 }
