@@ -222,9 +222,9 @@ TEST(PaintPath, FittedRulesAreEquallyWideHoweverTheyAreDrawn) {
 }
 
 TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {
-  const auto pdf = [](const std::string& open) {
+  const auto pdf = [](const std::string& open, const std::string& rotate = "0") {
     return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R 5 0 R]>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R 5 0 R]/Rotate " + rotate + ">>",
                     "<</Subtype/Square/Rect[5 5 15 15]/C[1 0 0]/Subj(Subject)/T(Author)/Contents(Words)/Popup 5 0 R>>",
                     "<</Subtype/Popup/Rect[50 30 190 90]/Parent 4 0 R/Open " + open + ">>"});
   };
@@ -233,6 +233,7 @@ TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {
   EXPECT_THAT(page.At(100, 30), IsColor({255, 31, 31}));  // frame
   EXPECT_GT(page.CountPainted(52, 54, 100, 65), 20);      // contents
   EXPECT_GT(page.CountPainted(25, 15, 40, 30), 10);       // the line to the annotation
+  EXPECT_THAT(RenderWithOptions(pdf("true", "45"), VORLUX_OPTION_OPEN_NOTES).At(180, 80), IsColor({255, 21, 21}));
   EXPECT_EQ(RenderWithOptions(pdf("false"), VORLUX_OPTION_OPEN_NOTES).CountPainted(20, 0, 200, 100), 0);
   EXPECT_EQ(RenderWithOptions(pdf("true"), 0).CountPainted(20, 0, 200, 100), 0);
 }

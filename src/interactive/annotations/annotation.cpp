@@ -103,7 +103,7 @@ void CAnnotation::Register() {
 // Page and document.
 
 CPage_new* CAnnotation::GetPage() const { return m_page ? CPage(m_page).GetOrCreateSemanticPage() : nullptr; }
-int CAnnotation::GetPageRotation() const { return CPage(m_page).GetRotate(); }
+int CAnnotation::GetPageRotation() const { return CPage(m_page).GetTurn(); }
 CDocument* CAnnotation::GetDocument() const { return GetLinkedDocument(m_file); }
 
 void CAnnotation::SetPage(CPage_new* page) {

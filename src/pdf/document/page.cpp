@@ -89,6 +89,7 @@ double CPage::GetUserUnit() const {
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
+int CPage::GetTurn() const { return BSE::NormalizeDegrees(GetRotate() / 90 * 90); }
 void CPage::SetRotate(int angle) { SetEntry("Rotate", MakeInteger(angle)); }
 
 // The view.

@@ -45,6 +45,7 @@ public:
   void SetArtBox(const BSE::CRect& box);
   double GetUserUnit() const;  // the points in one unit; 1 when absent or out of range
   int GetRotate() const;       // degrees clockwise as written, 0 when absent
+  int GetTurn() const;         // by which the page is shown turned: the whole quarters of these, 0 to 270
   void SetRotate(int angle);
 
   // Between page space and the view: the reference box (null: the crop box) turned by the page's rotation and `extra`,

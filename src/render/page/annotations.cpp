@@ -23,7 +23,7 @@ void PaintAppearance(CImageRenderer& renderer, const CAnnotation& annotation, co
   if (!content) return;
   BSE::CMatrix form, placement;
   BSE::CRect drawn;
-  CAnnotation::GetAppearancePlacement(form, placement, drawn, appearance, annotation.GetRect(), page.GetRotate(),
+  CAnnotation::GetAppearancePlacement(form, placement, drawn, appearance, annotation.GetRect(), page.GetTurn(),
                                       annotation.GetFlags());
   renderer.SaveGraphicsState();
   renderer.ConcatMatrix(placement);
@@ -40,9 +40,9 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
   const bool forPrinting = m_params.m_options2 & VORLUX_OPTION_PRINT;
   const bool showsPopups = m_params.m_options2 & VORLUX_OPTION_OPEN_NOTES;
   const bool needsAppearances = m_document->GetCatalog()["AcroForm"]["NeedAppearances"]->GetBooleanValue();
-  const int turned = BSE::NormalizeDegrees(int64_t(setup.rotation) - page.GetRotate());
   BSE::CRect visible = setup.target;
-  page.TransformRect(setup.target, visible, true, &setup.box, turned);
+  page.TransformRect(setup.target, visible, true, &setup.box,
+                     BSE::NormalizeDegrees(int64_t(setup.rotation) - page.GetRotate()));
 
   std::vector<CPopupAnnotation*> openPopups;
   const int count = page.GetAnnotationCount();
@@ -62,7 +62,7 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
     // Other annotations may have had their rectangle mended when the appearance was generated.
     if (isSeen()) PaintAppearance(renderer, *annotation, appearance, page);
   }
-  CPopupNotePainter notes(renderer, turned);
+  CPopupNotePainter notes(renderer, BSE::NormalizeDegrees(setup.rotation - page.GetTurn()));
   for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);
 }
 

@@ -134,7 +134,7 @@ bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup)
   double width = setup.box.GetWidth(), height = setup.box.GetHeight();
   int rotation = 0;
   if (m_params.m_rotateMode != VORLUX_ROTATE_NEVER) {
-    rotation = BSE::NormalizeDegrees(page.GetRotate() / 90 * 90);  // pages are turned by quarters only
+    rotation = page.GetTurn();
     if (rotation == 90 || rotation == 270) std::swap(width, height);
     const bool turnUp = m_params.m_rotateMode == VORLUX_ROTATE_PORTRAIT && width > height;
     const bool turnDown = m_params.m_rotateMode == VORLUX_ROTATE_LANDSCAPE && height > width;
