@@ -409,12 +409,12 @@ VORLUX_API int64_t VorluxGetMinHintingSize(VorluxHandle converter);
 enum {
   VORLUX_OPTION_NO_ANTI_ALIASING = 0x1,
   VORLUX_OPTION_NO_INTERPOLATION = 0x2,  /* of images */
-  VORLUX_OPTION_NO_MASK_SMOOTHING = 0x4, /* when masks are made smaller */
+  VORLUX_OPTION_NO_MASK_SMOOTHING = 0x4, /* when glyphs of bitmap fonts are made smaller; nowhere else */
   VORLUX_OPTION_NO_HINTING = 0x8,        /* of glyphs */
   VORLUX_OPTION_PRINT = 0x10,          /* annotations as for printing; set before opening, layers not as for viewing */
   VORLUX_OPTION_NO_BLACK_POINT = 0x20, /* no black-point compensation */
   VORLUX_OPTION_FIT_LINES = 0x40,      /* to the pixel grid; no light gaps between areas that touch */
-  VORLUX_OPTION_PLAIN_AVERAGES = 0x80, /* when images are made smaller */
+  VORLUX_OPTION_PLAIN_AVERAGES = 0x80, /* when glyphs of bitmap fonts are made smaller; nowhere else */
   VORLUX_OPTION_NO_ANNOTATIONS = 0x100,
   VORLUX_OPTION_FIT_POLYGONS = 0x200, /* to the pixel grid */
   VORLUX_OPTION_OPEN_NOTES = 0x400    /* are shown */

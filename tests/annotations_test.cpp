@@ -78,7 +78,7 @@ TEST(Annotations, SomeStayUprightOnATurnedPage) {
     const char* angle;
     int left, top;
   } cases[] = {{"0", 20, 60},   {"90", 60, 80},         {"180", 80, 40},
-               {"-90", 40, 20}, {"2147483610", 60, 80}, {"100", 60, 80}};
+               {"-90", 40, 20}, {"2147483610", 60, 80}, {"100", 20, 60}};
   for (const auto& c : cases) {
     CPicture page = RenderPDF(MakeAnnotated("/Subtype/Text/F 16/AP<</N 8 0 R>>", {MakeForm("0 5 5 5 re f")},
                                             "/Rotate " + std::string(c.angle)));

@@ -25,7 +25,7 @@ TEST(PagePlacement, RotationAndBoxDecideSizeAndCorner) {
       {90, 0, Crop, 160, 80, 5, 5},    {90, 1, Crop, 80, 160, 5, 155}, {90, 2, Crop, 80, 160, 5, 155},
       {90, 3, Crop, 160, 80, 155, 75}, {0, 2, Crop, 80, 160, 75, 5},   {0, 3, Crop, 160, 80, 5, 5},
       {-90, 1, Crop, 80, 160, 75, 5},  {450, 1, Trim, 50, 100, 5, 95}, {180, 1, Media, 200, 100, 175, 85},
-      {45, 1, Crop, 160, 80, 5, 5},    {45, 2, Crop, 80, 160, 75, 5},  {100, 3, Crop, 160, 80, 155, 75},
+      {45, 1, Crop, 160, 80, 5, 5},    {45, 2, Crop, 80, 160, 75, 5},  {359, 1, Crop, 160, 80, 5, 5},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(testing::Message() << "Rotate " << test.rotate << " mode " << test.mode);

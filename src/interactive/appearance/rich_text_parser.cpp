@@ -15,6 +15,15 @@ bool StandsOnLinesOfItsOwn(std::u16string_view element) {
 
 bool IsBlank(std::u16string_view text) { return text.find_first_not_of(u" \t\r\n") == text.npos; }
 
+// Without a line end at its start, which lays out the source, and what indents the next line there. It is not blank.
+XML::CTextRef SkipLineEnd(XML::CTextRef text) {
+  constexpr char16_t Indentation[] = u" \t";
+  const std::u16string_view view = text.GetView();
+  const size_t end = view.find_first_not_of(Indentation);
+  if (view[end] == '\n') text = view.data() + view.find_first_not_of(Indentation, end + 1);
+  return text;
+}
+
 }  // namespace
 
 void ReportRichText(BSE::IErrorContext* context, std::u16string_view message, std::u16string_view text) {
@@ -49,7 +58,7 @@ unsigned CRichTextParser::Visit(XML::CElement* element) {
   const CRichTextStyle outer = m_style;
   const std::u16string name = element->GetName().ToString();
   const bool isBlock = StandsOnLinesOfItsOwn(name);
-  if (isBlock) BeginLine();
+  if (isBlock) CloseLine(), BeginLine();
   const size_t runsBefore = m_elements.size();
   if (name == u"body" || name == u"p" || name == u"span")
     ApplyStyleAttribute(element);
@@ -62,6 +71,7 @@ unsigned CRichTextParser::Visit(XML::CElement* element) {
   else
     ReportRichText(m_errorContext, u"Ignoring unknown element", name);
   VisitChildren(element);
+  if (isBlock) CloseLine();
   m_isLineOpen |= isBlock && m_elements.size() == runsBefore;  // an empty paragraph takes a line too
   m_isParagraphOver |= isBlock;
   m_style = outer;
@@ -73,9 +83,18 @@ unsigned CRichTextParser::Visit(XML::CText* text) {
   const XML::CTextRef content = text->GetTextContent();
   if (IsBlank(content.GetView()) && (m_isParagraphOver || !m_isLineOpen)) return 0;
   if (m_isParagraphOver) BeginLine();
-  AddText(content);
+  AddText(m_isLineOpen ? content : SkipLineEnd(content));
   m_isLineOpen = true;
   return 0;
+}
+
+void CRichTextParser::CloseLine() {
+  if (!m_isLineOpen || m_isParagraphOver) return;
+  BSE::CWString& text = m_elements.back().text;
+  const size_t length = text.GetView().find_last_not_of(u" \t") + 1;
+  if (length == 0 || !IsBlank(text.GetView().substr(length - 1))) return;
+  text.Truncate(length);
+  m_isLineOpen = false;
 }
 
 // The break is no higher than the text that it ends.

@@ -47,6 +47,7 @@ private:
   void AddText(XML::CTextRef text) { m_elements.push_back({m_style, BSE::CWString(text)}); }
   void AddLineBreak();
   void BeginLine();  // unless this one is still empty
+  void CloseLine();  // where a paragraph ends whose text ends with a line end: it is the same one
 
   const BSE::WChar* m_text = nullptr;
   const BSE::WChar* m_defaultStyle = nullptr;

@@ -53,7 +53,8 @@ TEST(RichText, ParagraphsStandOnLinesOfTheirOwn) {
       {u"a<p>b</p>c", u"a\nb\nc"},
       {u"<p>a<br/></p><p/><p><br/></p><p>b</p>", u"a\n\n\nb"},
       {u"<ul><li>a</li><li><p>b</p></li></ul>c", u"a\nb\nc"},
-      {u"<span>a</span> <span>b</span>", u"a b"}};
+      {u"<p>a\n</p><p>\n  b&#13;\n  </p><p>\n</p>c\n<p><b>d</b>\n</p><p>e\n\n</p>f", u"a\nb\r\n\nc\nd\ne\n\nf"},
+      {u"<span>a</span> <span>b\n</span><span>\n</span>c", u"a b\n\nc"}};
   for (const auto& [body, expected] : cases) {
     CRichTextParser parser;
     const std::u16string text = u"<body>" + std::u16string(body) + u"</body>";

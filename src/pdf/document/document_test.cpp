@@ -97,7 +97,7 @@ TEST(PdfPage, InheritsAndMendsItsBoxes) {
                {"/MediaBox[200 300 0 0]/CropBox[-9 10 50 999]", {0, 0, 200, 300}, {0, 10, 50, 300}},
                {"/MediaBox[0 0 9]/CropBox[0 0 9 9 9]", letter, letter},
                {"/MediaBox[0 0 0 0]/CropBox[0 0 0 0]", letter, letter},
-               {"/Parent 2 0 R/CropBox[200 200 300 300]", inherited, inherited}};
+               {"/Parent 2 0 R/CropBox[200 200 300 300]/TrimBox[9 9 9 50]", inherited, inherited}};
   for (const auto& c : cases) {
     CTestDocument document(MakeFileWith({"<<" + std::string(c.entries) + ">>"}));
     const CPage page = document[6];

@@ -61,11 +61,8 @@ bool CPage::GetCropBox(BSE::CRect& box) const {
 }
 
 static bool GetInnerBox(const CPage& page, const char* key, BSE::CRect& box) {
-  if (CObjectPtr inner = page.GetInheritedAttribute(key)) {
-    box = GetRect(inner);
-    return true;
-  }
-  return page.GetCropBox(box);
+  box = GetRect(page.GetInheritedAttribute(key));
+  return !box.IsEmpty() || page.GetCropBox(box);
 }
 bool CPage::GetBleedBox(BSE::CRect& box) const { return GetInnerBox(*this, "BleedBox", box); }
 bool CPage::GetTrimBox(BSE::CRect& box) const { return GetInnerBox(*this, "TrimBox", box); }
@@ -89,7 +86,10 @@ double CPage::GetUserUnit() const {
 }
 
 int CPage::GetRotate() const { return static_cast<int>(GetInheritedAttribute("Rotate")->GetIntegerValue()); }
-int CPage::GetTurn() const { return BSE::NormalizeDegrees(GetRotate() / 90 * 90); }
+int CPage::GetTurn() const {
+  const int angle = BSE::NormalizeDegrees(GetRotate());
+  return angle % 90 == 0 ? angle : 0;
+}
 void CPage::SetRotate(int angle) { SetEntry("Rotate", MakeInteger(angle)); }
 
 // The view.

@@ -31,8 +31,8 @@ public:
   CObjectPtr GetInheritedAttribute(const char* key) const { return PDF::GetInheritedAttribute(*this, key); }
 
   static BSE::CRect GetDefaultMediaBox() { return {0, 0, 612, 792}; }
-  // In the page's units, always true. A crop box is cut to the media box; either counts as absent when it has no area.
-  // The others are as written.
+  // In the page's units, always true. Each counts as absent when it has no area. A crop box is cut to the media box;
+  // the inner ones are as written.
   bool GetMediaBox(BSE::CRect& box) const;
   bool GetCropBox(BSE::CRect& box) const;
   bool GetBleedBox(BSE::CRect& box) const;
@@ -45,7 +45,7 @@ public:
   void SetArtBox(const BSE::CRect& box);
   double GetUserUnit() const;  // the points in one unit; 1 when absent or out of range
   int GetRotate() const;       // degrees clockwise as written, 0 when absent
-  int GetTurn() const;         // by which the page is shown turned: the whole quarters of these, 0 to 270
+  int GetTurn() const;         // by which the page is shown turned, 0 to 270: none for anything but whole quarters
   void SetRotate(int angle);
 
   // Between page space and the view: the reference box (null: the crop box) turned by the page's rotation and `extra`,
