@@ -69,6 +69,16 @@ TEST(OutputFormats, AFaxHasAllPagesOfTheDocument) {
   EXPECT_THAT(listing, Not(HasSubstr("Warning")));
 }
 
+// Its rows are black and white by turns.
+TEST(OutputFormats, OthersReadTheFaxOfAGrayPage) {
+  const CTestFolder folder;
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 612 792", "0.5 g 0 0 612 792 re f")));
+  VorluxFaxHSetting(converter);
+  const std::string path = folder.Write("gray.tif", converter.Encode(".tif"));
+  EXPECT_EQ(RunTool("tiffcp -c none " + path + " " + folder.Path("plain.tif")), "");
+}
+
 TEST(OutputFormats, OthersFindOurPixelsInOurPDFFiles) {
   using enum PDF::CCodec::ECompression;
   using PDF::CCodec;

@@ -43,6 +43,7 @@ private:
   BSE::CObjectPtr<TIFF::CPage> m_page;
   BSE::CObjectPtr<BSE::IStream> m_data;  // when reading: the rows, or the compressed data
   ERows m_rows = ERows::Unchanged;
+  bool m_hasWhiteStart = false;  // the first run of each compressed row is a white one
   std::vector<unsigned char> m_row;
 };
 

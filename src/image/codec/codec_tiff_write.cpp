@@ -32,6 +32,15 @@ TIFF::EPhotometric GetPhotometric(CCodec::EColorSpace colorSpace) {
   }
 }
 
+// Whether a row whose first run has to be white has more runs than pixels: it begins black (1) and changes with each.
+bool HasMoreRunsThanPixels(std::span<const unsigned char> row, int width) {
+  constexpr unsigned char Alternating = 0xAA;
+  const size_t wholeBytes = width / 8;
+  const int rest = width % 8;
+  return std::ranges::all_of(row.first(wholeBytes), [](unsigned char byte) { return byte == Alternating; }) &&
+         (rest == 0 || (row[wholeBytes] ^ Alternating) >> (8 - rest) == 0);
+}
+
 }  // namespace
 
 bool CCodecTIFF::OnCreate() {
@@ -123,12 +132,15 @@ void CCodecTIFF::ChooseCompression(TIFF::SFields& fields) {
     fields.photometric = TIFF::WhiteIsZero;
     m_rows = ERows::Inverted;
   }
+  m_hasWhiteStart = fields.compression == TIFF::ModifiedHuffman || fields.compression == TIFF::Group3;
 }
 
 bool CCodecTIFF::OnWriteLine(int, const unsigned char* bytes) {
   switch (m_rows) {
     case ERows::Unchanged:
-      return m_page->WriteRow(bytes);
+      if (!m_hasWhiteStart) return m_page->WriteRow(bytes);
+      std::copy_n(bytes, m_row.size(), m_row.data());
+      break;
     case ERows::Inverted:
       BSE::InvertBytes(bytes, m_row.data(), m_row.size());
       break;
@@ -142,6 +154,9 @@ bool CCodecTIFF::OnWriteLine(int, const unsigned char* bytes) {
       }
       break;
   }
+  // Most software refuses such a row. In a narrow image a pixel counts more than that.
+  constexpr int LeastWidth = 32;
+  if (m_hasWhiteStart && m_width >= LeastWidth && HasMoreRunsThanPixels(m_row, m_width)) m_row[0] &= 0x7F;
   return m_page->WriteRow(m_row.data());
 }
 

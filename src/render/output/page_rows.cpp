@@ -39,7 +39,7 @@ int SettleColorSpace(CImageRendererParams& params) {
 
 CPageRows::CPageRows(const REN::ISurface& surface, CImageRendererParams& params, unsigned char bilevelThreshold,
                      DOC::CCMS& cms)
-    : m_colors(surface, params.m_filterRatio, SettleColorSpace(params), cms), m_dithering(params.m_dithering) {
+    : m_colors(surface, params.m_usedFilterRatio, SettleColorSpace(params), cms), m_dithering(params.m_dithering) {
   if (!IsValid()) return;
   m_layout.width = m_colors.GetWidth();
   m_layout.height = m_colors.GetHeight();

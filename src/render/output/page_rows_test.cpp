@@ -84,9 +84,9 @@ TEST_F(CPageRowsTest, TransparentPagesLieOnWhite) {
 
 TEST_F(CPageRowsTest, FilterRatioAveragesBlocksFromTheBottomLeft) {
   MakePage(7, 4, 3, [](int x, int y, int c) { return y == 3 ? 255 : 10 * x + y + c; });
-  params.m_filterRatio = 3;
+  params.m_usedFilterRatio = 3;
   EXPECT_THAT(Extract(CCodec::RGB, 24), ElementsAre(92, 93, 94, 112, 113, 114));
-  params.m_filterRatio = 5;
+  params.m_usedFilterRatio = 5;
   EXPECT_FALSE(CPageRows(*page, params, 0, device.GetCMS()).IsValid());
 }
 

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "bse/system/trace.h"
+#include "render/page/renderer.h"
 
 namespace PDF {
 
@@ -184,8 +185,10 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
     }
   }
 
-  const int64_t ratio = std::max(m_filterRatio, 1);
-  if (width < 1 || height < 1 || width * ratio > INT_MAX || height * ratio > INT_MAX) return false;
+  if (width < 1 || height < 1) return false;
+  // An enlarged raster that were too large would cost the image its size.
+  m_usedFilterRatio =
+      std::clamp(CImageRenderer::LargestRaster / std::max(width, height), 1, std::max(m_filterRatio, 1));
   // Offsets belong to a page size; without one the page must not stay where an earlier page was moved to.
   m_usedXOffset = usesPageSize ? m_pageXOffset : 0;
   m_usedYOffset = usesPageSize ? m_pageYOffset : 0;
@@ -193,8 +196,8 @@ bool CImageRendererParams::ComputeBitmapSize(const BSE::CRect& box, int& width, 
   m_usedPageHeight = page.height;
   m_usedXDPI = PointsPerInch * width / page.width;
   m_usedYDPI = PointsPerInch * height / page.height;
-  m_usedBitmapWidth = width = static_cast<int>(width * ratio);
-  m_usedBitmapHeight = height = static_cast<int>(height * ratio);
+  m_usedBitmapWidth = width *= m_usedFilterRatio;
+  m_usedBitmapHeight = height *= m_usedFilterRatio;
   return true;
 }
 

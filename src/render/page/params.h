@@ -71,6 +71,7 @@ public:
   double m_usedPageHeight = 0;
   int m_usedBitmapWidth = 0;
   int m_usedBitmapHeight = 0;
+  int m_usedFilterRatio = 1;  // the largest up to the wanted one with which a raster can hold the page
   unsigned m_unsupportedFeatures = 0;
 
 private:

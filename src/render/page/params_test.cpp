@@ -68,8 +68,23 @@ TEST(ImageRendererParams, RefusesPagesThatNoBitmapCanShow) {
   EXPECT_FALSE(params.ComputeBitmapSize(BSE::CRect(), width, height));
   EXPECT_FALSE(params.ComputeBitmapSize(BSE::CRect(0, 0, 1e300, 1), width, height));
   EXPECT_FALSE(params.ComputeBitmapSize(BSE::CRect(0, 0, NAN, 1), width, height));
-  params.m_filterRatio = 1 << 30;
-  EXPECT_FALSE(params.ComputeBitmapSize(BSE::CRect(0, 0, 100, 100), width, height));
+}
+
+TEST(ImageRendererParams, AFilterRatioGivesWayToTheSizeOfTheImage) {
+  const struct {
+    double width;
+    int ratio, used;
+  } cases[] = {{1000, 4, 4}, {8192, 4, 4}, {8193, 4, 3}, {20000, 4, 1}, {100000, 4, 1}, {100, INT_MAX, 327}};
+  for (const auto& c : cases) {
+    CImageRendererParams params;
+    params.m_xDPI = params.m_yDPI = 72;
+    params.m_filterRatio = c.ratio;
+    int width = 0, height = 0;
+    ASSERT_TRUE(params.ComputeBitmapSize(BSE::CRect(0, 0, c.width, 50), width, height));
+    EXPECT_EQ(params.m_usedFilterRatio, c.used) << c.width;
+    EXPECT_EQ(width, c.width * c.used);
+    EXPECT_EQ(height, 50 * c.used);
+  }
 }
 
 TEST(ImageRendererParams, PlacesThePageInTheBitmap) {
