@@ -32,6 +32,7 @@ static int convert(VorluxHandle converter, const char* input, const char* output
 
   if (!VorluxOpenA(converter, input, password)) return fail(converter, input);
   pages = VorluxGetPageCount(converter);
+  if (pages == 0) return fail(converter, input);
   if (pages > 1 && !takesSeveralPages(output)) pages = 1;
 
   if (hasExtension(output, ".jb2")) /* black and white: crisp lines and text */

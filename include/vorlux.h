@@ -129,9 +129,9 @@ VORLUX_API int VorluxConvertFileW(VorluxHandle converter, const VorluxChar* inpu
 /*
  * Opens a PDF document, and closes the one before. `path` names a local file or, beginning with "http:", something to
  * fetch from a web server. NULL or an empty path mean standard input. `password` may be that of the owner or of a
- * reader, and NULL for documents without one. Damaged documents are repaired as far as possible. A document that asks
- * for more than about two minutes of work just to be opened fails with 0x80300033, and so do the questions about it
- * below.
+ * reader, and NULL for documents without one. Damaged documents are repaired as far as possible; one that has lost all
+ * its pages opens too, and the error code tells why. A document that asks for more than about two minutes of work just
+ * to be opened fails with 0x80300033, and so do the questions about it below.
  *
  * The answer of a web server must tell its length or come in chunks. A server that falls silent blocks the call. A file
  * must keep its bytes while it is open: when it is cut short, pages that need what is gone fail with 0x80300060.
@@ -151,7 +151,8 @@ VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t 
 /*
  * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is
  * called on the thread that uses the converter. All but `read` may be NULL; without `seek` or a length the document is
- * read into memory first. Once a read has failed, no page of the document is rendered any more.
+ * read into memory first. Once a read has failed, no page of the document is rendered any more: to cancel, let `read`
+ * fail. None of them may call a function of the converter that reads from them.
  *
  * A length that is too large does no harm: where the data ends is found out at the start. But what could be read then
  * must stay: an earlier end is a failed read (0x80300060).

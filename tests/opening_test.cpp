@@ -160,6 +160,16 @@ TEST(Opening, SaysWhyItCannot) {
   EXPECT_EQ(converter.GetRenderError(), NoSuchPage);
 }
 
+TEST(Opening, ADocumentThatWasCutShortShowsItsPagesOrSaysWhyItHasNone) {
+  const std::string file = MakePages(1, "0 0 20 20", RedPage);
+  CTestFolder folder;
+  CTestConverter converter;
+  for (size_t length = 0; length < file.size(); length += 3) {
+    VorluxOpenA(converter, folder.Write("cut.pdf", file.substr(0, length)).c_str(), nullptr);
+    EXPECT_NE(VorluxGetPageCount(converter) > 0, VorluxGetErrorCode(converter) != 0) << length;
+  }
+}
+
 // Objects from 6 on, in each of which "@" stands for a reference to the next one.
 std::vector<std::string> MakeChain(const std::string& link, int length, const std::string& last) {
   std::vector<std::string> objects;

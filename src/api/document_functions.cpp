@@ -8,7 +8,7 @@
 namespace {
 
 // Opens a document from the stream that makeInput(error context) returns. With forgetWarnings, what was reported on the
-// way to a document that could be opened is no longer the last error.
+// way to a document that could be opened is no longer the last error; it stays the reason why one has no pages.
 template <class Char, class MakeInput>
 int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeInput makeInput) {
   return API::Run(object, 0, [&] {
@@ -21,7 +21,7 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
       return 0;
     }
     if (!object->converter.Open(input, PDF::CTextString(API::ToText(password)))) return 0;
-    if (forgetWarnings) object->errors.ClearCodes();
+    if (forgetWarnings && object->converter.GetPageCount() > 0) object->errors.ClearCodes();
     return 1;
   });
 }

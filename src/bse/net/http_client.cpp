@@ -228,9 +228,8 @@ CObjectPtr<IStream> CHTTP::ReadResponse(int& status) {
   auto input = MakeObject<CTCPInputStream>(m_connection.Get());
   std::string line;
   int major, minor, code;
-  char reason[101];
   if (!ReadHeadLine(*input, line)) return nullptr;
-  if (sscanf(line.c_str(), "HTTP/%d.%d %d %100s", &major, &minor, &code, reason) != 4) return RefuseResponse();
+  if (sscanf(line.c_str(), "HTTP/%d.%d %d", &major, &minor, &code) != 3) return RefuseResponse();
   status = code;
 
   int64_t length = 0;

@@ -57,7 +57,9 @@ TEST(Http, TakesWholeBodiesOnly) {
       {"HTTP/1.1 200 OK", "abc", "invalid", Code::UnwantedStatus},
       {"HTTP/1.1 404 Not Found\r\nContent-Length: 3", "abc", "invalid", Code::UnwantedStatus},
       {"HTTP/1.1 302 Found\r\nLocation: /y", "", "invalid", Code::UnwantedStatus},
-      {"HTTP/1.1 200", "", "invalid", Code::NoResponse},
+      {"HTTP/1.1 200 \r\nContent-Length: 3", "abc", "abc", 0},  // a reason may be missing
+      {"HTTP/1.1 404", "", "invalid", Code::UnwantedStatus},
+      {"HTTP/1.1 OK", "", "invalid", Code::NoResponse},
       {"SSH-2.0-Server", "", "invalid", Code::NoResponse},
   };
   for (auto& c : cases) {
