@@ -191,8 +191,8 @@ VORLUX_API int VorluxGetPageCount(VorluxHandle converter);
 VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 
 /*
- * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033 or 0x80300060, when the
- * page can't be looked through to its end; see VorluxRenderPage.
+ * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033, 0x80300060 or
+ * 0x80308001, when the page can't be looked through to its end; see VorluxRenderPage.
  */
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 

@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 namespace PDF {
 
@@ -28,10 +29,15 @@ public:
   bool Open(BSE::IStream* stream, const CTextString& password);
   bool Close();
   int GetPageCount();
-  // Whether the page has colour; true as well when it could not be read.
-  bool HasColor(int page) { return m_document.HasColor(page) || !m_inputWatch.Check(); }
-  CDocument& GetDocument() { return m_document; }
+  // Whether the page has colour; true as well when it could not be looked through.
+  bool HasColor(int page);
   BSE::IStream* GetInput() const { return m_input; }  // null without a document
+
+  // Layers by their place in the document's list.
+  int GetLayerCount() const { return m_layers.size(); }
+  bool AskLayer(int index, const std::function<void(const COCG&)>& ask);  // false when it can't be asked
+  bool IsLayerVisible(int index) const { return index >= 0 && index < GetLayerCount() && m_layers[index]; }
+  void SetLayerVisible(int index, bool visible);
 
   // The codec for a name, null when its extension is unknown.
   std::unique_ptr<CCodec> CreateCodec(const char* name) const;
@@ -46,16 +52,26 @@ public:
   bool SetPage(int page);
 
 private:
+  bool OpenDocument(BSE::IStream* source);
+  bool Reopen();
+  bool CloseDocument();
+  bool Read(const std::function<bool()>& read);
   bool ReadWithinLimit(int64_t length, const std::function<bool()>& read);
   bool Attach();
   bool RenderExistingPage(int page);
 
   BSE::IErrorContext* m_context;
+  BSE::CBasicErrorContext m_documentContext;
   API::CInputWatch m_inputWatch;
-  CDocument m_document;
+  // Null only while no document is open: both go when something in them may be half done.
+  std::unique_ptr<CDocument> m_document;
   std::unique_ptr<CImageRendererDocument> m_renderer;
+  bool m_isCutShort = false;  // from the beginning of each call that reads the document until it has ended whole
+  // To open the document with once more. The source is the input, or what had to be made of it first.
+  BSE::CObjectPtr<BSE::IStream> m_input, m_source;
+  CTextString m_password;
+  std::vector<bool> m_layers;  // which are visible
   std::unique_ptr<CCodec> m_codec;
-  BSE::CObjectPtr<BSE::IStream> m_input;
 };
 
 }  // namespace PDF

@@ -81,7 +81,8 @@ int VorluxSetPage(VorluxHandle converter, int page) {
 }
 
 int VorluxHasColor(VorluxHandle converter, int page) {
-  return API::Run(converter, 0, [&] { return int(converter->converter.HasColor(page)); });
+  if (BSE::IsNull(converter)) return 0;
+  return API::Run(converter, 1, [&] { return int(converter->converter.HasColor(page)); });
 }
 
 unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter) {
@@ -89,16 +90,13 @@ unsigned int VorluxGetUnsupportedFeatures(VorluxHandle converter) {
 }
 
 int VorluxGetOcgCount(VorluxHandle converter) {
-  return API::Guard(converter, 0, [&] { return converter->converter.GetDocument().GetOcgCount(); });
+  return BSE::IsNull(converter) ? 0 : converter->converter.GetLayerCount();
 }
 
 VorluxOcgHandle VorluxGetOcg(VorluxHandle converter, int index) {
-  return API::Guard<VorluxOcgHandle>(converter, nullptr, [&]() -> VorluxOcgHandle {
-    PDF::CDocument& document = converter->converter.GetDocument();
-    if (index < 0 || index >= document.GetOcgCount()) return nullptr;
-    converter->ocg.layer = document.GetOcg(index);
-    return &converter->ocg;
-  });
+  if (index < 0 || index >= VorluxGetOcgCount(converter)) return nullptr;
+  converter->ocg.index = index;
+  return &converter->ocg;
 }
 
 namespace {
@@ -106,16 +104,23 @@ namespace {
 // Asks the chosen layer; the failure value when there is none.
 template <class Result, class Ask>
 Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
-  if (BSE::IsNull(ocg) || !ocg->layer) return failure;
-  return BSE::Shield(failure, [&] { return ask(*ocg->layer); });
+  if (BSE::IsNull(ocg)) return failure;
+  return BSE::Shield(failure, [&] {
+    Result result = failure;
+    const bool isAsked = ocg->converter.AskLayer(ocg->index, [&](const PDF::COCG& group) { result = ask(group); });
+    return isAsked ? result : failure;
+  });
 }
 
 }  // namespace
 
 const VorluxChar* VorluxOcgGetNameW(VorluxOcgHandle layer) {
-  return AskLayer<const VorluxChar*>(layer, nullptr, [&](PDF::COCG& group) {
+  return AskLayer<const VorluxChar*>(layer, nullptr, [&](const PDF::COCG& group) {
     const PDF::CObjectPtr source = group.GetNameObject();
-    if (!source || source.Get() != layer->nameSource.Get()) layer->name.Set(group.GetName().GetUnicode());
+    if (!source || source.Get() != layer->nameSource.Get()) {
+      layer->nameSource = nullptr;
+      layer->name.Set(group.GetName().GetUnicode());
+    }
     layer->nameSource = source;
     return API::ToInterface(layer->name.GetWide());
   });
@@ -126,20 +131,17 @@ const char* VorluxOcgGetNameA(VorluxOcgHandle layer) {
 }
 
 int VorluxOcgGetLabel(VorluxOcgHandle layer) {
-  return AskLayer(layer, 0, [](PDF::COCG& group) { return int(group.IsLabel()); });
+  return AskLayer(layer, 0, [](const PDF::COCG& group) { return int(group.IsLabel()); });
 }
 
 unsigned int VorluxOcgGetLevel(VorluxOcgHandle layer) {
-  return AskLayer(layer, 0u, [](PDF::COCG& group) { return static_cast<unsigned>(group.GetLevel()); });
+  return AskLayer(layer, 0u, [](const PDF::COCG& group) { return static_cast<unsigned>(group.GetLevel()); });
 }
 
 int VorluxOcgGetVisible(VorluxOcgHandle layer) {
-  return AskLayer(layer, 0, [](PDF::COCG& group) { return int(group.GetVisible()); });
+  return !BSE::IsNull(layer) && layer->converter.IsLayerVisible(layer->index);
 }
 
 void VorluxOcgSetVisible(VorluxOcgHandle layer, int visible) {
-  AskLayer(layer, 0, [&](PDF::COCG& group) {
-    group.SetVisible(visible);
-    return 0;
-  });
+  if (!BSE::IsNull(layer)) layer->converter.SetLayerVisible(layer->index, visible);
 }

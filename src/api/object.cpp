@@ -33,7 +33,7 @@ void VorluxObject::SetImageAside() {
 }
 
 bool VorluxObject::Close() {
-  ocg.layer = nullptr;
+  ocg.index = -1;
   ocg.nameSource = nullptr;
   return converter.Close();
 }

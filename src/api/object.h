@@ -12,11 +12,12 @@
 #include <optional>
 #include <type_traits>
 
-// The layer that was chosen last. Empty again once the document is closed.
+// The layer that was chosen last. None again once the document is closed.
 struct VorluxOcgObject {
-  PDF::COCG* layer = nullptr;
-  BSE::CAPIStringPair name;
-  PDF::CObjectPtr nameSource;  // what the name was made of
+  PDF::CVorlux& converter;
+  int index = -1;
+  BSE::CAPIStringPair name = {};
+  PDF::CObjectPtr nameSource = {};  // what the name was made of
 };
 
 struct VorluxObject {
@@ -26,7 +27,7 @@ struct VorluxObject {
   VorluxByteArray image = {};
   BSE::CObjectPtr<BSE::IStream> output;  // of the open image
   std::optional<bool> isOutputComplete;  // of an image that was set aside
-  VorluxOcgObject ocg;
+  VorluxOcgObject ocg{converter};
   PDF::CVorlux converter{&errors};
 
   VorluxObject() = default;

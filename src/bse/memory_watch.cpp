@@ -1,5 +1,6 @@
 #include "bse/memory_watch.h"
 
+#include <cerrno>
 #include <cstdlib>
 
 #include "bse/work_limit.h"
@@ -16,6 +17,10 @@ bool HasMemoryFor(size_t size) {
 void CMemoryWatch::NoteRefusal() {
   ++s_refusals;
   CWorkLimit::NoteLoss();
+}
+
+void CMemoryWatch::NoteFailure(int number) {
+  if (number == ENOMEM || number == EMFILE || number == ENFILE) NoteRefusal();
 }
 
 }  // namespace BSE

@@ -1,6 +1,8 @@
 #include "pdf/library.h"
 
 #include "bse/file/file_stream.h"
+#include "bse/memory.h"
+#include "bse/memory_watch.h"
 #include "bse/system/library.h"
 #include "bse/system/trace.h"
 #include "bse/version.h"
@@ -83,10 +85,12 @@ std::unique_ptr<DOC::CCMS> CLibrary::CreateColorManagement(const char* engine, b
 }
 
 bool CLibrary::WriteProfile(BSE::IStream* stream, const std::string& setting, const DOC::ClcmsProfile& builtIn) {
+  const BSE::CMemoryWatch memory;
   BSE::CObjectPtr<BSE::IStream> file;
   if (BSE::CMonitor monitor(&m_lock); !setting.empty())
     file = new BSE::CFileStream(setting.c_str(), BSE::CFileStream::ForReading);
   const DOC::ClcmsProfile configured(file.Get());
+  if (memory.HasRunOut()) BSE::ThrowOutOfMemory();
   const bool isGood = configured.IsValid() && configured.GetColorSpace() == builtIn.GetColorSpace();
   return (isGood ? configured : builtIn).SaveToStream(stream);
 }
@@ -102,9 +106,11 @@ bool CLibrary::WriteCMYKProfile(BSE::IStream* stream) {
 BSE::CIniFile* CLibrary::GetFontsIni() {
   BSE::CMonitor monitor(&m_lock);
   if (!m_lookedForFontsIni) {
-    m_lookedForFontsIni = true;
+    const BSE::CMemoryWatch memory;
     BSE::CObjectPtr<BSE::IStream> stream = new BSE::CFileStream(FindFontsIni().c_str(), BSE::CFileStream::ForReading);
     if (stream->IsValid()) m_fontsIni = BSE::CIniFile::Load(stream);
+    if (memory.HasRunOut()) BSE::ThrowOutOfMemory();
+    m_lookedForFontsIni = true;
   }
   return m_fontsIni;
 }

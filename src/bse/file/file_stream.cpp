@@ -2,6 +2,7 @@
 
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
+#include "bse/memory_watch.h"
 #include "bse/system/system_call.h"
 #include "bse/system/trace.h"
 #include "bse/text/string.h"
@@ -78,6 +79,7 @@ CFileStream::CFileStream(const char* path, int mode, IErrorContext* context) : m
   if (m_descriptor == -1 && errno == EACCES && mode == ForOutput)  // a device or file that may only be written
     m_descriptor = open(m_path.GetPath(), O_WRONLY | O_CLOEXEC);
   if (m_descriptor == -1) {
+    CMemoryWatch::NoteFailure(errno);
     ReportOpenError(errno, path, context);
     return;
   }
@@ -220,6 +222,7 @@ CTempFileStream::CTempFileStream() : CDelegateFilter(nullptr) {
   char path[TempPathSize];
   int descriptor = CreateTempFile(path, sizeof path, nullptr, "qzv");
   if (descriptor == -1) {
+    CMemoryWatch::NoteFailure(errno);
     SetLastError(new CErrnoError(errno));
     Trace("E", "File Stream", "Failed to create temporary file.");
     return;

@@ -21,7 +21,7 @@ void* CLazyLibrary::Require(void* found) const {
   const char* const reason = dlerror();
   Trace("E", m_component, "%s", reason);
   // The loader says why only in words.
-  for (const char* refusal : {"annot allocate memory", "failed to map", "out of memory"})
+  for (const char* refusal : {"annot allocate memory", "failed to map", "out of memory", "Too many open files"})
     if (reason && strstr(reason, refusal)) CMemoryWatch::NoteRefusal();
   Throw(new CErrnoError(ELIBACC));
 }

@@ -1,10 +1,12 @@
 #include "doc/cms/cms.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
 
+#include "bse/memory_watch.h"
 #include "doc/cms/default_cms.h"
 #include "doc/cms/lcms.h"
 
@@ -17,6 +19,7 @@ constexpr size_t MaxEngineName = 39;
 // Up to 16 lines "r, g, b". False only when there is no such file.
 bool ReadInks(const char* path, SNeugebauerTable& inks) {
   std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path, "r"), std::fclose);
+  if (!file) BSE::CMemoryWatch::NoteFailure(errno);
   if (!file) return false;
   char line[160];
   for (auto& row : inks.rows) {

@@ -1,6 +1,7 @@
 #include "doc/cms/lcms_profile.h"
 
 #include <lcms2.h>
+#include <lcms2_plugin.h>
 
 #include <algorithm>
 #include <cmath>
@@ -9,6 +10,7 @@
 #include <span>
 
 #include "bse/file/file_stream.h"
+#include "bse/heap.h"
 #include "bse/memory_watch.h"
 #include "bse/stream/read_at_most.h"
 #include "bse/system/trace.h"
@@ -32,10 +34,26 @@ constexpr cmsTagSignature CurveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cms
 constexpr cmsTagSignature TableTags[] = {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag, cmsSigBToA0Tag,
                                          cmsSigBToA1Tag, cmsSigBToA2Tag, cmsSigDToB1Tag, cmsSigBToD1Tag};
 
-// A context of our own: a host that uses the same library keeps its error handler and plug-ins.
+// Like Little CMS itself, which never takes more at once.
+void* Resize(cmsContext, void* block, cmsUInt32Number size) {
+  constexpr cmsUInt32Number Most = 512 << 20;
+  return size > Most ? nullptr : BSE::Realloc(block, size);
+}
+
+// A context of our own: a host that uses the same library keeps its error handler and plug-ins. Its memory comes from
+// the library's heap, which notes what it refuses; only the context itself must outlast that.
 cmsContext Context() {
   static const cmsContext context = [] {
+    cmsPluginMemHandler memory = {
+        {cmsPluginMagicNumber, 2060, cmsPluginMemHandlerSig, nullptr},
+        [](cmsContext context, cmsUInt32Number size) { return Resize(context, nullptr, size); },
+        [](cmsContext, void* block) { BSE::Free(block); },
+        Resize,
+        nullptr,
+        nullptr,
+        nullptr};
     cmsContext created = cmsCreateContext(nullptr, nullptr);
+    if (!created || !cmsPluginTHR(created, &memory)) BSE::ThrowOutOfMemory();
     cmsSetLogErrorHandlerTHR(created, [](cmsContext, cmsUInt32Number code, const char* text) {
       BSE::Trace("D", "lcms", "Error %d: %s.", static_cast<int>(code), text);
     });

@@ -42,13 +42,13 @@ CFontData CFontData::Read(BSE::IStream* stream, size_t limit) {
 
 CFontData CFontData::Map(const char* path) {
   const int file = open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe must not make it wait
+  if (file < 0) BSE::CMemoryWatch::NoteFailure(errno);
   if (file < 0) return {};
   struct stat status;
   const size_t size = fstat(file, &status) == 0 && S_ISREG(status.st_mode) ? status.st_size : 0;
   void* data = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
-  const bool hasNoRoom = data == MAP_FAILED && errno == ENOMEM;
+  if (size && data == MAP_FAILED) BSE::CMemoryWatch::NoteFailure(errno);
   close(file);
-  if (hasNoRoom) BSE::CMemoryWatch::NoteRefusal();
   if (data == MAP_FAILED) return {};
   return CFontData(std::shared_ptr<void>(data, [size](void* block) { munmap(block, size); }),
                    {static_cast<const unsigned char*>(data), size});

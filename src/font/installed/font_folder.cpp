@@ -11,6 +11,7 @@
 #include "bse/file/file.h"
 #include "bse/memory_watch.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "font/installed/font_cache_file.h"
 #include "font/program/truetype_collection.h"
 
@@ -30,11 +31,14 @@ bool IsFontFileName(std::string_view name) {
 
 std::vector<CInstalledFontPtr> ReadFaces(const FONT::CFontData& file, const std::string& path) {
   const char* source = path.empty() ? "stream" : path.c_str();
+  const BSE::CWorkLimit limit(file.GetSize());  // what a font holds must not hang on the page that asks for it first
   std::vector<CInstalledFontPtr> faces;
   const auto read = [&](uint32_t offset) {
-    const auto face = BSE::MakeObject<CInstalledFont>(file, path, offset);
-    if (!face->Name.IsEmpty()) faces.push_back(face);
-    return !face->Name.IsEmpty();
+    CInstalledFontPtr face;
+    limit.Run([&] { face = BSE::MakeObject<CInstalledFont>(file, path, offset); });
+    const bool isUsable = face && !face->Name.IsEmpty();
+    if (isUsable) faces.push_back(face);
+    return isUsable;
   };
   const CTrueTypeCollection collection(file);
   for (const CTrueTypeCollection::SEntry& entry : collection.GetEntries()) {
@@ -58,7 +62,7 @@ CFontFolder::CFontFolder(const char* path) {
 // Every process that shows a font which is not embedded comes through here: only font files and links cost a call.
 void CFontFolder::List(const std::string& path) {
   const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
-  if (!folder && errno == ENOMEM) BSE::ThrowOutOfMemory();
+  if (!folder) BSE::CMemoryWatch::NoteFailure(errno);
   struct stat status;
   if (!folder || fstat(dirfd(folder.get()), &status) != 0 || !m_visited.emplace(status.st_dev, status.st_ino).second)
     return;

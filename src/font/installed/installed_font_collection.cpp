@@ -6,6 +6,8 @@
 #include <mutex>
 
 #include "bse/file/file.h"
+#include "bse/memory.h"
+#include "bse/memory_watch.h"
 #include "bse/system/trace.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_folder.h"
@@ -93,8 +95,13 @@ void CInstalledFontCollection::EnsureLoaded() {
   const std::unique_lock lock(m_lock);
   if (m_isLoaded.load(std::memory_order_relaxed)) return;
   const clock_t start = clock();
-  if (m_loadedDirectories.empty()) LoadInternalFonts();
+  const BSE::CMemoryWatch memory;
+  m_fonts.clear();  // what an attempt without enough memory has left
+  m_names.clear();
+  m_loadedDirectories.clear();
+  LoadInternalFonts();
   for (const std::string& directory : m_pendingDirectories) LoadDirectory(directory);
+  if (memory.HasRunOut()) BSE::ThrowOutOfMemory();
   m_pendingDirectories.clear();
   BSE::Trace("D", FontCollectionTrace, "AddDefaultDirectories: %f sec\n", double(clock() - start) / CLOCKS_PER_SEC);
   m_isLoaded.store(true, std::memory_order_release);

@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include "bse/filters/filter_test_tools.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_cache_file.h"
@@ -63,6 +65,17 @@ TEST_F(InstalledFonts, OneAddedFromAStreamWinsOverTheFolders) {
 TEST_F(InstalledFonts, LinksInACircleAreFollowedOnce) {
   fs::create_directory_symlink("..", m_folder.Path("fonts/more/up"));
   EXPECT_EQ(List().GetFiles().size(), 1u);
+}
+
+TEST_F(InstalledFonts, AreFoundAfterAMomentWithoutFileDescriptors) {
+  Collection collection({m_fonts});
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit none = {0, usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_THROW(collection.FindFont(u"NotoSans"), const BSE::CError*);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_TRUE(collection.FindFont(u"NotoSans"));
 }
 
 TEST_F(InstalledFonts, CacheHoldsWhatWasReadUntilTheFilesChange) {

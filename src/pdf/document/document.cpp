@@ -157,8 +157,10 @@ void CDocument::ReleaseContents() {
   m_isVersionLoaded = false;
 }
 
+BSE::IStream* CDocument::GetInput() const { return (m_ownFile ? m_ownFile.get() : m_file)->GetInputStream(); }
+
 int64_t CDocument::GetInputLength() const {
-  BSE::IStream* input = (m_ownFile ? m_ownFile.get() : m_file)->GetInputStream();
+  BSE::IStream* const input = GetInput();
   return input ? input->GetLength() : 0;
 }
 

@@ -83,7 +83,8 @@ public:
   virtual bool Close();  // saves as well, unless the file is only read
   bool PrepareSave();    // brings the parts into the catalog
   bool IsOpen() const { return m_catalog; }
-  // Bytes of the file that was opened, also while a document within it is read: the work for it is measured by them.
+  // The file that was opened, also while a document within it is read. The work for that is measured by its length.
+  BSE::IStream* GetInput() const;
   int64_t GetInputLength() const;
   bool IsEncrypted() const;
   bool IsCollection() const { return m_isCollection; }

@@ -30,7 +30,7 @@ CDocument* GetLinkedDocument(const CFileLink* link) {
   return link && link->m_file ? link->m_file->GetDocument() : nullptr;
 }
 
-CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_link(new CFileLink(this)), m_table(this) {}
+CFile::CFile(BSE::IErrorContext* parent) : CBasicErrorContext(parent), m_table(this) {}
 
 CFile::~CFile() {
   BSE::Shield([this] { (void)CFile::Close(); });
@@ -58,8 +58,7 @@ bool CFile::Close() {
   m_xrefKind = XRefNone;
   m_startXRef = m_headerOffset = m_bytesInMemory = 0;
   // Whoever still holds an object of this file finds it empty, also when the file is opened again.
-  m_link->m_file = nullptr;
-  m_link = new CFileLink(this);
+  if (const BSE::CObjectPtr<CFileLink> link = std::move(m_link)) link->m_file = nullptr;
   return isComplete;
 }
 

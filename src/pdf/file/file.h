@@ -153,7 +153,10 @@ public:
   bool HasBinaryComment() const { return m_hasBinaryComment; }
   bool HasSeveralSubsections() const { return m_hasSeveralSubsections; }  // in the table that was written first
   bool WasRepaired() const { return m_found != nullptr; }                 // whether it had to be searched
-  CFileLink* GetLink() const { return m_link; }
+  CFileLink* GetLink() {  // made for the first object, since closing must not fail for want of memory
+    if (!m_link) m_link = new CFileLink(this);
+    return m_link;
+  }
 
   void OnReport(BSE::IError* error) override;  // adds "File"
   bool TakesAllMessages();                     // the least of them are only made when somebody wants them

@@ -95,13 +95,6 @@ void CImageRendererDocument::Detach() {
   m_document = nullptr;
 }
 
-void CImageRendererDocument::ForgetAll() {
-  CDocument* const document = m_document;
-  Detach();
-  if (document) document->ForgetColorSpaces();
-  m_document = document;
-}
-
 BSE::IErrorContext* CImageRendererDocument::GetErrorContext() const {
   return m_document ? m_document->GetErrorContext() : nullptr;
 }

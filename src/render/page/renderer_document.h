@@ -62,8 +62,6 @@ public:
   // The document must stay open until it is detached, which drops a region that has been begun.
   void Attach(CDocument* document);
   void Detach();
-  // Drops all that is kept from page to page: some of it may have been made without the memory that it needs.
-  void ForgetAll();
 
   // Brings colour space and depth in the parameters to what files of the codec's format can hold. It belongs before
   // painting, as the output's colours decide in which the page is blended.

@@ -173,22 +173,15 @@ void CColorChecker::CheckImage(CImage& image) {
 }
 
 bool CDocument::HasColor(int number) {
-  const BSE::CWorkLimit limit(GetInputLength());
-  bool hasColor = false;
-  limit.Run([&] {
-    const CScopedPage page = GetPage(number);
-    const CStreamPtr content = page.GetContents();
-    if (!content) return;
-    BSE::CRect box;
-    page.GetCropBox(box);
-    CColorChecker checker(this, content, box, page.GetRotate());
-    CParserContext context(this, page.GetResources());
-    checker.Parse(&context, false);
-    hasColor = checker.HasColor();
-  });
-  if (!limit.WasReached()) return hasColor;
-  BSE::CWorkLimit::ReportLoss(GetErrorContext(), "Looking for colour");
-  return true;  // what was left out may have some
+  const CScopedPage page = GetPage(number);
+  const CStreamPtr content = page.GetContents();
+  if (!content) return false;
+  BSE::CRect box;
+  page.GetCropBox(box);
+  CColorChecker checker(this, content, box, page.GetRotate());
+  CParserContext context(this, page.GetResources());
+  checker.Parse(&context, false);
+  return checker.HasColor();
 }
 
 }  // namespace PDF
