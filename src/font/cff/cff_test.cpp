@@ -145,6 +145,15 @@ TEST(CFF, ErrorsOfGlyphPrograms) {
   }
 }
 
+TEST(CFF, HintMasksCountForEachStem) {
+  const std::vector<std::string> subrs = {Repeated("hintmask " + Repeated("0 ", 12), 500),
+                                          Repeated("-107 callsubr ", 100)};
+  const auto set = MakeFontSet({{"A", Repeated("0 9 hstem ", 96) + Repeated("-106 callsubr ", 10)}}, subrs);
+  CFF::CType2Parser parser(set->GetFont(0));
+  parser.ParseGlyph(1);
+  EXPECT_EQ(parser.GetError(), CFF::CType2Parser::TooComplex);
+}
+
 TEST(CFF, DamageCostsOnlyWhatItHits) {
   const auto set = MakeFontSet({Triangle, {"B", Triangle.program}, {"C", Triangle.program}});
   const std::string whole = WriteFontSet(*set);

@@ -48,7 +48,7 @@ inline int32_t ToInt(double value) {
 class CStepBudget {
 public:
   void BeginGlyph() { m_left = m_left < MaxSteps - StepsPerGlyph ? m_left + StepsPerGlyph : MaxSteps; }
-  // Counts an operand or operator. False when nothing is left.
+  // Counts an operand or operator, or one of the stems that a hint mask chooses from. False when nothing is left.
   bool Step() {
     if (m_left <= 0) return false;
     return --m_left % StepsAtOnce || BSE::CWorkLimit::Spend(StepsAtOnce * StepWork);

@@ -39,7 +39,7 @@ int CType2Parser::ParseGlobalSubr(int number) {
 
 int CType2Parser::Run(FONT::CBytes program) {
   m_error = None;
-  m_stopped = m_pathOpen = false;
+  m_stopped = m_pathOpen = m_hasCalculated = m_hasMissedParts = false;
   m_count = m_first = m_depth = m_stemCount = 0;
   m_x = m_y = 0;
   m_budget.BeginGlyph();
@@ -81,6 +81,7 @@ void CType2Parser::Interpret(FONT::CBytes program) {
       Operator(op);
     m_count = m_first = 0;
   }
+  m_hasMissedParts |= p != end || program.empty();
 }
 
 void CType2Parser::Operator(int op) {
@@ -117,6 +118,7 @@ void CType2Parser::Operator(int op) {
     case Op::DotSection:
       return;
     default:
+      m_hasCalculated = true;
       TraceSkippedOperator(op);
   }
 }
@@ -149,6 +151,12 @@ const unsigned char* CType2Parser::Mask(int op, const unsigned char* p, const un
   }
   if (end - p < size) {
     Fail(EndOfData, "Parser error");
+    return end;
+  }
+  // Whoever fits the outline to its stems does it anew for each mask.
+  for (int stem = 0; stem < m_stemCount; ++stem) {
+    if (m_budget.Step()) continue;
+    Fail(TooComplex, "Glyph too complex");
     return end;
   }
   if (op == Op::HintMask)

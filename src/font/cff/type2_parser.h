@@ -36,6 +36,10 @@ public:
   // Of the last glyph: the advance width (the font's default when the program gives none) and what went wrong.
   double GetWidth() const { return m_width; }
   int GetError() const { return m_error; }
+  // Whether it has calculated, which is left out here: an error may then be due to the missing results.
+  bool HasCalculated() const { return m_hasCalculated; }
+  // Whether a subroutine was empty, or the glyph ended before its program did.
+  bool HasMissedParts() const { return m_hasMissedParts; }
 
 protected:
   static constexpr double DefaultFlexDepth = 50;
@@ -101,6 +105,7 @@ private:
   CStepBudget m_budget;
   int m_error = None;
   bool m_stopped = false;
+  bool m_hasCalculated = false, m_hasMissedParts = false;
 };
 
 // Finds a glyph's advance width without interpreting more of it than needed.

@@ -186,6 +186,8 @@ public:
 
   // False for a glyph of the rendering data on which FreeType would spend time out of all proportion.
   virtual bool IsSafeToDraw(int glyph) { return true; }
+  // False for one that FreeType should load without its hints, as these could take seconds.
+  virtual bool IsSafeToHint(int glyph) const { return true; }
   // False for the remains of a damaged program: a glyph that they lack may well have been there.
   virtual bool IsWhole() const { return true; }
   // Whether the glyph draws anything.

@@ -65,6 +65,7 @@ public:
   double GetXHeight() const override { return m_tables.GetXHeight(); }
 
   bool IsSafeToDraw(int glyph) override { return m_glyphs->IsSafeToDraw(glyph); }
+  bool IsSafeToHint(int glyph) const override { return m_glyphs->IsSafeToHint(glyph); }
   bool IsWhole() const override { return m_glyphs->IsWhole(); }
   bool IsGlyphDamaged(int glyph) override { return m_glyphs->IsGlyphDamaged(glyph); }
   bool HasGlyphOutline(int glyph) override { return m_glyphs->HasGlyphOutline(glyph); }

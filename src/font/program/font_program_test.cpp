@@ -84,6 +84,16 @@ TEST(FontProgram, ProgramsWithGlyphNamesAnswerAlike) {
   }
 }
 
+TEST(FontProgram, CFFGlyphsThatBreakOffAreDamaged) {
+  const auto program = OpenFontProgram(WriteFontSet(*MakeFontSet({Type2Glyphs[0],
+                                                                  {"breaks off", "10 20 rmoveto 5 callsubr"},
+                                                                  {"calculates", "20 2 div 20 rmoveto endchar"},
+                                                                  {"blank", "endchar"}})));
+  std::vector<bool> areDamaged;
+  for (int glyph = 0; glyph < 5; ++glyph) areDamaged.push_back(program->IsGlyphDamaged(glyph));
+  EXPECT_THAT(areDamaged, ElementsAre(false, false, true, false, false));
+}
+
 TEST(FontProgram, MetricsForDescriptors) {
   const auto type1 = OpenFontProgram(MakeType1(Type1Glyphs));
   EXPECT_EQ(type1->GetAscent(), 710);

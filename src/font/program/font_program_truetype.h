@@ -65,6 +65,7 @@ public:
   std::unique_ptr<COutline> CreateOutline(int glyph, bool withStems) override;
   bool IsWhole() const override { return !m_font.isCutOff; }
   bool IsGlyphDamaged(int glyph) override;
+  bool IsSafeToHint(int glyph) const override;
 
   // Names and metrics: font_program_truetype_setters.cpp.
   bool SetFontName(const BSE::WChar* name) override;

@@ -98,6 +98,11 @@ bool CFontProgramTrueType::IsGlyphDamaged(int glyph) {
   return size_t(glyph) < areLost.size() ? areLost[glyph] : m_font.isCutOff;
 }
 
+bool CFontProgramTrueType::IsSafeToHint(int glyph) const {
+  const std::vector<bool>& areHuge = m_font.loca.areHuge;
+  return size_t(glyph) >= areHuge.size() || !areHuge[glyph];
+}
+
 bool CFontProgramTrueType::HasGlyphOutline(int glyph) {
   if (!ParseGlyph(glyph)) return false;
   const CGlyf& glyf = m_font.glyf;

@@ -57,7 +57,7 @@ void CFontProgramType1C::OnGlyphsChanged() {
   DropGlyphCaches();
   if (HasGlyphUsage()) m_usage.resize(GetGlyphCount());
   m_checker.emplace(&GetFont());
-  m_isSafe.assign(GetGlyphCount(), {});
+  m_conditions.assign(GetGlyphCount(), ECondition::Unknown);
 }
 
 bool CFontProgramType1C::SetFontName(const BSE::WChar* name) {
@@ -152,19 +152,31 @@ std::vector<uint16_t> CFontProgramType1C::GetGlyphToCIDMap() {
 }
 
 // A page uses few glyphs of a large font, so each one is tried only when it is wanted.
-bool CFontProgramType1C::IsSafeToDraw(int glyph) {
-  if (size_t(glyph) >= m_isSafe.size()) return true;
-  if (!m_isSafe[glyph]) {
+CFontProgramType1C::ECondition CFontProgramType1C::Check(int glyph) {
+  if (size_t(glyph) >= m_conditions.size()) return ECondition::Sound;
+  ECondition& condition = m_conditions[glyph];
+  if (condition == ECondition::Unknown) {
     m_checker->ParseGlyph(glyph);
-    m_isSafe[glyph] = m_checker->GetError() != CFF::CType2Parser::TooComplex;
+    const bool isUnsafe = m_checker->GetError() == CFF::CType2Parser::TooComplex;
+    condition = isUnsafe ? ECondition::Unsafe : BreaksOff(glyph) ? ECondition::Broken : ECondition::Sound;
   }
-  return *m_isSafe[glyph];
+  return condition;
 }
+
+// Of the glyph that was checked last.
+bool CFontProgramType1C::BreaksOff(int glyph) const {
+  if (m_checker->HasCalculated() || GetFont().CharstringType != 2) return false;
+  // In a damaged font a glyph may be blank because parts of it are lost.
+  return m_checker->GetError() ||
+         (m_set.repaired && m_checker->HasMissedParts() && CType2CharstringChecker(&GetFont()).IsEmpty(glyph));
+}
+
+bool CFontProgramType1C::IsSafeToDraw(int glyph) { return Check(glyph) != ECondition::Unsafe; }
 
 // Even a blank glyph has a program.
 bool CFontProgramType1C::IsGlyphDamaged(int glyph) {
   const bool isMissing = glyph >= 0 && glyph < GetGlyphCount() && GetFont().CharStrings[glyph].empty();
-  return (m_set.repaired && isMissing) || !IsSafeToDraw(glyph);
+  return (m_set.repaired && isMissing) || Check(glyph) != ECondition::Sound;
 }
 
 bool CFontProgramType1C::HasGlyphOutline(int glyph) {

@@ -78,13 +78,17 @@ protected:
   void MarkParts(std::vector<uint8_t>& usage) override;
 
 private:
+  enum class ECondition : uint8_t { Unknown, Sound, Broken, Unsafe };
+
   void OnGlyphsChanged();
+  ECondition Check(int glyph);
+  bool BreaksOff(int glyph) const;
   uint16_t GetNameOfCopy(int glyph);
 
   CFF::CCFF m_set;                             // always has a first font
   FONT::CFontData m_file;                      // of a repaired program none until it is asked for
   std::optional<CFF::CType2Parser> m_checker;  // one for all glyphs, so that they share its budget
-  std::vector<std::optional<bool>> m_isSafe;
+  std::vector<ECondition> m_conditions;        // of each glyph
 };
 
 }  // namespace PDF

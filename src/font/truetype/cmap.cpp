@@ -13,6 +13,7 @@ namespace {
 
 // Records may share a subtable; what they decode to together is kept within this many times the table.
 constexpr size_t MaxGrowth = 16;
+constexpr size_t MostRecords = 100;  // FreeType looks through the whole subtable for each
 constexpr int ByteCodeCount = 256;
 constexpr int SubtableHeaderSize = 6;                                     // of a subtable: format, length and language
 constexpr int SubHeadersOffset = SubtableHeaderSize + 2 * ByteCodeCount;  // in format 2
@@ -84,7 +85,7 @@ void CCMapSubTable::EndSegments() {
   sorted = true;
 }
 
-bool CCMap::Parse(CTTF*) {
+bool CCMap::Parse(CTTF* font) {
   subTables.clear();
   if (!GetLength()) return false;
   position = 0;
@@ -104,6 +105,8 @@ bool CCMap::Parse(CTTF*) {
     else
       BSE::Trace("E", "TTF", "Encoding offset points outside of cmap table.");
   }
+  const bool hasTooMany = subTables.size() > MostRecords;
+  if (hasTooMany) subTables.resize(MostRecords);
   size_t size = 0;
   for (size_t i = 0; i < subTables.size(); ++i) {
     ParseSubTable(subTables[i]);
@@ -111,6 +114,10 @@ bool CCMap::Parse(CTTF*) {
     if (size <= MaxGrowth * GetLength() + 65536) continue;
     subTables.resize(i);
     break;
+  }
+  if (hasTooMany) {
+    MarkChanged();
+    font->repaired = true;
   }
   return true;
 }

@@ -19,6 +19,8 @@ constexpr uint32_t ShortOffsetLimit = 0x20000;
 constexpr int MaxCoordinate = 32000;
 constexpr int MaxComponentDepth = 64;
 constexpr int MaxParts = 4096;  // glyphs that a composite loads, all levels together
+// Each part may run a million instructions, and each of these may move all points.
+constexpr int MostHintedPoints = 2000, PointsForPart = 10;
 
 // Bytes of a component's record.
 int GetComponentSize(int flags) {
@@ -142,6 +144,7 @@ public:
     if (checkGlyphs) {
       if (!CheckGlyphs()) return false;
       CheckComposites();
+      FindHugeGlyphs();
       CheckBox();
     }
     if (!m_allGood) Recover();
@@ -175,6 +178,7 @@ private:
   void ReplaceByFirst(int glyph);
   void CheckComposites();
   bool GetCompositeStats(int glyph, int depth);
+  void FindHugeGlyphs();
   void CheckBox();
   void Recover();
 
@@ -364,6 +368,12 @@ bool CGlyphCheck::GetCompositeStats(int glyph, int depth) {
   totals = {uint16_t(points), uint16_t(contours), uint16_t(parts), uint8_t(deepest)};
   Raise(m_font.maxp.maxComponentElements, components, "Number of components > maxComponentElements.");
   return true;
+}
+
+void CGlyphCheck::FindHugeGlyphs() {
+  m_font.loca.areHuge.clear();
+  for (const STotals& totals : m_totals)
+    m_font.loca.areHuge.push_back(totals.points + PointsForPart * totals.parts > MostHintedPoints);
 }
 
 void CGlyphCheck::CheckBox() {

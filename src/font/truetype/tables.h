@@ -231,9 +231,10 @@ public:
     return longOffsets ? BSE::GetUInt32(p) : 2 * BSE::GetUInt16(p);
   }
 
-  // Filled by the font's check: the bytes that each glyph's data really take, and whether they are damaged or missing.
+  // Filled by the font's check: the bytes that each glyph's data really take, whether they are damaged or missing, and
+  // whether the glyph is so large that its hints may take seconds.
   std::vector<uint32_t> glyphLengths;
-  std::vector<bool> areLost;
+  std::vector<bool> areLost, areHuge;
 };
 
 }  // namespace TTF

@@ -43,6 +43,7 @@ void CTTF::SetGlyphs(std::span<const FONT::CBytes> glyphs) {
   loca.Refer(FONT::CFontData::Copy(entries));
   loca.glyphLengths.clear();
   loca.areLost.clear();
+  loca.areHuge.clear();
   SetTable(Tag("glyf"), &glyf);
   SetTable(Tag("loca"), &loca);
 }

@@ -143,6 +143,34 @@ TEST(TrueType, FormatsOfCharacterMaps) {
   }
 }
 
+TEST(TrueType, HugeGlyphsAreNotHinted) {
+  const auto makeDot = [](int points) {
+    constexpr char Repeated = 0x39;  // on the curve, where the point before was
+    std::string glyph = Words({1, 0, 0, 0, 0, points - 1, 0});
+    for (int left = points; left > 0; left -= 256) glyph += {Repeated, static_cast<char>(std::min(left, 256) - 1)};
+    return glyph;
+  };
+  const std::vector<std::string> glyphs = {SquareGlyph(50),
+                                           makeDot(2000),
+                                           makeDot(2002),
+                                           CompositeGlyph({1, 1}),
+                                           CompositeGlyph(std::vector<int>(300, 0)),
+                                           CompositeGlyph({0, 0, 0})};
+  const auto program = OpenFontProgram(MakeSfnt(MakeTrueTypeTables(glyphs)));
+  std::vector<bool> areSafe;
+  for (int glyph = 0; glyph < int(glyphs.size()); ++glyph) areSafe.push_back(program->IsSafeToHint(glyph));
+  EXPECT_THAT(areSafe, testing::ElementsAre(true, true, false, false, false, true));
+}
+
+TEST(TrueType, CharacterMapsWithEndlessRecordsAreCut) {
+  CSfntTables tables = MakeTables();
+  tables["cmap"] = MakeCharacterMap(std::vector<STestSubtable>(3000, {3, 1, MakeFormat4({{'A', 1}})}));
+  TTF::CTTF font;
+  ASSERT_TRUE(font.Read(OpenFontProgram(MakeSfnt(tables))->GetRenderingData(), nullptr, true));
+  EXPECT_EQ(font.cmap.subTables.size(), 100u);
+  EXPECT_EQ(font.cmap.subTables[0].GetGlyph('A'), 1);
+}
+
 TEST(TrueType, FacesOfACollectionAreFoundByName) {
   std::string file = "ttcf" + Words({1, 0, 0, 3, 0, 0, 0, 0, 0, 0});
   const std::string names[] = {"One", "", "Caf\x8E Bold"};  // in Mac OS Roman

@@ -166,9 +166,11 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
   constexpr int Unhinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING;
   // A glyph may run a million instructions, and nobody tells how many they were.
   constexpr int HintingWork = 1'000'000;
-  if ((style.isHinted || FT_IS_TRICKY(m_face)) && !BSE::CWorkLimit::Spend(HintingWork)) return false;
-  FT_Error error = FT_Load_Glyph(m_face, request.index, style.isHinted ? Hinted : Unhinted);
-  if (!error && style.isHinted && IsFarFlung(m_face->glyph->outline, style.pixels))
+  const bool isHinted = style.isHinted && !request.isUnhinted;
+  const bool runsHints = isHinted || (FT_IS_TRICKY(m_face) && !request.isUnhinted);
+  if (runsHints && !BSE::CWorkLimit::Spend(HintingWork)) return false;
+  FT_Error error = FT_Load_Glyph(m_face, request.index, isHinted ? Hinted : runsHints ? Unhinted : Hinted | Unhinted);
+  if (!error && isHinted && IsFarFlung(m_face->glyph->outline, style.pixels))
     error = FT_Load_Glyph(m_face, request.index, Unhinted);
   if (error) error = FT_Load_Glyph(m_face, request.index, Hinted | Unhinted);
   if (error) {

@@ -45,7 +45,11 @@ bool CImageRendererFont::IsLost(unsigned glyph) const {
 SFaceGlyph CImageRendererFont::FindGlyph(unsigned code) const {
   SFaceGlyph found;
   if (const unsigned glyph = m_isEmbedded ? FindEmbeddedGlyph(code) : 0; m_isEmbedded && !IsLost(glyph))
-    found = {m_face.get(), {m_cids.empty() ? glyph : glyph < m_cids.size() ? m_cids[glyph] : 0u}};
+    found = {m_face.get(),
+             {.index = m_cids.empty()          ? glyph
+                       : glyph < m_cids.size() ? m_cids[glyph]
+                                               : 0u,
+              .isUnhinted = !m_font->GetFontProgram()->IsSafeToHint(int(glyph))}};
   else if (GetSubstitute().GetFace())
     found = GetSubstitute().FindGlyph(code);
   found.request.fontNumber = (*m_font)->GetObjNumber();
