@@ -116,6 +116,9 @@ public:
   virtual std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) = 0;
   // Null when the engine has no ICC support or the data are no valid profile.
   virtual std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) = 0;
+  // Between pages. True when the ICC profiles in use take so much memory that their users had better let go of them;
+  // the engine itself has done so then.
+  virtual bool DropLargeProfiles() { return false; }
   // Null when a profile is missing or the engine refuses the pair.
   virtual std::unique_ptr<CColorTransform> CreateTransform(const CColorProfile* source, const CColorProfile* target,
                                                            ESampleFormat sourceFormat, ESampleFormat targetFormat,

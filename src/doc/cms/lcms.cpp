@@ -198,7 +198,20 @@ std::unique_ptr<CColorProfile> Clcms::CreateICCProfile(BSE::IStream* stream) {
   if (!profile.IsValid()) return nullptr;
   if (m_profiles.size() >= MostKept) m_profiles.clear();
   m_profiles.emplace(profile.GetBytes(), profile);
+  m_made.emplace_back(profile.GetIdentity(), profile.GetBytes().size());
   return Copy(profile);
+}
+
+bool Clcms::DropLargeProfiles() {
+  constexpr size_t MostBytes = 128 << 20;
+  std::erase_if(m_made, [](const auto& profile) { return profile.first.expired(); });
+  size_t bytes = 0;
+  for (const auto& [profile, size] : m_made) bytes += size;
+  if (bytes <= MostBytes) return false;
+  m_profiles.clear();
+  m_transforms.clear();
+  m_recent->clear();
+  return true;
 }
 
 std::unique_ptr<CColorTransform> Clcms::CreateTransform(const CColorProfile* source, const CColorProfile* target,

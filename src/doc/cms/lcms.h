@@ -9,6 +9,8 @@
 #include <string_view>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "doc/cms/lcms_profile.h"
 
@@ -33,6 +35,7 @@ public:
   std::unique_ptr<CColorProfile> CreateCMYKNeugebauerProfile(const SNeugebauerTable& table) override;
   std::unique_ptr<CColorProfile> CreateLabProfile(const double whitePoint[3]) override;
   std::unique_ptr<CColorProfile> CreateICCProfile(BSE::IStream* stream) override;
+  bool DropLargeProfiles() override;
   // Without `optimise` every pixel goes through Little CMS: exact, and fifty times slower.
   std::unique_ptr<CColorTransform> CreateTransform(const CColorProfile* source, const CColorProfile* target,
                                                    ESampleFormat sourceFormat, ESampleFormat targetFormat,
@@ -53,6 +56,7 @@ private:
 
   std::unordered_map<std::string_view, ClcmsProfile> m_profiles;                 // by their own bytes
   std::map<CTransformKey, std::shared_ptr<const CColorTransform>> m_transforms;  // null where there is none
+  std::vector<std::pair<std::weak_ptr<const void>, size_t>> m_made;              // profiles and their bytes
   std::shared_ptr<CRecentTransforms> m_recent = std::make_shared<CRecentTransforms>();
 };
 

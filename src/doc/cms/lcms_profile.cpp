@@ -9,11 +9,13 @@
 #include <optional>
 #include <span>
 
+#include "bse/big_endian.h"
 #include "bse/file/file_stream.h"
 #include "bse/heap.h"
 #include "bse/memory_watch.h"
 #include "bse/stream/read_at_most.h"
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "doc/cms/icc_lut.h"
 #include "doc/cms/matrix_transform.h"
 #include "doc/fixed_text.h"
@@ -62,9 +64,24 @@ cmsContext Context() {
   return context;
 }
 
+// Little CMS walks along all processing elements to add another one, which takes hours for a million of them.
+bool HasTooManyElements(std::string_view profile) {
+  constexpr size_t HeaderSize = 128, CountSize = 4, RecordSize = 12, ElementCountOffset = 12;
+  constexpr uint32_t MostElements = 1000;
+  const auto read = [profile](size_t offset) {
+    return offset + 4 <= profile.size() ? BSE::GetUInt32(reinterpret_cast<const unsigned char*>(&profile[offset])) : 0;
+  };
+  const size_t first = HeaderSize + CountSize, end = std::min(first + read(HeaderSize) * RecordSize, profile.size());
+  for (size_t record = first; record < end; record += RecordSize) {
+    const size_t tag = read(record + 4);
+    if (read(tag) == cmsSigMultiProcessElementType && read(tag + ElementCountOffset) > MostElements) return true;
+  }
+  return false;
+}
+
 CHandle Open(const std::string& bytes) {
-  return CHandle(bytes.empty() || !CanUseLcms() ? nullptr
-                                                : cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()));
+  const bool canOpen = !bytes.empty() && !HasTooManyElements(bytes) && CanUseLcms();
+  return CHandle(canOpen ? cmsOpenProfileFromMemTHR(Context(), bytes.data(), bytes.size()) : nullptr);
 }
 
 std::string Save(const CHandle& profile) {
@@ -218,6 +235,8 @@ struct ClcmsProfile::CData {
   std::string description;
   std::function<cmsHPROFILE()> build;  // for a profile of our own
 
+  BSE::CWorkLimit::CRoom room;  // for the bytes, of which Little CMS has a copy
+
   // Each made when it is first needed.
   std::string bytes;
   CHandle handle;
@@ -227,9 +246,10 @@ struct ClcmsProfile::CData {
 };
 
 ClcmsProfile::ClcmsProfile(std::string bytes) {
-  CHandle handle = Open(bytes);
+  auto data = std::make_shared<CData>();
+  CHandle handle = data->room.Take(2 * bytes.size()) ? Open(bytes) : nullptr;
   if (!handle) return;
-  m_data = std::make_shared<CData>();
+  m_data = std::move(data);
   m_data->colorSpace = cmsGetColorSpace(handle.get());
   m_data->description = ReadDescription(handle.get());
   m_data->bytes = std::move(bytes);

@@ -182,7 +182,8 @@ void CImageRendererDocument::TrimCaches() {
   if (!m_isLastPageWhole) ForgetFindings();
   const bool hasNewOptions = std::exchange(m_lastOptions, m_params.m_options2) != m_params.m_options2;
   if (hasNewOptions) m_fonts.GetGlyphCache().Clear();
-  if (hasNewOptions || !m_isLastPageWhole || m_document->GetColorSpaceCount() > KeptColorSpaces) {
+  if (hasNewOptions || !m_isLastPageWhole || m_document->GetColorSpaceCount() > KeptColorSpaces ||
+      m_document->GetColorManagement()->DropLargeProfiles()) {
     m_images.Clear();
     m_colorTransforms.Clear();
     m_document->ForgetColorSpaces();
