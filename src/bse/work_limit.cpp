@@ -94,4 +94,6 @@ bool CWorkLimit::CRoom::Take(int64_t bytes) {
   return true;
 }
 
+bool CWorkLimit::CRoom::TakeSpare(int64_t bytes) { return bytes <= s_account.room - LeastRoom / 2 && Take(bytes); }
+
 }  // namespace BSE

@@ -78,6 +78,8 @@ public:
     CRoom& operator=(const CRoom&) = delete;
 
     bool Take(int64_t bytes);  // as HasRoomFor
+    // For what is kept only to save time: false, and nothing is taken, when that would leave little room for others.
+    bool TakeSpare(int64_t bytes);
 
   private:
     int64_t m_bytes = 0;

@@ -63,7 +63,8 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
     if (isSeen()) PaintAppearance(renderer, *annotation, appearance, page);
   }
   CPopupNotePainter notes(renderer, BSE::NormalizeDegrees(setup.rotation - page.GetTurn()));
-  for (const CPopupAnnotation* popup : openPopups) notes.Paint(*popup);
+  for (const CPopupAnnotation* popup : openPopups)
+    if (BSE::CWorkLimit::Spend(AnnotationWork)) notes.Paint(*popup);
 }
 
 }  // namespace PDF

@@ -183,8 +183,12 @@ public:
         m_isMesh(m_shading["ShadingType"]->GetIntegerValue() >= FreeTriangles) {}
 
   EREI::CColGenPtr GetGenerator(CImageRenderer& renderer, const BSE::CIntRect& area) override {
-    if (m_area.Renew(m_isMesh ? area : renderer.GetBounds(), renderer.GetBounds()))
-      m_generator = CShadingBuilder(renderer, m_shading, m_area.Get(), m_matrix, true).Create();
+    const BSE::CIntRect bounds = renderer.GetBounds();
+    const auto draw = [&](const BSE::CIntRect& part) {
+      return CShadingBuilder(renderer, m_shading, part, m_matrix, true).Create();
+    };
+    if (m_isMesh) return m_mesh.Get(area, bounds, draw);
+    if (m_area.Renew(bounds, bounds)) m_generator = draw(bounds);
     return m_generator;
   }
 
@@ -192,6 +196,7 @@ private:
   CObjectPtr m_shading;
   BSE::CMatrix m_matrix;
   bool m_isMesh;  // drawn in advance; the others are computed where they are painted
+  CDrawnPaint m_mesh;
   CDrawnArea m_area;
   EREI::CColGenPtr m_generator;
 };

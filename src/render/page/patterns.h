@@ -4,11 +4,14 @@
 // They are made when something is first painted with them.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "bse/geometry.h"
 #include "bse/object.h"
+#include "bse/work_limit.h"
 #include "pdf/object/object.h"
+#include "render/page/drawn_area.h"
 #include "render/paint/col_gen_factory.h"
 
 namespace PDFDOC {
@@ -32,6 +35,30 @@ public:
 // The matrix leads from the pattern's own space to the device.
 BSE::CObjectPtr<CImageRendererResource> CreateTilingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
 BSE::CObjectPtr<CImageRendererResource> CreateShadingPattern(const CObjectPtr& pattern, const BSE::CMatrix& matrix);
+
+// A paint that is drawn in advance into a raster, for no more of the device than is needed.
+class CDrawnPaint {
+public:
+  static constexpr int PixelBytes = 5;
+
+  // The paint for the needed pixels: that of the last time, or what draw(area) gives. When pages with very many such
+  // paints leave no room to keep it, it is drawn again each time.
+  template <class Draw>
+  EREI::CColGenPtr Get(const BSE::CIntRect& needed, const BSE::CIntRect& everything, Draw draw) {
+    if (!m_area.Renew(needed, everything)) return m_paint;
+    const BSE::CIntRect area = m_area.Get();
+    m_paint = nullptr;
+    if (m_room.emplace().TakeSpare(int64_t(PixelBytes) * area.GetWidth() * area.GetHeight()))
+      return m_paint = draw(area);
+    m_area = {};
+    return draw(needed);
+  }
+
+private:
+  CDrawnArea m_area;
+  EREI::CColGenPtr m_paint;
+  std::optional<BSE::CWorkLimit::CRoom> m_room;
+};
 
 class CImageRendererResources : public BSE::CObject {
 public:

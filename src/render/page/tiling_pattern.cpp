@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "bse/system/trace.h"
+#include "bse/work_limit.h"
 #include "pdf/color/color_space.h"
 #include "pdf/object/values.h"
 #include "render/page/bbox_computer.h"
@@ -57,6 +58,7 @@ private:
   void Prepare(CImageRenderer& renderer);
   void ShrinkToContent(CImageRendererDocument& document);
   BSE::CRect GetTile() const;
+  EREI::CColGenPtr Draw(CImageRenderer& renderer, const BSE::CIntRect& area) const;
   EREI::CColGenPtr RepeatTile(CImageRenderer& renderer) const;
   EREI::CColGenPtr DrawArea(CImageRenderer& renderer, const BSE::CIntRect& area) const;
   CImageRenderer::STarget GetTarget(CImageRenderer& renderer, const BSE::CIntRect& pixels) const;
@@ -71,9 +73,10 @@ private:
   const bool m_isUncolored;
   bool m_isPrepared = false;
   bool m_blends = false;
-  CDrawnArea m_area;
+  bool m_holdsEverywhere = false;  // the generator does; else there is one for each area
   EREI::CColGenPtr m_generator;
-  bool m_holdsEverywhere = false;  // else the generator is good for m_area alone
+  BSE::CWorkLimit::CRoom m_room;  // for its raster
+  CDrawnPaint m_areas;
 };
 
 EREI::CColGenPtr ReplaceByGray(const CImageRenderer& renderer) {
@@ -88,11 +91,14 @@ EREI::CColGenPtr CImageRendererTilingPattern::GetGenerator(CImageRenderer& rende
   if (!m_isPrepared) Prepare(renderer);
   if (m_holdsEverywhere) return m_generator;
   // What lies under a blending pattern changes from fill to fill.
-  if (!m_blends && !m_area.Renew(area, renderer.GetBounds())) return m_generator;
-  m_generator = DrawArea(renderer, m_blends ? area : m_area.Get());
-  if (!m_generator) m_generator = RepeatTile(renderer);
-  if (!m_generator) m_generator = ReplaceByGray(renderer);
-  return m_generator;
+  if (m_blends) return Draw(renderer, area);
+  return m_areas.Get(area, renderer.GetBounds(), [&](const BSE::CIntRect& part) { return Draw(renderer, part); });
+}
+
+EREI::CColGenPtr CImageRendererTilingPattern::Draw(CImageRenderer& renderer, const BSE::CIntRect& area) const {
+  if (EREI::CColGenPtr cells = DrawArea(renderer, area)) return cells;
+  if (EREI::CColGenPtr tile = RepeatTile(renderer)) return tile;
+  return ReplaceByGray(renderer);
 }
 
 // Makes the paint if one serves for all areas.
@@ -108,6 +114,8 @@ void CImageRendererTilingPattern::Prepare(CImageRenderer& renderer) {
   m_blends = !m_isUncolored && renderer.GetDocument().UsesBlendModes(m_resources);
   if (!m_blends) m_generator = RepeatTile(renderer);
   m_holdsEverywhere = m_generator;
+  if (m_holdsEverywhere)
+    m_room.Take(std::min(GetPixelCount(GetTile(), m_matrix), LargestTile) * CDrawnPaint::PixelBytes);
 }
 
 // Many cells are much larger than what they show.
