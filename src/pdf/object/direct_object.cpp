@@ -64,11 +64,15 @@ int CDictionaryObject::Find(const char* key) const {
       if (m_entries[i].key == text && m_entries[i].used) return static_cast<int>(i);
     return -1;
   }
-  size_t mask = m_index.size() - 1;
-  for (size_t place = std::hash<std::string_view>()(text);; ++place) {
-    int position = m_index[place & mask];
-    if (position < 0) return -1;
-    if (m_entries[position].key == text && m_entries[position].used) return position;
+  // Names may be chosen so that they all fall on one place. Adding one costs about as much as looking for it.
+  constexpr int FarAway = 64, CollisionWork = 10;
+  const size_t mask = m_index.size() - 1, first = std::hash<std::string_view>()(text);
+  for (size_t place = first;; ++place) {
+    const int position = m_index[place & mask];
+    const bool isFound = position >= 0 && m_entries[position].key == text && m_entries[position].used;
+    if (position >= 0 && !isFound) continue;
+    if (place - first > FarAway) BSE::CWorkLimit::SpendOnStep((place - first) * CollisionWork);
+    return position;
   }
 }
 

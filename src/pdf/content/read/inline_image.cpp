@@ -18,7 +18,7 @@
 namespace PDF {
 namespace {
 
-constexpr int ImageWork = 1500;
+constexpr int ImageWork = 1500, SearchWork = 4;  // the latter for each byte
 constexpr int InlineGeneration = -2;
 constexpr int MaxValues = 20000;
 constexpr size_t MaxData = 100 << 20;        // as they stand in the content
@@ -46,6 +46,7 @@ public:
     const size_t read =
         GetBytes(m_position + std::min(count, MaxData)).copy(reinterpret_cast<char*>(buffer), count, m_position);
     m_position += read;
+    BSE::CWorkLimit::Spend(read);
     return read;
   }
   size_t Write(const unsigned char*, size_t) override { return 0; }
@@ -213,10 +214,13 @@ std::optional<CInlineImageReader::SEnd> CInlineImageReader::FindEnd(std::optiona
     BSE::Trace("E", "PDF Content Parser", "Error with inline image");
   }
   // The data are longer or shorter than they should be.
-  for (size_t offset = 0; offset < MaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset)
+  constexpr size_t Piece = 4096;
+  for (size_t offset = 0; offset < MaxData && offset < m_scanner.LookAhead(offset + 1).size(); ++offset) {
     if (isSpaceAt(offset) && IsEndAt(offset + 1) &&
         LooksLikeContent(m_scanner.LookAhead(offset + 1 + Sample).substr(offset + 1, Sample)))
       return SEnd{offset, offset + 1};
+    if (offset % Piece == Piece - 1 && !BSE::CWorkLimit::Spend(Piece * SearchWork)) break;
+  }
   return std::nullopt;
 }
 
