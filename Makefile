@@ -37,7 +37,7 @@ endif
 
 run: configure
 	cmake --build $(BUILD) --target convert
-	@mkdir -p "$(dir $(IMAGE))"
+	@mkdir -p "$$(dirname "$(IMAGE)")"
 	$(BUILD)/convert "$(PDF)" "$(IMAGE)"
 
 check: setup-tests all
@@ -48,7 +48,7 @@ test: setup-tests all
 
 install: configure
 	cmake --build $(BUILD) --target vorlux
-	cmake --install $(BUILD) --prefix $(PREFIX)
+	cmake --install $(BUILD) --prefix "$(PREFIX)"
 	@if [ "$$(id -u)" = 0 ] && [ -z "$(DESTDIR)" ]; then ldconfig; fi
 
 format: setup-tests

@@ -11,7 +11,7 @@ using testing::HasSubstr;
 const std::string Wide = MakePages(2, "0 0 144 72", "1 0 0 rg 0 0 36 36 re f");
 
 const VorluxChar* Units(const std::u16string& text) { return reinterpret_cast<const VorluxChar*>(text.c_str()); }
-std::u16string Widened(const std::string& text) { return {text.begin(), text.end()}; }
+std::u16string Widened(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
 TEST(Settings, BeginAsTheHeaderSaysAndKeepWhatIsSet) {
   const struct {
