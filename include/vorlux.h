@@ -191,8 +191,12 @@ VORLUX_API int VorluxGetPageCount(VorluxHandle converter);
 VORLUX_API int VorluxSetPage(VorluxHandle converter, int page);
 
 /*
- * 1 when something on the page (from 1) is painted in colour. Also 1, with the code 0x80300033, 0x80300060 or
- * 0x80308001, when the page can't be looked through to its end; see VorluxRenderPage.
+ * 1 when something on the page (from 1) is in colour: in its content, in the glyphs of its fonts, or in its visible
+ * annotations unless VORLUX_OPTION_NO_ANNOTATIONS is set. Some gray pages get a 1 too: it is enough that a colour is
+ * set, even if nothing is painted in it, or that the content has an image of more or fewer than 8 bits.
+ *
+ * Also 1, with the code 0x80300033, 0x80300060 or 0x80308001, when the page can't be looked through to its end; see
+ * VorluxRenderPage.
  */
 VORLUX_API int VorluxHasColor(VorluxHandle converter, int page);
 

@@ -28,7 +28,9 @@ bool IsDrawn(const std::string& annotation, int options) {
   CTestConverter converter;
   VorluxSetOptions2(converter, options);
   EXPECT_TRUE(converter.Open(MakeAnnotated(annotation + "/AP<</N 5 0 R>>")));
-  return converter.Render().At(40, 50) == Red;
+  const bool isDrawn = converter.Render().At(40, 50) == Red;
+  EXPECT_EQ(VorluxHasColor(converter, 1), isDrawn) << annotation;
+  return isDrawn;
 }
 
 TEST(Annotations, FlagsAndLayersDecideWhetherTheyAreDrawn) {

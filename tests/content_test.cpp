@@ -153,14 +153,23 @@ TEST(HasColor, AnswersFromTheContent) {
       "/XObject<</Gray 6 0 R/Colored 7 0 R/Form 8 0 R/Self 9 0 R/Palette 12 0 R>>"
       "/Pattern<</Tiles 10 0 R/Shaded<</PatternType 2>>>>"
       "/ColorSpace<</Lab[/Lab<<>>]/Icc[/ICCBased 11 0 R]/Index[/Indexed[/ICCBased 11 0 R]1<808080FF0000>]"
-      "/Spot[/Separation/S/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 1 0 0]/N 1>>]>>";
-  const std::vector<std::string> objects = {MakeStream("aaabbb", image + "/DeviceRGB"),
-                                            MakeStream("aaabbc", image + "/DeviceRGB"),
-                                            MakeStream("/Colored Do", "/Subtype/Form"),
-                                            MakeStream("/Self Do", "/Subtype/Form"),
-                                            MakeStream("0 1 0 rg", "/PatternType 1/PaintType 1"),
-                                            MakeStream("", "/N 3"),
-                                            MakeStream("\1\1", image + "[/Indexed/DeviceRGB 1<FF0000111111>]")};
+      "/Spot[/Separation/S/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 1 0 0]/N 1>>]>>"
+      "/Font<</Glyphs 13 0 R>>/ExtGState<</Glyphs<</Font[13 0 R 9]>>/Tint<</TR[14 0 R/Identity/Identity/Identity]>>"
+      "/Same<</TR[14 0 R 14 0 R 14 0 R/Identity]>>>>";
+  const std::vector<std::string> objects = {
+      MakeStream("aaabbb", image + "/DeviceRGB"),
+      MakeStream("aaabbc", image + "/DeviceRGB"),
+      MakeStream("/Colored Do", "/Subtype/Form"),
+      MakeStream("/Self Do", "/Subtype/Form"),
+      MakeStream("0 1 0 rg", "/PatternType 1/PaintType 1"),
+      MakeStream("", "/N 3"),
+      MakeStream("\1\1", image + "[/Indexed/DeviceRGB 1<FF0000111111>]"),
+      "<</Subtype/Type3/FontBBox[0 0 9 9]/CharProcs<</a 15 0 R/b 16 0 R/c 17 0 R>>"
+      "/Encoding<</Differences[97/a/b/c]>>/FirstChar 97/LastChar 99/Widths[9 9 9]>>",
+      "<</FunctionType 2/Domain[0 1]/N 2>>",
+      MakeStream("9 0 d0 0 1 0 rg 0 0 9 9 re f"),
+      MakeStream("9 0 0 0 9 9 d1 0 1 0 rg 0 0 9 9 re f"),
+      MakeStream("9 0 d0 BI /W 8/H 1/IM true ID a EI BT /Glyphs 9 Tf (c) Tj ET")};
   const std::pair<const char*, int> cases[] = {{"0 g BT /F 9 Tf (a) Tj ET", 0},
                                                {"1 0 0 rg", 1},
                                                {"0.2 0.2 0.2 0 k", 0},
@@ -179,6 +188,11 @@ TEST(HasColor, AnswersFromTheContent) {
                                                {"/Self Do /Colored Do", 1},
                                                {"/Pattern cs /Tiles scn", 1},
                                                {"/Pattern CS /Shaded SCN", 1},
+                                               {"BT /Glyphs 9 Tf (bc) Tj ET", 0},
+                                               {"BT /Glyphs 9 Tf [(b) 9 (a)] TJ ET", 1},
+                                               {"/Glyphs gs BT (a) Tj ET", 1},
+                                               {"/Same gs", 0},
+                                               {"/Tint gs", 1},
                                                {"BI /W 1/H 1/BPC 8/CS/Icc ID aaa EI", 0},
                                                {"BI /W 1/H 1/BPC 8/CS/Icc/F/AHx ID 010203> EI", 1},
                                                {"BI /W 1/H 1/BPC 8/CS/Lab/F/AHx ID 208080> EI", 0},

@@ -144,7 +144,7 @@ int CVorlux::GetPageCount() {
 bool CVorlux::HasColor(int page) {
   bool isGray = false;
   const bool isRead = Read([&] {
-    isGray = !m_document->HasColor(page);
+    isGray = !m_renderer->HasColor(page);
     return m_inputWatch.Check();
   });
   return m_input && !(isRead && isGray);

@@ -45,6 +45,11 @@ void FindNearest(const double (&a)[2], const double (&b)[2], double& fromA, doub
       if (std::fabs(x - y) < std::fabs(fromA - fromB)) std::tie(fromA, fromB) = std::pair(x, y);
 }
 
+DOC::CColor GetNoteColor(const CMarkupAnnotation* note) {
+  const DOC::CColor color = note ? note->GetColor() : DOC::CColor();
+  return IsDeviceColor(color) ? color : DOC::CColor{1, 1, 0};
+}
+
 CTextString GetAuthorLine(const CMarkupAnnotation& note) {
   CTextString line = note.GetTitle();
   if (const BSE::CDate date = note.GetModDate(); date.IsSet()) {
@@ -118,10 +123,14 @@ void CPopupNotePainter::PaintWindow(const BSE::CRect& rect, const CMarkupAnnotat
   if (note) ShowLine(note->GetContents(), u"Times-Roman", left + Margin, top - TitleHeight - LineHeight + 3);
 }
 
+bool CPopupNotePainter::HasColor(const CPopupAnnotation* popup) {
+  const DOC::CColor color = GetNoteColor(popup->GetParent());
+  return color.GetCount() > 1 && (color[0] != color[1] || color[0] != color[2]);
+}
+
 void CPopupNotePainter::Paint(const CPopupAnnotation& popup) {
   const BSE::CObjectPtr<CMarkupAnnotation> note = popup.GetParent();
-  DOC::CColor color = note ? note->GetColor() : DOC::CColor();
-  if (!GetColorSpace(color)) color = DOC::CColor{1, 1, 0};
+  const DOC::CColor color = GetNoteColor(note);
   double gray = 0.5;
   GetColorSpace(color)->ToGray(color.GetComponents(), &gray);
   m_textColor = DOC::CColor{gray > DarkNote ? 0.0 : 1.0};

@@ -21,6 +21,7 @@ public:
   CPopupNotePainter(CImageRenderer& renderer, int rotation) : m_renderer(renderer), m_rotation(rotation) {}
 
   void Paint(const CPopupAnnotation& popup);
+  static bool HasColor(const CPopupAnnotation* popup);
 
 private:
   void PaintWindow(const BSE::CRect& rect, const CMarkupAnnotation* note, const DOC::CColor& color);

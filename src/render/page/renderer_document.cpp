@@ -29,17 +29,6 @@ using Params = CImageRendererParams;
 
 constexpr size_t ImageBytes = 32 << 20;
 
-// Empty for an unknown kind of box.
-BSE::CRect GetPageBox(const CPage& page, int kind) {
-  BSE::CRect box;
-  if (kind == VORLUX_BOX_ART) page.GetArtBox(box);
-  if (kind == VORLUX_BOX_BLEED) page.GetBleedBox(box);
-  if (kind == VORLUX_BOX_CROP) page.GetCropBox(box);
-  if (kind == VORLUX_BOX_MEDIA) page.GetMediaBox(box);
-  if (kind == VORLUX_BOX_TRIM) page.GetTrimBox(box);
-  return box;
-}
-
 bool BlendsInks(CCodec::EColorSpace outputColorSpace) {
   return outputColorSpace == CCodec::CMYK || outputColorSpace == CCodec::BlackInk ||
          outputColorSpace == CCodec::CMYKAlpha;
@@ -122,8 +111,19 @@ bool CImageRendererDocument::IsHiddenStamp(const CObjectPtr& form) {
 
 // Pages.
 
+BSE::CRect CImageRendererDocument::GetPageBox(const CPage& page) const {
+  const auto kind = m_params.m_pageBox;
+  BSE::CRect box;
+  if (kind == VORLUX_BOX_ART) page.GetArtBox(box);
+  if (kind == VORLUX_BOX_BLEED) page.GetBleedBox(box);
+  if (kind == VORLUX_BOX_CROP) page.GetCropBox(box);
+  if (kind == VORLUX_BOX_MEDIA) page.GetMediaBox(box);
+  if (kind == VORLUX_BOX_TRIM) page.GetTrimBox(box);
+  return box;
+}
+
 bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup) {
-  setup.box = GetPageBox(page, m_params.m_pageBox);
+  setup.box = GetPageBox(page);
   double width = setup.box.GetWidth(), height = setup.box.GetHeight();
   int rotation = 0;
   if (m_params.m_rotateMode != VORLUX_ROTATE_NEVER) {
@@ -147,6 +147,11 @@ bool CImageRendererDocument::SetUpGeometry(const CPage& page, SPageSetup& setup)
   setup.target = BSE::CRect(inPoints.x1 / unit, inPoints.y1 / unit, inPoints.x2 / unit, inPoints.y2 / unit);
   LimitSize(setup);
   return true;
+}
+
+bool CImageRendererDocument::HasColor(int number) {
+  if (!m_rendering) m_fonts.Trim(m_document);
+  return m_document->HasColor(number) || HaveAnnotationsColor(CScopedPage(m_document->GetPage(number)));
 }
 
 bool CImageRendererDocument::ComputePageGeometry(const CPage& page) {

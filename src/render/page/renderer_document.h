@@ -5,9 +5,11 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_set>
+#include <vector>
 
 #include "bse/geometry.h"
 #include "bse/object.h"
@@ -26,11 +28,13 @@ class CWorkLimit;
 
 namespace PDF {
 
+class CAnnotation;
 class CColorSpace;
 class CDocument;
 class CImageRenderer;
 class CImageRendererParams;
 class CPage;
+class CPopupAnnotation;
 class CRegionRendering;
 
 class CImageRendererDocument {
@@ -86,6 +90,9 @@ public:
   bool ContinueRenderRegion(double seconds = 2);
   bool EndRenderRegion();
 
+  // Whether the page has colour: in its content, or in what its annotations show with these parameters.
+  bool HasColor(int number);
+
   // Puts the size, resolution and placement that the page would be rendered with into the parameters. False, which is
   // reported, for a page without area or of a size that no bitmap can have.
   bool ComputePageGeometry(const CPage& page);
@@ -127,6 +134,13 @@ private:
   void TrimCaches();
   void ForgetUnfinished();
   void ForgetFindings();
+  BSE::CRect GetPageBox(const CPage& page) const;  // the one that is rendered; empty for an unknown kind of box
+  // Calls `show` with each annotation that is seen in that area of the page, and with its appearance. Answers the open
+  // notes, which are to be shown above all others.
+  using FShowAnnotation = std::function<void(const CAnnotation& annotation, const CObjectPtr& appearance)>;
+  std::vector<const CPopupAnnotation*> ShowAnnotations(const CPage& page, const BSE::CRect& visible,
+                                                       const FShowAnnotation& show);
+  bool HaveAnnotationsColor(const CPage& page);
   void PaintAnnotations(CImageRenderer& renderer, const CPage& page, const SPageSetup& setup);
 
   CImageRendererParams& m_params;

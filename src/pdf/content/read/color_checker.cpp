@@ -1,15 +1,19 @@
 #include "pdf/content/read/color_checker.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>
 
 #include "bse/stream/stream.h"
 #include "bse/work_limit.h"
+#include "font/encoding/encoding.h"
+#include "font/pdf/font.h"
 #include "image/pdf/image.h"
 #include "pdf/color/color_space.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/function/function.h"
 
 namespace PDF {
 namespace {
@@ -26,6 +30,8 @@ bool StandsForOthers(const CColorSpace& space) {
   return family == DOC::Indexed || family == DOC::Separation || family == DOC::DeviceN;
 }
 
+bool IsPlainGray(const CColorSpace& space) { return space.GetNumberOfComponents() == 1 && !StandsForOthers(space); }
+
 bool IsLab(const CColorSpace& space) {
   const CColorSpace* alternate = space.GetFamily() == DOC::ICCBased ? space.GetAlternateColorSpace() : nullptr;
   return (alternate ? alternate->GetFamily() : space.GetFamily()) == DOC::Lab;
@@ -35,6 +41,24 @@ bool IsLab(const CColorSpace& space) {
 template <class T>
 bool Differ(const T* components) {
   return components[0] != components[1] || components[0] != components[2];
+}
+
+// Whether transfer functions, one for each component, make something coloured of any gray.
+bool TintGrays(const CObjectPtr& functions) {
+  constexpr int Components = 3, Levels = 256;
+  constexpr int64_t Work = Levels * Components * 100;
+  if (!functions->IsArray() || functions->GetSize() < Components || !BSE::CWorkLimit::Spend(Work)) return false;
+  unsigned char values[Levels][Components];
+  for (int i = 0; i < Components; ++i) {
+    const std::unique_ptr<CFunction> function = CFunction::Create(functions[i]);
+    for (int level = 0; level < Levels; ++level) {
+      const double input = level / (Levels - 1.0);
+      double output[CFunction::MaxOutputs] = {input};
+      if (function && function->GetInputCount() == 1) function->Evaluate(&input, output);
+      values[level][i] = DOC::ToByte(output[0]);
+    }
+  }
+  return std::ranges::any_of(values, Differ<unsigned char>);
 }
 
 bool HasColoredLab(const CColorSpace& space, const unsigned char* samples, int count) {
@@ -67,7 +91,7 @@ bool HasColoredSamples(CColorSpace& space, CImage& image) {
   const int64_t bytes = image.GetBytesPerRow();
   if (width <= 0 || bytes < int64_t(width) * space.GetNumberOfComponents() || space.GetFamily() == DOC::Pattern)
     return false;
-  if (space.GetNumberOfComponents() == 1 && !StandsForOthers(space)) return false;
+  if (IsPlainGray(space)) return false;
   BSE::IStream* samples = image.GetSampleStream();
   if (!samples || !samples->Rewind()) return false;
   // With 8 bits rows have no padding, so pieces need not be rows: a width from the file must not size a buffer.
@@ -101,9 +125,13 @@ CColorChecker::CColorChecker(CDocument* document, BSE::IStream* content, const B
   SetIgnoreOptionalContent(true);
 }
 
-std::unique_ptr<CContentParser> CColorChecker::CreateParser(CDocument* document, BSE::IStream* content,
-                                                            const BSE::CRect& box, int rotation) {
-  return std::make_unique<CColorChecker>(document, content, box, rotation);
+bool CColorChecker::FindsColor(const CResources& resources, bool isPageContent) {
+  m_isPageContent = isPageContent;
+  CParserContext context(m_document, nullptr);
+  context.resources = resources;
+  context.state = m_state;
+  Parse(&context, false);
+  return m_hasColor;
 }
 
 void CColorChecker::OnSetStrokeColor(const DOC::CColor& color, const char* pattern) {
@@ -129,7 +157,46 @@ void CColorChecker::CheckColor(CColorSpace* space, const DOC::CColor& color, con
 void CColorChecker::CheckForm(const CObjectPtr& form) {
   if (form->IsLocked()) return;
   const CContentParserScope scope(form);
-  if (auto parser = ParseForm(form)) m_hasColor |= static_cast<CColorChecker&>(*parser).m_hasColor;
+  CheckContent(form->OnGetDecodedStream(), CResources::OfForm(form, m_context->resources), m_isPageContent);
+}
+
+void CColorChecker::CheckContent(BSE::IStream* content, const CResources& resources, bool isPageContent) {
+  if (!BSE::IsValidStream(content)) return;
+  CColorChecker checker(m_document, content, m_box, m_rotation);
+  checker.SetErrorContext(GetErrorContext());
+  checker.m_glyphs = m_glyphs;
+  checker.m_state = m_state;
+  m_hasColor |= checker.FindsColor(resources, isPageContent);
+}
+
+// Text in other fonts has the colour that was set for it, and is passed over without a font.
+void CColorChecker::SetFont(CFont* font, double size) {
+  m_state.font = font && font->GetFontType() == CFont::Type3 && font->GetEncoding() ? font : nullptr;
+  m_state.fontSize = size;
+}
+
+void CColorChecker::OnSetFont(const char* name, double size) {
+  const bool isType3 = EqualsName(m_context->resources.Lookup("Font", name)["Subtype"], "Type3");
+  SetFont(isType3 ? m_context->resources.GetFont(m_document, name) : nullptr, size);
+}
+
+void CColorChecker::OnSetExtGState(const char* name) {
+  const CObjectPtr state = m_context->resources.GetExtGState(name), transfer = state["TR2"];
+  m_hasColor |= TintGrays(transfer ? transfer : state["TR"]);
+  const CObjectPtr font = state["Font"];
+  if (font->GetSize() == 2) SetFont(CFont::Create(m_document, font[0]), font[1]->GetRealValue());
+}
+
+void CColorChecker::OnShowString(const COperand& string) {
+  const CFont& font = *m_state.font;
+  const CObjectPtr own = font["Resources"];
+  std::bitset<256>& checked = (*m_glyphs)[&font];
+  for (const unsigned char code : std::string_view(string.text, string.length)) {
+    if (m_hasColor || checked[code]) continue;
+    checked[code] = true;
+    CheckContent(font.GetCharProc(font.GetEncoding()->GetGlyphName(code)), own ? CResources(own) : m_context->resources,
+                 false);
+  }
 }
 
 void CColorChecker::OnForm(const char* name) {
@@ -161,7 +228,7 @@ void CColorChecker::CheckImage(CImage& image) {
   CColorSpace* space = image.GetColorSpace();
   if (!space || m_hasColor) return;
   if (image.GetBitsPerComponent() != 8) {
-    m_hasColor = true;
+    m_hasColor = m_isPageContent || !IsPlainGray(*space);
     return;
   }
   const int number = image->GetObjNumber();
@@ -178,10 +245,7 @@ bool CDocument::HasColor(int number) {
   if (!content) return false;
   BSE::CRect box;
   page.GetCropBox(box);
-  CColorChecker checker(this, content, box, page.GetRotate());
-  CParserContext context(this, page.GetResources());
-  checker.Parse(&context, false);
-  return checker.HasColor();
+  return CColorChecker(this, content, box, page.GetRotate()).FindsColor(CResources::OfPage(page), true);
 }
 
 }  // namespace PDF
