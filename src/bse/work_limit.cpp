@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <ctime>
 #include <exception>
 #include <utility>
 
@@ -19,6 +20,12 @@ constexpr int ReserveShare = 8, PatienceShare = 8;
 
 constinit std::atomic<double> AllowedSeconds = CWorkLimit::UsualSeconds;
 
+int64_t ReadClock(clockid_t clock) {
+  timespec time = {};
+  clock_gettime(clock, &time);
+  return time.tv_sec * int64_t(1e9) + time.tv_nsec;
+}
+
 int64_t ToAllowance(double amount) { return static_cast<int64_t>(std::min(amount, 1e18)); }
 
 void ThrowUsedUp() {
@@ -33,12 +40,49 @@ CWorkLimit::CWorkLimit(int64_t fileBytes, int64_t pixels) {
   const int64_t work = ToAllowance(AllowedSeconds * WorkForEachSecond + WorkForEachByte * fileBytes * rasters +
                                    WorkForEachRaster * (rasters - 1));
   const int64_t room = ToAllowance((LeastRoom + RoomForEachByte * fileBytes) * rasters);
-  s_account = {work, work / ReserveShare, room, false, work / PatienceShare, work / PatienceShare / 2};
+  s_account = {work, work / ReserveShare, room, false, work / PatienceShare, work / PatienceShare / 2, work, 0};
+}
+
+CWorkLimit::~CWorkLimit() {
+  SpendTime();  // which is not the outer task's
+  s_account = m_outer;
+}
+
+CWorkLimit::SAccount CWorkLimit::GetAccount() {
+  SpendTime();
+  return s_account;
+}
+
+// The thread's own clock is asked through the kernel, which takes longer than many a call that spends. The coarse one
+// tells whether it is worth it.
+bool CWorkLimit::LookAtClock() {
+  constexpr int CallsBetween = 64;
+  constexpr int64_t TimeBetween = 10'000'000;
+  static constinit thread_local int64_t s_lastLook = 0;
+
+  s_account.callsToLook = CallsBetween;
+  const int64_t now = ReadClock(CLOCK_MONOTONIC_COARSE);
+  if (now - s_lastLook >= TimeBetween) {
+    s_lastLook = now;
+    SpendTime();
+  }
+  return !IsUsedUp();
+}
+
+void CWorkLimit::SpendTime() {
+  static constinit thread_local int64_t s_spent = 0;
+
+  const int64_t now = ReadClock(CLOCK_THREAD_CPUTIME_ID), used = now - std::exchange(s_spent, now);
+  if (IsUsedUp())
+    s_account.patience -= used;
+  else if ((s_account.time -= used) < 0)
+    s_account.work = -1;
 }
 
 void CWorkLimit::AllowFor(int64_t fileBytes) {
   if (IsUsedUp()) return;
-  s_account.work += std::min(ToAllowance(WorkForEachByte * fileBytes), INT64_MAX - s_account.work);
+  for (int64_t* left : {&s_account.work, &s_account.time})
+    *left += std::min(ToAllowance(WorkForEachByte * fileBytes), INT64_MAX - *left);
   s_account.room += std::min(ToAllowance(RoomForEachByte * fileBytes), INT64_MAX - s_account.room);
 }
 
@@ -78,6 +122,7 @@ void CWorkLimit::Run(const std::function<void()>& task) const {
 bool CWorkLimit::UseReserve() {
   if (s_account.reserve == 0) return false;
   NoteLoss();
+  s_account.time = std::max(s_account.time, s_account.reserve);
   s_account.work = std::exchange(s_account.reserve, 0);
   return true;
 }

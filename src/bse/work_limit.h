@@ -3,7 +3,10 @@
 // just like that and must be shown, so the limit lies far beyond both, and a page that reaches it counts as failed.
 //
 // Whatever can go on for long spends work as it goes, and ends early once there is none left. Work is counted in about
-// the nanoseconds that it takes; no clock is asked, so a page does not depend on how busy the machine is.
+// the nanoseconds that it takes. That is a guess, so now and then it is held against the time that the thread has used
+// of its processor, and the larger of the two counts. Waiting is free: a page does not depend on how busy the machine
+// is. What a guess must still do is to keep a single call in proportion, since nothing can end it, and to come before
+// the call: more than LongWork has the clock looked at.
 //
 // Every walk through a file takes steps: it asks an array for an element, a dictionary for an entry, the file for an
 // object. These count themselves, and end a task that goes on long after its work was used up. So no loop over what a
@@ -26,14 +29,16 @@ public:
     int64_t work, reserve, room;
     bool hasLoss;
     int64_t patience, nextPatience;  // for steps after the work is used up
+    int64_t time;                    // of the processor, beside the work
+    int callsToLook;                 // at its clock
   };
 
   // Allows those seconds, and more for large files and rasters.
   explicit CWorkLimit(int64_t fileBytes, int64_t pixels = 0);
-  // For a task that goes on after a pause, with what it had left.
+  // For a task that goes on after a pause, maybe in another thread, with what it had left.
   explicit CWorkLimit(const SAccount& rest) { s_account = rest; }
-  static SAccount GetAccount() { return s_account; }
-  ~CWorkLimit() { s_account = m_outer; }
+  static SAccount GetAccount();
+  ~CWorkLimit();
   CWorkLimit(const CWorkLimit&) = delete;
   CWorkLimit& operator=(const CWorkLimit&) = delete;
 
@@ -50,7 +55,12 @@ public:
   void Run(const std::function<void()>& task) const;
 
   // False when the work is used up.
-  static bool Spend(int64_t work) { return (s_account.work -= work) >= 0; }
+  static bool Spend(int64_t work) {
+    s_account.work -= work;
+    if (--s_account.callsToLook < 0 || work > LongWork) [[unlikely]]
+      return LookAtClock();
+    return s_account.work >= 0;
+  }
   static bool IsUsedUp() { return s_account.work < 0; }
   // For steps: throws TaskFailed once the work has been used up for long.
   static void SpendOnStep(int64_t work) {
@@ -86,11 +96,15 @@ public:
   };
 
 private:
+  static constexpr int64_t LongWork = 10'000;
+
   static void TakePatience(int64_t work);
+  static bool LookAtClock();  // answers as Spend, and costs next to nothing when it was asked a moment ago
+  static void SpendTime();    // what the thread has used since the last time
 
-  static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false, 0, 0};
+  static constinit inline thread_local SAccount s_account = {INT64_MAX, 0, INT64_MAX / 2, false, 0, 0, INT64_MAX, 0};
 
-  const SAccount m_outer = s_account;
+  const SAccount m_outer = GetAccount();
 };
 
 }  // namespace BSE

@@ -58,7 +58,10 @@ PDTextScanner::PDTextScanner(const char* content, int64_t length)
 PDTextScanner::~PDTextScanner() = default;
 
 void PDTextScanner::ScanUntilWord() {
+  const BSE::CWorkLimit limit =
+      m_workLeft ? BSE::CWorkLimit(*m_workLeft) : BSE::CWorkLimit(m_document ? m_document->GetLength() : 0);
   while (!m_word && m_finishedWords.empty() && ProcessOperator()) continue;
+  m_workLeft = BSE::CWorkLimit::GetAccount();
 }
 
 bool PDTextScanner::ProcessOperator() {
@@ -77,8 +80,6 @@ bool PDTextScanner::ProcessOperator() {
 }
 
 void PDTextScanner::Dispatch(int code) {
-  const BSE::CWorkLimit limit =
-      m_workLeft ? BSE::CWorkLimit(*m_workLeft) : BSE::CWorkLimit(m_document ? m_document->GetLength() : 0);
   // clang-format off
   switch (PDOperator::GetGroup(code)) {
     case PDOperator::GraphicsParameter: OnGraphicsParameter(code); break;
@@ -94,7 +95,6 @@ void PDTextScanner::Dispatch(int code) {
     case PDOperator::Other: OnOtherOperator(code); break;
   }
   // clang-format on
-  m_workLeft = BSE::CWorkLimit::GetAccount();
 }
 
 // The graphics state.

@@ -22,7 +22,6 @@ public:
   // False when something was left out because it lay too deep, drew itself, or would never have ended.
   bool IsComplete() const { return !m_hasLeftOut && !m_operands.WasTooDeep(); }
 
-  bool ProcessOperator();  // or one operand; false at the end
   void ScanUntilWord();
 
   const PDValue* GetColorSpace(std::string_view name);  // of the current resources; null unless it is an array
@@ -64,6 +63,7 @@ private:
     BSE::CMatrix ctm;
   };
 
+  bool ProcessOperator();  // or one operand; false at the end
   void Dispatch(int code);
   bool CanEnterForm(const PDPage& form) const;
   void LeaveForm();

@@ -164,8 +164,7 @@ bool CFontFace::Load(const SGlyphRequest& request, const SGlyphStyle& style) {
   constexpr int Hinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT;
   // Some Chinese fonts put their strokes in place by hints. FreeType knows them, and runs those unless told both.
   constexpr int Unhinted = FT_LOAD_NO_BITMAP | FT_LOAD_NO_HINTING;
-  // A glyph may run a million instructions, and nobody tells how many they were.
-  constexpr int HintingWork = 1'000'000;
+  constexpr int HintingWork = 20'000;  // for a usual glyph
   const bool isHinted = style.isHinted && !request.isUnhinted;
   const bool runsHints = isHinted || (FT_IS_TRICKY(m_face) && !request.isUnhinted);
   if (runsHints && !BSE::CWorkLimit::Spend(HintingWork)) return false;
