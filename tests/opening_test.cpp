@@ -215,6 +215,14 @@ TEST(Opening, SlowFilesThatAskForTooMuchFail) {
   EXPECT_LT(GetPeakKilobytes(), (IsSanitized ? 6 : 1.2) * 1e6);
 }
 
+TEST(Opening, PlansWithManyAnglesAreNotTakenForHostile) {
+  BSE::CWorkLimit::SetSeconds(5);
+  CTestConverter converter;
+  EXPECT_TRUE(VorluxOpenA(converter, ProjectFile("tests/rotated_labels.pdf").c_str(), nullptr) &&
+              VorluxCreateImageInMemoryA(converter, ".ppm") && VorluxRenderPage(converter, 1));
+  BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
+}
+
 TEST(Opening, SlowHostilePageTreesEnd) {
   auto makeTree = [](const std::vector<std::string>& nodes) {
     return Replaced(MakePages(1, "0 0 20 20", RedPage, "", "", nodes), "/Pages 2 0 R", "/Pages 6 0 R");

@@ -18,6 +18,13 @@ constexpr double LeastRoom = 512 << 20, RoomForEachByte = 256;
 constexpr double UsualPixels = 2.2e6;  // A4 at 150 dpi
 constexpr int ReserveShare = 8, PatienceShare = 8;
 
+// What sanitizers add to the time is not the file's fault.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr int Slowness = 10;
+#else
+constexpr int Slowness = 1;
+#endif
+
 constinit std::atomic<double> AllowedSeconds = CWorkLimit::UsualSeconds;
 
 int64_t ReadClock(clockid_t clock) {
@@ -72,7 +79,7 @@ bool CWorkLimit::LookAtClock() {
 void CWorkLimit::SpendTime() {
   static constinit thread_local int64_t s_spent = 0;
 
-  const int64_t now = ReadClock(CLOCK_THREAD_CPUTIME_ID), used = now - std::exchange(s_spent, now);
+  const int64_t now = ReadClock(CLOCK_THREAD_CPUTIME_ID), used = (now - std::exchange(s_spent, now)) / Slowness;
   if (IsUsedUp())
     s_account.patience -= used;
   else if ((s_account.time -= used) < 0)

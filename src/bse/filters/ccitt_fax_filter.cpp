@@ -6,12 +6,15 @@
 
 #include "bse/filters/ccitt_codes.h"
 #include "bse/filters/ccitt_line_decoder.h"
+#include "bse/work_limit.h"
 
 namespace BSE {
 
 namespace {
 
 constexpr int FirstRowsTagged = 1100;  // from this K on it may be that only two rows tell how they are coded
+
+constexpr int64_t ChangeWork = 10;
 
 constexpr int EndBits = Fax::EndOfLine.length;
 constexpr uint32_t EndMask = (1 << EndBits) - 1;
@@ -113,7 +116,7 @@ bool CCCITTFaxDecodeFilter::DecodeRow(CBitReader& bits) {
     twoDimensional = !bits.Read(1);
   }
   auto result = twoDimensional ? m_decoder->DecodeTwoDimensional(bits) : m_decoder->DecodeOneDimensional(bits);
-  if (result == CCCITTLineDecoder::None) return false;
+  if (result == CCCITTLineDecoder::None || !CWorkLimit::Spend(m_decoder->GetChangeCount() * ChangeWork)) return false;
   if (result == CCCITTLineDecoder::Last) m_endOfData = true;
   if (m_parameters.rowAlign && !m_parameters.endOfLine) bits.Align();
   m_endCodes = 0;

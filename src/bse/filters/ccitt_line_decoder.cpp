@@ -8,6 +8,7 @@
 #include "bse/error_codes.h"
 #include "bse/error_context.h"
 #include "bse/filters/ccitt_codes.h"
+#include "bse/work_limit.h"
 
 namespace BSE {
 
@@ -82,8 +83,10 @@ SEntry PeekRun(CBitReader& bits, bool black) {
 }
 
 void SkipToEndOfLine(CBitReader& bits) {
-  constexpr int Length = Fax::EndOfLine.length;
-  while (bits.Has(Length) && !IsAt(bits, Fax::EndOfLine)) bits.Skip(1);
+  constexpr int Length = Fax::EndOfLine.length, BitWork = 4;
+  int64_t skipped = 0;
+  for (; bits.Has(Length) && !IsAt(bits, Fax::EndOfLine); ++skipped) bits.Skip(1);
+  CWorkLimit::Spend(skipped * BitWork);
   if (!bits.Has(Length)) bits.Skip(Length);
 }
 

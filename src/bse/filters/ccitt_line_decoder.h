@@ -26,6 +26,7 @@ public:
   EResult DecodeOneDimensional(CBitReader& bits);
   EResult DecodeTwoDimensional(CBitReader& bits);
 
+  size_t GetChangeCount() const { return m_count; }
   bool IsLineSound() const { return m_column == m_columns && !m_isTooLong; }  // its runs fill it exactly
 
   // Writes the line, (columns + 7) / 8 bytes; the bits behind the last column are 0.

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int LongestExif = 0xFFFF;
 constexpr int MostScans = 1000;  // of a progressive image: files with more only want to keep us busy
-constexpr int BlockWork = 10;
+constexpr int BlockWork = 100;
 constexpr int64_t StandardMemory = int64_t(1) << 30, MemoryPerByte = 2048;
 // Near the end of its input the library decodes on a slow path, so the input comes in large pieces.
 constexpr int64_t SmallestInput = 4 << 10, UsualInput = 32 << 10, LargestInput = 128 << 10;
@@ -184,6 +184,7 @@ bool CDCTDecodeFilter::Open(IStream* tables) {
 bool CDCTDecodeFilter::ReadHeader() {
   jpeg_decompress_struct& cinfo = m_state->cinfo;
   return Run([&] {
+    m_state->errors.markers = 0;
     Jpeg().jpeg_save_markers(&cinfo, JPEG_APP0 + 1, LongestExif);
     Jpeg().jpeg_read_header(&cinfo, TRUE);
     const int64_t length = m_input->GetLength();

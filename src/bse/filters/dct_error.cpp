@@ -1,6 +1,8 @@
 #include "bse/filters/dct_error.h"
 
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <cstring>
 #include <string_view>
 #include <utility>
@@ -26,10 +28,8 @@ constexpr bool IsAdditional(int message) {
          message == NotSequential;
 }
 
-// The number of the message in the error catalog, which counts them differently from the library; -1 without one.
-int FindDCTMessage(const char* text) {
+int SearchCatalog(std::string_view wanted) {
   // Catalog texts read "Error in DCT stream: <text>." or "Warning in DCT stream: <text>."
-  const std::string_view wanted(text);
   for (int number = 1; number < MessageCount; ++number) {
     char16_t row[256];
     if (!GetErrorMessage(MessageBase + static_cast<unsigned>(number), row, std::size(row))) continue;
@@ -45,10 +45,14 @@ int FindDCTMessage(const char* text) {
   return -1;
 }
 
-const char* GetText(const jpeg_error_mgr& manager) {
-  if (manager.msg_code > 0 && manager.msg_code <= manager.last_jpeg_message)
-    return manager.jpeg_message_table[manager.msg_code];
-  return manager.jpeg_message_table[0];
+// The number of the message in the error catalog, which counts them differently from the library; -1 without one.
+int FindDCTMessage(const jpeg_error_mgr& manager) {
+  // Damaged data may have a warning in each row.
+  static constinit std::array<std::atomic<int>, 2 * MessageCount> s_found{};
+  const int message = manager.msg_code > 0 && manager.msg_code <= manager.last_jpeg_message ? manager.msg_code : 0;
+  if (message >= std::ssize(s_found)) return -1;
+  if (!s_found[message]) s_found[message] = SearchCatalog(manager.jpeg_message_table[message]);
+  return s_found[message];
 }
 
 bool SupplyHeight(j_common_ptr common, JDIMENSION height) {
@@ -73,7 +77,7 @@ void ErrorExit(j_common_ptr cinfo) {
 CDCTError* MakeError(j_common_ptr cinfo) {
   char text[JMSG_LENGTH_MAX];
   cinfo->err->format_message(cinfo, text);
-  int message = FindDCTMessage(GetText(*cinfo->err));
+  int message = FindDCTMessage(*cinfo->err);
   unsigned code = message < 0             ? OtherMessage
                   : IsAdditional(message) ? AdditionalBase + static_cast<unsigned>(message)
                                           : MessageBase + static_cast<unsigned>(message);
@@ -86,11 +90,17 @@ void OutputMessage(j_common_ptr cinfo) {
 
 void EmitMessage(j_common_ptr cinfo, int level) {
   auto* errors = reinterpret_cast<SDCTErrors*>(cinfo->err);
-  if (level >= 0) return;
+  if (level >= 0) {
+    // The library goes through all markers that it has kept to add one more.
+    constexpr int MostMarkers = 1000;
+    if (cinfo->is_decompressor && errors->manager.msg_code == JTRC_MISC_MARKER && ++errors->markers == MostMarkers)
+      Jpeg().jpeg_save_markers(reinterpret_cast<j_decompress_ptr>(cinfo), JPEG_APP0 + 1, 0);
+    return;
+  }
   ++errors->manager.num_warnings;
   const int warning = errors->manager.msg_code;
   if (!errors->context || std::exchange(errors->lastWarning, warning) == warning) return;
-  if (errors->additionalWarnings || !IsAdditional(FindDCTMessage(GetText(errors->manager)))) OutputMessage(cinfo);
+  if (errors->additionalWarnings || !IsAdditional(FindDCTMessage(errors->manager))) OutputMessage(cinfo);
 }
 
 }  // namespace
@@ -100,6 +110,7 @@ jpeg_error_mgr* SDCTErrors::Init(IErrorContext* errorContext, bool withAdditiona
   additionalWarnings = withAdditionalWarnings;
   lastWarning = 0;
   knownHeight = 0;
+  markers = 0;
   Jpeg().jpeg_std_error(&manager);
   manager.error_exit = ErrorExit;
   manager.emit_message = EmitMessage;

@@ -19,6 +19,7 @@ struct SDCTErrors {
   IErrorContext* context;
   bool additionalWarnings;
   int lastWarning;  // the library's number; damaged data repeats one many times
+  int markers;      // that the header had so far
   // For a frame header that leaves its height open, as scanners write it before they know; 0: such data is in error.
   JDIMENSION knownHeight;
 

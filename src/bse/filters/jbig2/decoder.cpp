@@ -19,9 +19,10 @@ constexpr uint32_t UnknownHeight = 0xFFFFFFFF;
 constexpr size_t PageFlagsOffset = 16;
 constexpr int64_t MostPixels = int64_t(1) << 32;  // A0 at 1200 dpi has half as many
 constexpr size_t MostSymbols = 1 << 22;           // that one segment can refer to
+constexpr size_t MostTables = 64;                 // likewise
+constexpr int64_t ReferenceWork = 8;              // in units of the budget
 constexpr int MostFaults = 64;                    // a page is given up after so many damaged segments
 constexpr int64_t SegmentWork = 1024;             // in units of the budget
-constexpr int64_t WorkForEachUnit = 12;           // of the budget, in those of BSE::CWorkLimit
 
 // Where a region lies on the page.
 struct SRegion {
@@ -83,12 +84,14 @@ void CPageBuilder::Add(SSegment& segment) {
 
 SReferred CPageBuilder::Collect(const SSegment& segment) {
   SReferred all;
+  if (segment.referred.size() > m_results.size()) Fail("A segment refers to more segments than there are.");
   for (uint32_t number : segment.referred) {
     const auto found = m_results.find(number);
     if (found == m_results.end()) Fail("A segment that another one refers to is missing.");
     const SReferred& one = *found->second;
-    m_budget.Work(static_cast<int64_t>(one.symbols.size() + one.patterns.size()));
-    if (all.symbols.size() + one.symbols.size() > MostSymbols) Fail(TooLarge);
+    m_budget.Work(ReferenceWork + static_cast<int64_t>(one.symbols.size() + one.patterns.size()));
+    if (all.symbols.size() + one.symbols.size() > MostSymbols || all.tables.size() + one.tables.size() > MostTables)
+      Fail(TooLarge);
     all.symbols.insert(all.symbols.end(), one.symbols.begin(), one.symbols.end());
     all.tables.insert(all.tables.end(), one.tables.begin(), one.tables.end());
     if (!one.patterns.empty()) all.patterns = one.patterns;
@@ -125,7 +128,7 @@ SReferred CPageBuilder::AddRegion(const SSegment& segment, CSegmentReader& reade
     DecodeRegion(segment, reader, region, bitmap);
   } catch (const BSE::CContextError*) {
     // Only the black pixels of an unfinished region are sure. Making its bitmap has paid for drawing it.
-    CBudget paid(region.width * region.height, bitmap.GetMemory());
+    CBudget paid(region.width * region.height, bitmap.GetMemory(), true);
     if (combination != ECombination::And && combination != ECombination::XNor)
       m_page.Draw(bitmap, region.x, region.y, ECombination::Or, paid);
     throw;
@@ -199,7 +202,6 @@ std::optional<CBitmap> CDecoder::DecodePage(int page) {
   if (BSE::CWorkLimit::IsUsedUp()) return std::nullopt;
   const SPageFormat format = GetPageFormat(page);
   CBudget budget(BSE::CheckedMultiply({format.width, format.height}, MostPixels).value_or(0), m_dataSize);
-  const int64_t allowed = budget.GetWorkLeft();
   std::optional<CBitmap> bitmap;
   try {
     bitmap.emplace(format.width, format.height, budget);
@@ -222,7 +224,6 @@ std::optional<CBitmap> CDecoder::DecodePage(int page) {
   }
   for (SSegment& segment : m_own.GetSegments())
     if (segment.page != 0) segment.result.reset();
-  BSE::CWorkLimit::Spend((allowed - std::max<int64_t>(budget.GetWorkLeft(), 0)) * WorkForEachUnit);
   return bitmap;
 }
 

@@ -30,21 +30,25 @@ inline constexpr const char* CutOff = "A segment ends too early.";
 // What the segments of one page may still use. Arithmetic codes never run dry, so nothing else would stop them.
 class CBudget {
 public:
-  CBudget(int64_t pagePixels, int64_t dataSize);
+  // isPaid: the thread's BSE::CWorkLimit has been charged for all that follows.
+  CBudget(int64_t pagePixels, int64_t dataSize, bool isPaid = false);
+  ~CBudget() { Charge(m_work); }
 
   // A unit is what decoding one pixel costs, or copying one byte. Fails when they are used up.
   void Work(int64_t units) {
-    if ((m_work -= units) < 0) Fail("The data asks for too much work.");
+    if ((m_work -= units) < m_nextCharge) GoOn();
   }
   // Fails unless so many bytes may be allocated for a short while.
   void Borrow(int64_t bytes);
   // Fails unless so many bytes may be allocated until the page is done.
   void Keep(int64_t bytes);
 
-  int64_t GetWorkLeft() const { return m_work; }
-
 private:
+  void GoOn();
+  bool Charge(int64_t workLeft);  // for all work since the last time
+
   int64_t m_work;
+  int64_t m_charged, m_nextCharge;  // as m_work was and will be then
   int64_t m_memory;
 };
 

@@ -112,6 +112,7 @@ void DecodeMMR(CSegmentReader& reader, CBitmap& bitmap, CBudget& budget) {
     if (reader.Peek(EndOfBlockBits) == EndOfBlock) break;
     budget.Work(static_cast<int64_t>(bitmap.GetRowSize()));
     const auto result = lines.DecodeTwoDimensional(reader);
+    budget.Work(static_cast<int64_t>(lines.GetChangeCount()));
     if (result != BSE::CCCITTLineDecoder::None) lines.WriteRow(bitmap.GetRow(y), true);
     if (result != BSE::CCCITTLineDecoder::Complete) Fail("Fax data is damaged.");
   }

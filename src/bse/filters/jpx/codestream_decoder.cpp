@@ -17,9 +17,19 @@ constexpr int64_t SamplesOfWholeTiles = 40 << 20, SamplesOfCutBand = 16 << 20, S
 constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
 constexpr int64_t SampleWork = 14;
+// The library sets up all code blocks of a tile before it looks for their data.
+constexpr double BlockWork = 2000, BlockBytes = 450;
 
 int64_t GetTileHeight(const SCodestreamHeader& header) {
   return std::min(header.y.tileSize, header.y.end - header.y.tileOrigin);
+}
+
+// The code blocks of a band.
+double CountBlocks(const SCodestreamHeader& header, const SExtent& band) {
+  auto tiles = [](const SExtent& image, const SExtent& part) {
+    return static_cast<double>(part.end - part.begin) / std::min(image.tileSize, image.end - image.begin);
+  };
+  return header.blocks * tiles(header.x, header.x) * tiles(header.y, band);
 }
 
 int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
@@ -113,13 +123,17 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   m_firstRow = m_endRow = 0;
   const double samples =
       double(x.GetSize(GetDecodedHalvings())) * band.GetSize(GetDecodedHalvings()) * m_header.components.size();
-  if (!BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork)) return false;
+  const double tileBytes = m_header.blocks * BlockBytes;
+  if (!BSE::CWorkLimit::HasRoomFor(tileBytes) ||
+      !BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork +
+                              CountBlocks(m_header, band) * BlockWork))
+    return false;
   const bool isOpen = m_library && m_library->codec;
   if ((!isOpen && !Open(bandBegin)) || !DecodeArea(band)) {
     m_bytes.reset();
     m_library = nullptr;
     // The library does not say whether it had too little memory. That is noted if so.
-    (void)BSE::HasMemoryFor(static_cast<size_t>(std::min<double>(samples, INT32_MAX)) * 2 * sizeof(int32_t));
+    (void)BSE::HasMemoryFor(std::min<double>(samples, INT32_MAX) * 2 * sizeof(int32_t) + tileBytes);
     return false;
   }
   // The library can go on to another area only in an image of one tile.

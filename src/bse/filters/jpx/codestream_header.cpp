@@ -143,6 +143,7 @@ EStatus ReadCodestreamHeader(CBytes codestream, SCodestreamHeader& header) {
   if (const EStatus status = ReadImageSize(TakeSegment(reader), header); status != EStatus::Good) return status;
   const SEffort effort = ReadCodingStyles(reader, header);
   if (effort.layers == 0) return EStatus::InvalidHeader;
+  header.blocks = effort.blocks * static_cast<double>(header.components.size());
   return IsOutOfProportion(header, effort, codestream.size()) ? EStatus::TooLarge : EStatus::Good;
 }
 
