@@ -142,6 +142,20 @@ TEST(Flate, DeliversEverythingOfCutData) {
   }
 }
 
+TEST(Flate, ReportsDataThatBreakOff) {
+  const Bytes plain = MakeSample(20000), encoded = Deflate(plain);
+  for (size_t length : {0, 1, 2, 3, 100, 5000, int(encoded.size()) - 5, int(encoded.size()) - 4}) {
+    CCodeRecorder errors;
+    CObjectPtr<IStream> decoder(new CFlateDecodeFilter(MakeStream(encoded.substr(0, length)), &errors));
+    for (int pass = 0; pass < 2; ++pass, decoder->Rewind()) {
+      errors.codes.clear();
+      EXPECT_TRUE(plain.starts_with(ReadAll(*decoder))) << length;
+      const bool isNothingLost = length <= 2 || length + 4 >= encoded.size();  // but a header or the check value
+      EXPECT_THAT(errors.codes, testing::ElementsAreArray(std::vector<unsigned>(!isNothingLost, 0x8A117FFB))) << length;
+    }
+  }
+}
+
 TEST(Flate, ReportsDamageAfterWhatCouldBeDecoded) {
   const Bytes plain = MakeSample(50000);
   Bytes encoded = Deflate(plain);

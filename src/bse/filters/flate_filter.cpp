@@ -23,6 +23,10 @@ z_stream_s* NewZlibStream() {
   return stream;
 }
 
+bool IsWrongCheckValue(int status, const z_stream_s& stream) {
+  return status == Z_DATA_ERROR && stream.msg && std::string_view(stream.msg) == "incorrect data check";
+}
+
 }  // namespace
 
 CFlateDecodeFilter::CFlateDecodeFilter(IStream* source, IErrorContext* errorContext, bool raw)
@@ -68,6 +72,7 @@ size_t CFlateDecodeFilter::ReadRaw(unsigned char* buffer, size_t count) {
         if (!done) return ReadError;
         break;
       }
+      if (BreaksOff()) Fail(Z_BUF_ERROR);
       m_endOfData = true;
       break;
     }
@@ -79,6 +84,21 @@ size_t CFlateDecodeFilter::ReadRaw(unsigned char* buffer, size_t count) {
     m_outputWaiting = !m_zlib->avail_out;
   }
   return Deliver(done);
+}
+
+// Whether the source has ended within a block. Some writers leave out the check value or never end their data, and
+// nothing is lost then. Four bytes more, whatever they are, complete data that lack only the check value, and no
+// others.
+bool CFlateDecodeFilter::BreaksOff() {
+  constexpr int HeaderSize = 2, BetweenBlocks = 128;
+  if (m_status != Z_OK || m_sourceRead <= HeaderSize || m_zlib->data_type & BetweenBlocks) return false;
+  unsigned char checkValue[4] = {};
+  m_zlib->next_in = m_zlib->next_out = checkValue;
+  m_zlib->avail_in = sizeof checkValue;
+  m_zlib->avail_out = 0;
+  const int status = inflate(m_zlib.get(), Z_SYNC_FLUSH);
+  m_zlib->avail_in = 0;
+  return status != Z_STREAM_END && !IsWrongCheckValue(status, *m_zlib);
 }
 
 void CFlateDecodeFilter::Inflate() {
@@ -94,8 +114,8 @@ void CFlateDecodeFilter::Inflate() {
       m_status = Z_OK;
       break;
     case Z_DATA_ERROR:
-      if (m_zlib->msg && std::string_view(m_zlib->msg) == "incorrect data check") {
-        Fail(m_status);  // the data is all there, only its check value is wrong
+      if (IsWrongCheckValue(m_status, *m_zlib)) {
+        Fail(m_status);  // the data is all there
         break;
       }
       m_status = inflateSync(m_zlib.get());

@@ -19,8 +19,8 @@ public:
 
 // Inflates straight into the reader's buffer.
 //
-// Damaged or truncated data yields everything that could be decoded; after damage, decoding goes on at the next point
-// where the writer flushed its state, if there is one.
+// Damaged or truncated data yields everything that could be decoded, and a report; after damage, decoding goes on at
+// the next point where the writer flushed its state, if there is one.
 class CFlateDecodeFilter : public CDecodeFilter {
 public:
   // raw: bare deflate data without header and check value.
@@ -37,6 +37,7 @@ public:
 
 private:
   bool Refill();
+  bool BreaksOff();
   void Inflate();
   void Fail(int status);
 
