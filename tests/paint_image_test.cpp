@@ -1,4 +1,5 @@
 // Images, their masks, and stencils.
+#include "bse/error_codes.h"
 #include "page_objects.h"
 
 namespace {
@@ -45,6 +46,20 @@ TEST(PaintImage, AReducedImageLooksTheSameWhereverElseItStands) {
   EXPECT_GT(render("").CountPainted(), 100);
   EXPECT_EQ(render(at("10 10")), render(""));
   EXPECT_EQ(render(at("10 10") + at("30.5 10")), render(""));
+}
+
+TEST(PaintImage, EachPageThatShowsADamagedImageSaysSo) {
+  const std::string image = MakeStream(Repeated("7F", 300) + "?",
+                                       "/Subtype/Image/Width 20/Height 20/BitsPerComponent 8/ColorSpace/DeviceGray"
+                                       "/Filter/ASCIIHexDecode");
+  for (const char* content : {"80 0 0 80 0 0 cm /I Do", "q 9 0 0 9 0 0 cm /I Do Q q 7 0 0 8 40.3 40 cm /I Do Q"}) {
+    CTestConverter converter;
+    ASSERT_TRUE(converter.Open(MakePages(3, "0 0 100 100", content, "/XObject<</I 8 0 R>>", "", {image})));
+    for (int page = 1; page <= 3; ++page) {
+      EXPECT_NE(converter.Encode(".ppm", page), "");
+      EXPECT_EQ(converter.GetRenderError(), BSE::Code::InvalidHexCharacter) << content << ", page " << page;
+    }
+  }
 }
 
 TEST(PaintImage, ThePageShowsThroughMasks) {

@@ -6,11 +6,14 @@
 #include <optional>
 #include <utility>
 
+#include "bse/error_handler.h"
 #include "bse/heap.h"
+#include "bse/shield.h"
 #include "bse/system/trace.h"
 #include "bse/work_limit.h"
 #include "image/pdf/image.h"
 #include "pdf/color/color_space.h"
+#include "pdf/file/file.h"
 #include "render/image/sample_unpacker.h"
 
 namespace PDF {
@@ -78,11 +81,34 @@ std::vector<int64_t> GetKeyRanges(const CObjectPtr& colorKey, CImage& image) {
   return ranges;
 }
 
+// Keeps the last of the errors that are reported while it lives.
+class CDamageWatch : public BSE::CBasicErrorContext {
+public:
+  explicit CDamageWatch(const CImage& image) : CBasicErrorContext(image->GetFile()), m_guard(this) {}
+  void OnReport(BSE::IError* error) override {
+    BSE::Shield([&] { m_damage.reset(error->Clone()); });
+  }
+  const std::shared_ptr<const BSE::IError>& Get() const { return m_damage; }
+
+private:
+  BSE::CDynamicContextGuard m_guard;
+  std::shared_ptr<const BSE::IError> m_damage;
+};
+
+void ReportDamage(const CImage& image, const SDecodedImage& known) {
+  if (known.damage) BSE::ReportError(image->GetFile(), known.damage->Clone());
+}
+
 class CImageDecoder {
 public:
   CImageDecoder(REN::CColorTransformCache& transforms, CImageCache& cache, const CDefaultColorSpaces& defaults,
-                const SImageLimits& limits, const BSE::CRect& visible)
-      : m_transforms(transforms), m_cache(cache), m_defaults(defaults), m_limits(limits), m_visible(visible) {}
+                const SImageLimits& limits, const BSE::CRect& visible, const CImage& image)
+      : m_transforms(transforms),
+        m_cache(cache),
+        m_defaults(defaults),
+        m_limits(limits),
+        m_visible(visible),
+        m_damage(image) {}
 
   SDecodedImage Decode(CImage& given);
 
@@ -101,6 +127,7 @@ private:
   const CDefaultColorSpaces m_defaults;
   const SImageLimits m_limits;
   const BSE::CRect m_visible;
+  const CDamageWatch m_damage;
   SDecodedImage m_result;
 };
 
@@ -131,7 +158,10 @@ CSurfacePtr CImageDecoder::GetSharedSamples(const CImage& image, BSE::IStream& s
   if (number <= 0 || int64_t(width) * height > MostSamples / unpacker.GetComponents()) return nullptr;
   const auto getKey = [](int object, SImageLimits size) { return std::tuple(object, size, CDefaultColorSpaces()); };
   const auto key = getKey(number, {width, height, 0});
-  if (const SDecodedImage* known = m_cache.Find(key)) return known->colors;
+  if (const SDecodedImage* known = m_cache.Find(key)) {
+    ReportDamage(image, *known);
+    return known->colors;
+  }
   if (!m_cache.HasAnyOf(getKey(number, {}), getKey(number, {INT_MAX, INT_MAX, INT64_MAX}))) return nullptr;
 
   const auto raster = BSE::MakeObject<REN::CSurface>(nullptr, nullptr, width, height, unpacker.GetComponents());
@@ -140,7 +170,7 @@ CSurfacePtr CImageDecoder::GetSharedSamples(const CImage& image, BSE::IStream& s
   ReadRows(samples, unpacker.GetSourceRowSize(), height, blank, copier,
            [&](const unsigned char* row) { copier.AddRow(unpacker.Unpack(row)); });
   if (!copier.IsComplete()) return nullptr;
-  m_cache.Add(key, {.colors = raster, .mask = nullptr}, raster->GetByteCount());
+  m_cache.Add(key, {.colors = raster, .mask = nullptr, .damage = m_damage.Get()}, raster->GetByteCount());
   return raster;
 }
 
@@ -234,6 +264,7 @@ SDecodedImage CImageDecoder::Decode(CImage& given) {
   } else {
     ReadWithMask(image);
   }
+  m_result.damage = m_damage.Get();
   return m_result;
 }
 
@@ -258,11 +289,14 @@ SDecodedImage DecodeImage(REN::CColorTransformCache& transforms, CImageCache& ca
                           const CDefaultColorSpaces& defaults, SImageLimits limits, const BSE::CRect& visible) {
   BSE::CWorkLimit::Spend(ImageWork);
   const bool isInline = image->GetObjNumber() <= 0;
-  if (isInline) return CImageDecoder(transforms, cache, defaults, limits, visible).Decode(image);
+  if (isInline) return CImageDecoder(transforms, cache, defaults, limits, visible, image).Decode(image);
   TightenLimits(image, limits);
   const std::tuple key(image->GetObjNumber(), limits, defaults);
-  if (const SDecodedImage* known = cache.Find(key)) return *known;
-  const SDecodedImage decoded = CImageDecoder(transforms, cache, defaults, limits, visible).Decode(image);
+  if (const SDecodedImage* known = cache.Find(key)) {
+    ReportDamage(image, *known);
+    return *known;
+  }
+  const SDecodedImage decoded = CImageDecoder(transforms, cache, defaults, limits, visible, image).Decode(image);
   // The decoder of a large one has left much that painting the page has no use for.
   if (int64_t(image.GetWidth()) * image.GetHeight() >= LargeImage) BSE::TrimHeap();
   cache.Add(key, decoded, CountBytes(decoded.colors) + CountBytes(decoded.mask));

@@ -3,9 +3,11 @@
 
 #include <compare>
 #include <cstdint>
+#include <memory>
 #include <tuple>
 
 #include "bse/containers/recent_cache.h"
+#include "bse/error.h"
 #include "bse/geometry.h"
 #include "bse/object.h"
 #include "pdf/color/default_color_spaces.h"
@@ -24,6 +26,7 @@ struct SDecodedImage {
   bool interpolatesMask = false;          // of a mask image
   bool overridesSoftMask =
       false;  // it has a mask image or colour key, which takes the place of the one in the graphics state
+  std::shared_ptr<const BSE::IError> damage;  // null: none; reported anew for each page that shows the image
 };
 
 // How many pixels of an image are of use, and where it lies in them.
