@@ -5,6 +5,7 @@
 #include "api/string_pair.h"
 #include "bse/error_catalog.h"
 #include "bse/error_handler.h"
+#include "bse/memory_watch.h"
 #include "bse/shield.h"
 #include "vorlux.h"
 
@@ -67,12 +68,17 @@ Result Guard(VorluxObject* object, Result failure, Work work) noexcept {
   return failure;
 }
 
-// Guards a function that works, and so forgets the last error first.
+// Guards a function that works, and so forgets the last error first. What gets no memory may only say that it can't go
+// on, so that is made the reason of a failure without any.
 template <class Result, class Work>
 Result Run(VorluxObject* object, Result failure, Work work) noexcept {
   if (BSE::IsNull(object)) return failure;
   object->errors.ClearCodes();
-  return Guard(object, failure, work);
+  const BSE::CMemoryWatch memory;
+  const Result result = Guard(object, failure, work);
+  if (result == failure && !object->errors.GetLastCode() && memory.HasRunOut())
+    object->errors.SetFailure(BSE::GetOutOfMemoryError()->GetCode());
+  return result;
 }
 
 // Does the work, then the clean-up, also when the work throws. True when both answer true.

@@ -123,7 +123,10 @@ size_t CJPXEncodeFilter::GetBufferSize() {
 size_t CJPXEncodeFilter::Write(const unsigned char* buffer, size_t count) {
   if (!buffer || !IsValid()) return 0;
   count = std::min<uint64_t>(count, m_encoder->GetMissing());
-  if (!m_encoder->Write({buffer, count})) return 0;
+  if (!m_encoder->Write({buffer, count})) {
+    ReportError(m_errorContext, new CJPXError(JPX::EStatus::Fatal));
+    return 0;
+  }
   m_position += static_cast<int64_t>(count);
   return count;
 }

@@ -53,7 +53,7 @@ bool CCodec::Create(BSE::IStream* stream) {
   // Large enough to make system calls rare, small enough to stay in the processor's cache.
   constexpr size_t BufferSize = 256 << 10;
   m_output = new BSE::CBufferedOutputStream(stream, BufferSize);
-  if (OnCreate()) return true;
+  if (m_output->IsValid() && OnCreate()) return true;
   (void)Close();
   return false;
 }

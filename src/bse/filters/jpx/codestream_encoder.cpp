@@ -1,6 +1,7 @@
 #include "bse/filters/jpx/codestream_encoder.h"
 
 #include "bse/filters/jpx/library.h"
+#include "bse/memory_watch.h"
 #include "bse/packed_samples.h"
 
 namespace JPX {
@@ -32,6 +33,12 @@ opj_cparameters_t MakeParameters(const SCoding& coding) {
 
 // Samples of more than 8 bits take two bytes.
 int GetStoredBits(int bits) { return bits > 8 ? 16 : bits; }
+
+// Images that the encoder takes fail for want of memory, and our heap does not see what the library is refused.
+bool IsDone(OPJ_BOOL isDone) {
+  if (!isDone) BSE::CMemoryWatch::NoteRefusal();
+  return isDone;
+}
 
 // Exceptions must not pass through the library.
 OPJ_SIZE_T Append(void* buffer, OPJ_SIZE_T count, void* user) try {
@@ -70,9 +77,9 @@ bool CCodestreamEncoder::Start(const SCoding& coding) {
 
   m_library->codec.reset(SLibraryObjects::Made(Library().opj_create_compress(OPJ_CODEC_J2K)));
   opj_cparameters_t parameters = MakeParameters(coding);
-  if (!Library().opj_setup_encoder(m_library->codec.get(), &parameters, image)) return false;
+  if (!IsDone(Library().opj_setup_encoder(m_library->codec.get(), &parameters, image))) return false;
   Library().opj_codec_set_threads(m_library->codec.get(), 0);
-  return Library().opj_start_compress(m_library->codec.get(), image, m_library->stream.get());
+  return IsDone(Library().opj_start_compress(m_library->codec.get(), image, m_library->stream.get()));
 }
 
 // The library takes one component after the other.
@@ -90,8 +97,9 @@ bool CCodestreamEncoder::EncodeTile(uint32_t left, uint32_t width, uint32_t heig
         *next++ = static_cast<Sample>(BSE::GetSample(row, x * components + component, bits) & highest);
     }
   }
-  return Library().opj_write_tile(m_library->codec.get(), m_tilesDone++, reinterpret_cast<OPJ_BYTE*>(tile.data()),
-                                  static_cast<uint32_t>(tile.size() * sizeof(Sample)), m_library->stream.get());
+  return IsDone(Library().opj_write_tile(m_library->codec.get(), m_tilesDone++,
+                                         reinterpret_cast<OPJ_BYTE*>(tile.data()),
+                                         static_cast<uint32_t>(tile.size() * sizeof(Sample)), m_library->stream.get()));
 }
 
 bool CCodestreamEncoder::EncodeRowOfTiles() {
@@ -119,7 +127,8 @@ bool CCodestreamEncoder::Write(CBytes bytes) {
 }
 
 CBytes CCodestreamEncoder::Finish() {
-  m_isGood = m_isGood && !GetMissing() && Library().opj_end_compress(m_library->codec.get(), m_library->stream.get());
+  m_isGood =
+      m_isGood && !GetMissing() && IsDone(Library().opj_end_compress(m_library->codec.get(), m_library->stream.get()));
   return m_isGood ? CBytes(m_codestream) : CBytes();
 }
 
