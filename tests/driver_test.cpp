@@ -229,6 +229,11 @@ TEST(DriverCopy, TransparencyFormsAndTilings) {
        "2 0 0 2 0 0 cm /G gs .5 0 0 .5 9 0 cm 0 0 99 99 re f",
        "/ExtGState<</G<</SMask<</S/Luminosity/BC[.25]/TR/Identity/G 6 0 R>>>>>>",
        {MakeStream("1 g 5 5 20 20 re f", "/Subtype/Form/BBox[0 0 30 30]/Group<</S/Transparency/CS/DeviceGray>>")}},
+      {"a soft mask begins with the default colour",
+       "/G gs 0 .5 0 rg" + Square,
+       "/ExtGState<</G<</SMask<</S/Luminosity/G 6 0 R>>>>>>",
+       {MakeStream("0 0 30 99 re f 1 g 40 0 40 99 re f",
+                   "/Subtype/Form/BBox[0 0 99 99]/Group<</S/Transparency/CS/DeviceGray>>")}},
       {"a knockout group",
        "/G gs /F Do",
        "/XObject<</F 6 0 R>>/ExtGState<</G<</ca .5>>>>",
@@ -270,6 +275,11 @@ TEST(DriverCopy, Fonts) {
       {"CIDs as the numbers of glyphs that are no TrueType outlines",
        "BT /F 40 Tf 9 9 Td <00010002> Tj ET",
        "/Font<</F<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/S"
+       "/CIDToGIDMap 7 0 R/FontDescriptor<</FontFile3 6 0 R>>>>]>>>>",
+       {MakeStream(MakeSfnt(openType, "OTTO"), "/Subtype/OpenType"), MakeStream(Words({0, 2, 1}))}},
+      {"the same in a font that should have no such map",
+       "BT /F 40 Tf 9 9 Td <00010002> Tj ET",
+       "/Font<</F<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/S"
        "/CIDToGIDMap 7 0 R/FontDescriptor<</FontFile3 6 0 R>>>>]>>>>",
        {MakeStream(MakeSfnt(openType, "OTTO"), "/Subtype/OpenType"), MakeStream(Words({0, 2, 1}))}},
       {"Type 3, half transparent",
@@ -320,6 +330,42 @@ TEST(DriverCopy, WhatPagesShareIsCopiedOnceAndAsItIsStored) {
   for (const std::string& text :
        {jpeg, std::string("/FormType"), {"/ShadingType"}, {"/BaseFont"}, {"/ColorTransform 0"}})
     EXPECT_EQ(copy.Count(text), 1) << text;
+}
+
+// Four pages, each with resources of its own: the third has another image, the last another default colour space.
+TEST(DriverCopy, ContentWithoutResourcesIsSharedByPagesOnWhichItsNamesMeanTheSame) {
+  const std::string content = "BT /T 30 Tf (a) Tj /P 30 Tf (b) Tj ET /S gs 0 0 1 rg 50 50 40 40 re f";
+  const std::string group = "/Subtype/Form/BBox[0 0 99 99]/Group<</S/Transparency/CS/DeviceRGB>>";
+  const auto makeFont = [](const std::string& code, const std::string& glyph) {
+    return "<</Subtype/Type3/FontBBox[0 0 10 10]/FontMatrix[.1 0 0 .1 0 0]/FirstChar " + code +
+           "/Widths[9]/Encoding<</Differences[" + code + "/x]>>/CharProcs<</x " + glyph + " 0 R>>>>";
+  };
+  std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
+                                      "<</Type/Pages/Count 4/MediaBox[0 0 100 100]/Kids[14 0 R 15 0 R 16 0 R 17 0 R]>>",
+                                      MakeStream(content),
+                                      makeFont("97", "6"),
+                                      makeFont("98", "7"),
+                                      MakeStream("9 0 d0 /F Do"),
+                                      MakeStream("9 0 0 0 8 8 d1 0 0 8 8 re f"),
+                                      MakeForm("9 0 0 9 0 0 cm /I Do"),
+                                      MakeImage(1, 1, "/BitsPerComponent 8/ColorSpace/DeviceRGB", "FF0000"),
+                                      MakeImage(1, 1, "/BitsPerComponent 8/ColorSpace/DeviceRGB", "00FF00"),
+                                      "<</SMask<</S/Luminosity/G 12 0 R>>>>",
+                                      MakeStream("0 1 0 rg 0 0 99 99 re f", group),
+                                      MakeStream("{exch}", "/FunctionType 4/Domain[0 1 0 1 0 1]/Range[0 1 0 1 0 1]")};
+  for (const char* entries : {"/I 9 0 R>>", "/I 9 0 R>>", "/I 10 0 R>>",
+                              "/I 9 0 R>>/ColorSpace<</DefaultRGB[/DeviceN[/A/B/C]/DeviceRGB 13 0 R]>>"})
+    objects.push_back(
+        "<</Type/Page/Parent 2 0 R/Contents 3 0 R/Resources<</Font<</T 4 0 R/P 5 0 R>>/ExtGState"
+        "<</S 11 0 R>>/XObject<</F 8 0 R" +
+        std::string(entries) + ">>>>");
+  const std::string pdf = MakePDF(objects);
+  const SDriverCopy copy(pdf);
+  CTestConverter before, after;
+  ASSERT_TRUE(before.Open(pdf) && after.Open(copy.file));
+  for (int page = 1; page <= 4; ++page) EXPECT_EQ(after.Render(page), before.Render(page)) << page;
+  EXPECT_EQ(copy.Count("/CharProcs"), 3 + 1);
+  EXPECT_EQ(copy.Count("/Luminosity"), 2);
 }
 
 TEST(DriverCopy, AResourceThatContainsItselfIsReportedOnce) {

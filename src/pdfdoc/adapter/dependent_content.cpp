@@ -30,6 +30,12 @@ PDF::CResources* CDependentContent::GetResources(bool create) {
   return &m_resources;
 }
 
+bool CDependentContent::FitsResources(const PDF::CResources& outer) {
+  if (outer.GetObject().Get() == m_outer.GetObject().Get()) return true;
+  if (!m_names) m_names.emplace(m_document, m_object, m_outer);
+  return m_names->MeanTheSame(m_outer, outer, IsColored());
+}
+
 bool CDependentContent::SetContent(BSE::IStream* content) {
   m_object->Encode(content, "FlateDecode", nullptr);
   if (std::exchange(m_awaitsContent, false)) m_object->Unlock();

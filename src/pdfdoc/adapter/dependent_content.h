@@ -1,9 +1,12 @@
 // Content in a stream of its own that is painted by other content: a form, a tiling pattern, a glyph procedure.
 #pragma once
 
+#include <optional>
+
 #include "pdfdoc/adapter/content_stream.h"
 #include "pdfdoc/adapter/context.h"
 #include "pdfdoc/adapter/object_adapter.h"
+#include "pdfdoc/interpreter/inherited_names.h"
 
 namespace PDFDOC {
 
@@ -26,6 +29,8 @@ public:
 
   uint32_t GetContextDependency() override;
   bool IsDetermined() const { return m_isDetermined; }
+  // Whether the names in content without resources mean the same when content with these paints it.
+  bool FitsResources(const PDF::CResources& outer);
   CGraphicsState* GetGraphicsState() override { return &m_state; }
   bool GetStoredKnockout() override { return m_knockout; }
 
@@ -41,6 +46,7 @@ private:
   const char* m_kind;
   CKeptState m_state;
   PDF::CResources m_outer, m_resources;
+  std::optional<CInheritedNames> m_names;  // once another content paints this one
   uint32_t m_dependency;
   bool m_isDetermined = false;
   bool m_knockout;

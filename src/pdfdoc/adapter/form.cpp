@@ -40,7 +40,7 @@ BSE::CObjectPtr<DOC::IColorSpace> CForm::GetGroupColorSpace() {
 void CForm::BeginContent(PDF::CContentGeneratorEx& writer) { writer.InvalidateGraphicsState(m_isGroup); }
 
 bool CForm::FitsResources(const PDF::CResources& outer) {
-  if (!m_hasResources) return outer.GetObject().Get() == GetOuterResources().GetObject().Get();
+  if (!m_hasResources) return CDependentContent::FitsResources(outer);
   // The default colour spaces that a form lacks are those of the content that paints it.
   return PDF::CDefaultColorSpaces(m_document, PDF::CResources::OfForm(m_object, outer)) ==
          PDF::CDefaultColorSpaces(m_document, PDF::CResources::OfForm(m_object, GetOuterResources()));

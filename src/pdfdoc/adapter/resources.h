@@ -78,7 +78,7 @@ public:
   CPtr<CForm> GetForm(const PDF::CObjectPtr& object, CDocument* document, const PDF::CResources& outer,
                       const CGraphicsState& state, bool knockout, const CPatternSpaces& spaces = {});
   CPtr<DOC::ISoftMask> GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix, CDocument* document,
-                                   const PDF::CResources& outer, const CGraphicsState& state, CContext context);
+                                   const PDF::CResources& outer, CContext context);
 
   // Defined in pdfdoc/fonts. All but the font only matters to Type 3 fonts.
   CPtr<DOC::IFont> GetFont(PDF::CFont* font, CDocument* document, const PDF::CResources& outer,

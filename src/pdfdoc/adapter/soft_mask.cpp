@@ -33,6 +33,7 @@ public:
   CGraphicsState* GetGraphicsState() override { return m_group->GetGraphicsState(); }
   bool IsPlainContent() override { return m_group->IsPlainContent(); }
   bool GetStoredKnockout() override { return m_group->GetStoredKnockout(); }
+  bool FitsResources(const PDF::CResources& outer) const { return m_group->FitsResources(outer); }
 
 private:
   BSE::CMatrix m_matrix;
@@ -53,9 +54,13 @@ bool AreAlike(const BSE::CMatrix& m, const BSE::CMatrix& n) {
 
 BSE::CObjectPtr<DOC::ISoftMask> CResources::GetSoftMask(const PDF::CObjectPtr& object, const BSE::CMatrix& matrix,
                                                         CDocument* document, const PDF::CResources& outer,
-                                                        const CGraphicsState& state, CContext context) {
-  const auto findDifference = [&matrix](IContextDependentResource& mask) {
-    return AreAlike(static_cast<CSoftMask&>(mask).GetMatrix(), matrix) ? nullptr : "transform matrix";
+                                                        CContext context) {
+  const CGraphicsState state(document);  // a mask begins with the defaults, whatever it is set for
+  const auto findDifference = [&](IContextDependentResource& adapter) {
+    const auto& mask = static_cast<CSoftMask&>(adapter);
+    return !AreAlike(mask.GetMatrix(), matrix) ? "transform matrix"
+           : !mask.FitsResources(outer)        ? "resources"
+                                               : nullptr;
   };
   const auto make = [&]() -> CPtr<CSoftMask> {
     const CPtr<CForm> group = GetForm(object["G"], document, outer, state, false);

@@ -193,8 +193,8 @@ void CContentExtractor::Convert(DOC::CTransparencyState& transparency, double al
   transparency.blendMode = rendering.blendMode;
   transparency.alphaIsShape = rendering.alphaIsShape;
   if (rendering.softMask)
-    transparency.softMask = m_document->GetSoftMask(rendering.softMask, rendering.softMaskMatrix, m_document,
-                                                    m_resources, m_parser.GetState().MarkAllUsed(), m_context);
+    transparency.softMask =
+        m_document->GetSoftMask(rendering.softMask, rendering.softMaskMatrix, m_document, m_resources, m_context);
 }
 
 void CContentExtractor::Convert(DOC::CPaint& paint, const CPaintParameters& given, bool stroke, double smoothness,

@@ -41,8 +41,9 @@ BSE::CObjectPtr<CCharProc> CResources::GetCharProc(const char* name, const PDF::
                                                    const PDF::CResources& resources, CDocument* document,
                                                    const CGraphicsState& state, bool knockout,
                                                    const BSE::CRect& fontBox) {
-  const auto findDifference = [name](IContextDependentResource& glyph) {
-    return static_cast<CCharProc&>(glyph).GetGlyphName() == name ? nullptr : "glyph name";
+  const auto findDifference = [&](IContextDependentResource& adapter) {
+    auto& glyph = static_cast<CCharProc&>(adapter);
+    return glyph.GetGlyphName() != name ? "glyph name" : !glyph.FitsResources(resources) ? "resources" : nullptr;
   };
   return FindOrMakeForContext<CCharProc>(
       GetAdapters(Glyphs, stream), {"char proc", stream->GetObjNumber(), state, knockout, findDifference},

@@ -163,7 +163,9 @@ void CCidKeyedFont::GetCidSystemInfo(DOC::CCidSystemInfo& info) const {
 int CCidKeyedFont::GetCidToGidMap(std::span<uint16_t> glyphs) const {
   constexpr size_t MostBytes = 2 << 16;
   const PDF::CObjectPtr stream = GetDescendant()["CIDToGIDMap"];
-  if (m_font->GetFontType() != PDF::CFont::TrueType) return -1;
+  // Readers follow the map of an embedded font even if it should have none.
+  const bool isMapped = stream->IsStream() && HasFontFile();
+  if (m_font->GetFontType() != PDF::CFont::TrueType && !isMapped) return -1;
   if (!stream->IsStream()) {
     // A CFF program might have CIDs of its own: here they are glyph indexes even so.
     if (!HasFontFile() || GetFontFileType() != OpenTypeCff) return -1;

@@ -58,8 +58,10 @@ BSE::CObjectPtr<DOC::IExtractor<BSE::CObjectPtr<DOC::ICharProc>>> CType3Font::Cr
   return new CCharProcExtractor(m_glyphs);
 }
 
-bool CType3Font::FitsResources(const PDF::CResources& outer) const {
-  return m_object["Resources"] || outer.GetObject().Get() == m_outer.GetObject().Get();
+bool CType3Font::FitsResources(const PDF::CResources& outer) {
+  if (m_object["Resources"] || outer.GetObject().Get() == m_outer.GetObject().Get()) return true;
+  if (m_glyphs.empty()) LoadGlyphs();
+  return std::ranges::all_of(m_glyphs, [&outer](const auto& glyph) { return glyph->FitsResources(outer); });
 }
 
 uint32_t CType3Font::GetContextDependency() {

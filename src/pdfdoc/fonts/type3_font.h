@@ -26,7 +26,7 @@ public:
   bool IsPlainContent() override { return true; }
   bool GetStoredKnockout() override { return m_knockout; }
 
-  bool FitsResources(const PDF::CResources& outer) const;
+  bool FitsResources(const PDF::CResources& outer);
 
 private:
   void LoadGlyphs();
