@@ -1,5 +1,5 @@
 #!/bin/sh
-# programs.sh exports|install|java|loading BUILD-FOLDER, from the top of the project.
+# programs.sh exports|install|java|loading|shortage BUILD-FOLDER, from the top of the project.
 set -eu
 build=$2
 work=$(mktemp -d)
@@ -43,5 +43,12 @@ loading)  # nothing of ours runs at load time, other libraries come only when ne
   if nm "$build/libvorlux.so" | grep _GLOBAL__sub_I | grep -v '\.cc$'; then exit 1; fi  # .cc: the C++ library's own
   cc -Iinclude -pthread tests/loading/plug_in.c -o "$work/plug_in"
   "$work/plug_in" "$build/libvorlux.so" examples/sample.pdf tests/encrypted/r6.pdf "$work/out.png"
+  ;;
+shortage)  # all is well after a moment without memory
+  cc -Iinclude -pthread tests/loading/shortage.c "$build/libvorlux.so" -o "$work/shortage"
+  export LD_LIBRARY_PATH="$build" HOME="$work"
+  for document in examples/sample.pdf tests/annotated/no_appearances.pdf tests/encrypted/r6.pdf; do
+    "$work/shortage" $document owner
+  done
   ;;
 esac

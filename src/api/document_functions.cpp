@@ -21,7 +21,7 @@ int Open(VorluxObject* object, const Char* password, bool forgetWarnings, MakeIn
       return 0;
     }
     if (!object->converter.Open(input, PDF::CTextString(API::ToText(password)))) return 0;
-    if (forgetWarnings && object->converter.GetPageCount() > 0) object->errors.ClearCodes();
+    if (forgetWarnings && VorluxGetPageCount(object) > 0) object->errors.ClearCodes();
     return 1;
   });
 }
@@ -105,9 +105,10 @@ namespace {
 template <class Result, class Ask>
 Result AskLayer(VorluxOcgObject* ocg, Result failure, Ask ask) {
   if (BSE::IsNull(ocg)) return failure;
-  return BSE::Shield(failure, [&] {
+  return API::Guard(&ocg->owner, failure, [&] {
     Result result = failure;
-    const bool isAsked = ocg->converter.AskLayer(ocg->index, [&](const PDF::COCG& group) { result = ask(group); });
+    const bool isAsked =
+        ocg->owner.converter.AskLayer(ocg->index, [&](const PDF::COCG& group) { result = ask(group); });
     return isAsked ? result : failure;
   });
 }
@@ -139,9 +140,9 @@ unsigned int VorluxOcgGetLevel(VorluxOcgHandle layer) {
 }
 
 int VorluxOcgGetVisible(VorluxOcgHandle layer) {
-  return !BSE::IsNull(layer) && layer->converter.IsLayerVisible(layer->index);
+  return !BSE::IsNull(layer) && layer->owner.converter.IsLayerVisible(layer->index);
 }
 
 void VorluxOcgSetVisible(VorluxOcgHandle layer, int visible) {
-  if (!BSE::IsNull(layer)) layer->converter.SetLayerVisible(layer->index, visible);
+  if (!BSE::IsNull(layer)) layer->owner.converter.SetLayerVisible(layer->index, visible);
 }

@@ -15,7 +15,7 @@
 
 // The layer that was chosen last. None again once the document is closed.
 struct VorluxOcgObject {
-  PDF::CVorlux& converter;
+  VorluxObject& owner;
   int index = -1;
   BSE::CAPIStringPair name = {};
   PDF::CObjectPtr nameSource = {};  // what the name was made of
@@ -28,7 +28,7 @@ struct VorluxObject {
   VorluxByteArray image = {};
   BSE::CObjectPtr<BSE::IStream> output;  // of the open image
   std::optional<bool> isOutputComplete;  // of an image that was set aside
-  VorluxOcgObject ocg{converter};
+  VorluxOcgObject ocg{*this};
   PDF::CVorlux converter{&errors};
 
   VorluxObject() = default;

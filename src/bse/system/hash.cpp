@@ -173,7 +173,9 @@ CHashSHA2::CHashSHA2(const evp_md_st* algorithm) : m_algorithm(algorithm), m_con
 }
 CHashSHA2::~CHashSHA2() { Crypto().EVP_MD_CTX_free(m_context); }
 int CHashSHA2::GetDigestSize() const { return Crypto().EVP_MD_get_size(m_algorithm); }
-void CHashSHA2::Init() { Crypto().EVP_DigestInit_ex(m_context, m_algorithm, nullptr); }
+void CHashSHA2::Init() {
+  if (Crypto().EVP_DigestInit_ex(m_context, m_algorithm, nullptr) != 1) ThrowOutOfMemory();
+}
 void CHashSHA2::Update(const void* data, uint64_t count) { Crypto().EVP_DigestUpdate(m_context, data, count); }
 void CHashSHA2::Final(unsigned char* digest) {
   unsigned char unused[EVP_MAX_MD_SIZE];

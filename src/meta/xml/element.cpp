@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bse/memory.h"
 #include "meta/xml/document.h"
 #include "meta/xml/libxml.h"
 
@@ -73,7 +74,12 @@ CAttr* CAttr::FindPreviousAttributeNS(const CUri* uri) const {
   return FindMatch(GetPreviousAttribute(), &CAttr::GetPreviousAttribute, uri);
 }
 
-CTextRef CElement::GetAttribute(CTextRef name) const { return LendAndFree(LibXML().xmlGetProp(m_node, CUtf8(name))); }
+CTextRef CElement::GetAttribute(CTextRef name) const {
+  xmlChar* const value = LibXML().xmlGetProp(m_node, CUtf8(name));
+  if (!value && HasAttribute(name)) BSE::ThrowOutOfMemory();
+  return LendAndFree(value);
+}
+
 bool CElement::HasAttribute(CTextRef name) const { return LibXML().xmlHasProp(m_node, CUtf8(name)); }
 
 CAttr* CElement::GetAttributeNode(CTextRef name) const {
@@ -81,7 +87,9 @@ CAttr* CElement::GetAttributeNode(CTextRef name) const {
 }
 
 CTextRef CElement::GetAttributeNS(const CUri* uri, CTextRef name) const {
-  return LendAndFree(LibXML().xmlGetNsProp(m_node, CUtf8(name), CUtf8(GetText(uri))));
+  xmlChar* const value = LibXML().xmlGetNsProp(m_node, CUtf8(name), CUtf8(GetText(uri)));
+  if (!value && HasAttributeNS(uri, name)) BSE::ThrowOutOfMemory();
+  return LendAndFree(value);
 }
 
 bool CElement::HasAttributeNS(const CUri* uri, CTextRef name) const {

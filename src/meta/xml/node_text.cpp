@@ -1,4 +1,5 @@
 // The names and texts of nodes, and what they mean as values.
+#include "bse/memory.h"
 #include "bse/text/date.h"
 #include "meta/xml/document.h"
 #include "meta/xml/libxml.h"
@@ -71,7 +72,11 @@ CTextRef CNode::GetNodeValue() const {
 }
 
 CTextRef CNode::GetTextContent() const {
-  return m_node && GetNodeType() != DocumentNode ? LendAndFree(LibXML().xmlNodeGetContent(m_node)) : nullptr;
+  const EType type = GetNodeType();
+  if (!m_node || type == DocumentNode) return nullptr;
+  xmlChar* const text = LibXML().xmlNodeGetContent(m_node);
+  if (!text && (type == ElementNode || (type == TextNode && m_node->content))) BSE::ThrowOutOfMemory();
+  return LendAndFree(text);
 }
 
 CTextRef CNode::GetLang() const { return m_node ? LendAndFree(LibXML().xmlNodeGetLang(m_node)) : nullptr; }

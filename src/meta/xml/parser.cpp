@@ -1,5 +1,7 @@
 #include "meta/xml/parser.h"
 
+#include "bse/memory.h"
+#include "bse/memory_watch.h"
 #include "meta/xml/document.h"
 #include "meta/xml/error_codes.h"
 
@@ -30,6 +32,7 @@ xmlDoc* CParser::Parse(CTextRef url, bool keepBlanks, unsigned options) {
   xmlDoc* document = LibXML().xmlCtxtReadIO(m_context, read, nullptr, m_context, CUtf8(url).GetChars(), nullptr, flags);
   if (m_isRefused) LibXML().xmlFreeDoc(std::exchange(document, nullptr));
   if (m_thrown) std::rethrow_exception(m_thrown);
+  if (!document && !m_isRefused && m_reportCount == 0) BSE::ThrowOutOfMemory();
   return document;
 }
 
@@ -123,6 +126,7 @@ void CParser::Refuse(const char* reason) {
 }
 
 void CParser::OnError(const xmlError& error) {
+  if (error.code == XML_ERR_NO_MEMORY) BSE::CMemoryWatch::NoteRefusal();
   const bool isFatal = error.level == XML_ERR_FATAL;
   if (++m_reportCount > MostReports && !isFatal) return;
   m_errors.OnError(error);

@@ -127,6 +127,7 @@ private:
                                : m_keyLength == Key128 ? BSE::Crypto().EVP_aes_128_cbc()
                                                        : BSE::Crypto().EVP_aes_256_cbc();
     m_isReady = BSE::Crypto().EVP_CipherInit_ex(m_context, cipher, nullptr, padded, NoIV, encrypt) == 1;
+    if (!m_isReady) BSE::ThrowOutOfMemory();
     BSE::Crypto().EVP_CIPHER_CTX_set_padding(m_context, 0);  // what stands for padding in files is not always right
   }
   size_t Update(const unsigned char* input, unsigned char* output, size_t length) {
