@@ -1,5 +1,6 @@
 // Content and colour as a caller sees them: engines, layers, faulty and hostile content, and the question for colour.
 #include "bse/error_codes.h"
+#include "bse/work_limit.h"
 #include "doc/cms/lcms_profile.h"
 #include "pdf/content/read/content_errors.h"
 #include "test_files.h"
@@ -203,6 +204,16 @@ TEST(HasColor, AnswersFromTheContent) {
     ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", content, resources, "", objects)));
     for (int asked = 0; asked < 2; ++asked) EXPECT_EQ(VorluxHasColor(converter, 1), hasColor) << content;
   }
+}
+
+// Each is searched for its end, through all of the others.
+TEST(HasColor, GivesUpOnVeryManyInlineImagesWithoutAnEnd) {
+  BSE::CWorkLimit::SetSeconds(0.5);
+  CTestConverter converter;
+  ASSERT_TRUE(VorluxOpenA(converter, ProjectFile("tests/endless_inline_images.pdf").c_str(), nullptr));
+  EXPECT_TRUE(VorluxHasColor(converter, 1));
+  EXPECT_EQ(VorluxGetErrorCode(converter), BSE::Code::TaskFailed);
+  BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
 }
 
 TEST(Content, AProfileIsJudgedByItsColoursAndNotByItsName) {

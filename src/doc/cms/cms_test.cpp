@@ -8,7 +8,9 @@
 #include <random>
 #include <vector>
 
+#include "bse/big_endian.h"
 #include "bse/stream/memory_stream.h"
+#include "bse/work_limit.h"
 #include "doc/cms/colorimetry.h"
 #include "doc/cms/lcms.h"
 #include "doc/color_space.h"
@@ -199,6 +201,26 @@ TEST(Lcms, BuiltProfilesAreTheSameOnEveryRunAndReadBack) {
 
   const ClcmsProfile calibrated = ClcmsProfile::CreateCalRGB(D65.data(), LinearSRGBToXYZ.data(), D65.data());
   EXPECT_EQ(ClcmsProfile(calibrated.GetBytes()).GetDescription(), calibrated.GetDescription());  // a long one
+}
+
+TEST(Lcms, ProfilesTakeRoomAndHaveFewElements) {
+  std::string profile = ClcmsProfile::CreateSRGB().GetBytes();
+  const BSE::CWorkLimit limit(0);
+  const int64_t room = BSE::CWorkLimit::GetAccount().room;
+  {
+    const ClcmsProfile read(profile), copy = read;
+    ASSERT_TRUE(read.IsValid());
+    EXPECT_EQ(room - BSE::CWorkLimit::GetAccount().room, 2 * int64_t(profile.size()));
+  }
+  EXPECT_EQ(BSE::CWorkLimit::GetAccount().room, room);
+
+  // The copyright becomes a pipeline.
+  const size_t tag = BSE::GetUInt32(reinterpret_cast<const unsigned char*>(&profile[profile.find("cprt") + 4]));
+  for (const int elements : {1000, 1001}) {
+    std::string pipeline = "mpet";
+    for (const int number : {0, 3 << 16 | 3, elements}) BSE::AppendNumber(pipeline, number, 4);
+    EXPECT_EQ(ClcmsProfile(profile.replace(tag, pipeline.size(), pipeline)).IsValid(), elements == 1000);
+  }
 }
 
 // CalRGB with the parameters of sRGB, and Lab white, come out as themselves in both engines.

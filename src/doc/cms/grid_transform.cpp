@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "bse/work_limit.h"
+
 namespace DOC {
 namespace {
 
@@ -64,7 +66,11 @@ CGridTransform::CGridTransform(ESampleFormat source, ESampleFormat target, CExac
   m_known = std::make_unique<EKnown[]>(nodes);
 }
 
+// A node that there is no work left for stays unknown, so that others who share the transform find it right.
 void CGridTransform::FillNode(uint32_t node) const {
+  constexpr int NodeWork = 500;
+  m_nodes[node] = {};
+  if (!BSE::CWorkLimit::Spend(NodeWork)) return;
   uint16_t source[MaxComponents] = {}, target[MaxComponents] = {};
   for (int axis = 0; axis < m_inputs; ++axis)
     source[axis] = static_cast<uint16_t>((node / m_strides[axis] % m_points * 65535 + m_points / 2) / (m_points - 1));
@@ -81,7 +87,7 @@ void CGridTransform::FillCell(uint32_t node) const {
       if (corner >> axis & 1) neighbour += m_strides[axis];
     if (m_known[neighbour] == Nothing) FillNode(neighbour);
   }
-  m_known[node] = Cell;
+  if (!BSE::CWorkLimit::IsUsedUp()) m_known[node] = Cell;
 }
 
 // Walks from the lowest to the highest corner of the cell, along the axis with the largest share first. The corners on

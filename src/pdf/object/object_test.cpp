@@ -2,6 +2,7 @@
 #include <set>
 
 #include "bse/text/date.h"
+#include "bse/work_limit.h"
 #include "pdf/document/document_test_tools.h"
 #include "pdf/object/copier.h"
 #include "pdf/object/digest.h"
@@ -41,6 +42,23 @@ TEST(PdfObject, DictionariesKeepTheOrderOfTheirKeys) {
   dictionary->DeleteEntry("500");
   for (int i = 1; i < 1000; ++i) EXPECT_EQ(dictionary[std::to_string(i).c_str()]->GetIntegerValue(), i == 500 ? 0 : i);
   EXPECT_EQ(dictionary["a"], one);
+}
+
+TEST(PdfObject, LookingThroughNamesThatCollideIsWork) {
+  constexpr size_t Places = 1 << 11;  // as the index of so many names has, or more
+  const auto lookUp = [](bool collide) {
+    const CObjectPtr dictionary = new CDictionaryObject;
+    for (int i = 0; dictionary->GetSize() < 300; ++i)
+      if (const std::string key = std::to_string(i); !collide || std::hash<std::string_view>()(key) % Places == 0)
+        dictionary->AddEntry(key.c_str(), dictionary);
+    const BSE::CWorkLimit limit(0);
+    const int64_t work = BSE::CWorkLimit::GetAccount().work;
+    for (int i = dictionary->GetBegin(); i != dictionary->GetEnd(); i = dictionary->GetNext(i))
+      dictionary->GetIndex(dictionary->GetKey(i));
+    while (dictionary->GetSize() > 0) dictionary->DeleteEntry(dictionary->GetKey(dictionary->GetBegin()));
+    return work - BSE::CWorkLimit::GetAccount().work;
+  };
+  EXPECT_GT(lookUp(true), 10 * lookUp(false));
 }
 
 TEST(PdfObject, TextStringsChooseAndReadTheirEncoding) {
