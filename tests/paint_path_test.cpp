@@ -221,6 +221,47 @@ TEST(PaintPath, FittedRulesAreEquallyWideHoweverTheyAreDrawn) {
   }
 }
 
+TEST(PaintPath, FittedLinesOnTheEdgeOfWhatIsVisibleStayVisible) {
+  constexpr int Fitted = VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES;
+  const std::string resources = "/ExtGState<</A<</SA true>>>>/XObject<</F 6 0 R>>";
+  for (double place = 20; place < 21; place += 0.1) {
+    const std::string corner = std::to_string(place) + ' ' + std::to_string(place), box = corner + " 30 40 re ";
+    const std::string move = "1 0 0 1 " + corner + " cm ";
+    for (const std::string& content :
+         {box + "W n " + box + "S",
+          move + "0 0 30 40 re W n /A gs 0 0 m 0 40 l S 30 0 m 30 40 l S 0 0 m 30 0 l S 0 40 m "
+                 "30 40 l S",
+          move + "/F Do"}) {
+      const CPicture page =
+          RenderWithOptions(MakePages(1, "0 0 100 100", content, resources, "",
+                                      {MakeStream("0 0 30 40 re S", "/Subtype/Form/BBox[0 0 30 40]")}),
+                            Fitted);
+      EXPECT_EQ(page.CountPainted(0, 40, 100, 41), 2) << content;
+      EXPECT_EQ(page.CountPainted(35, 0, 36, 100), 2) << content;
+    }
+  }
+  const CPicture page = RenderWithOptions(MakePages(1, "0 0 60 50", "0 0 60 50 re S"), Fitted);
+  EXPECT_EQ(page.CountPainted(), 2 * 60 + 2 * 48);
+}
+
+TEST(PaintPath, FittedBarsKeepTheirSpacesAndStripsLeaveNone) {
+  std::string bars, strips;
+  double end = 10;
+  for (int i = 0; i < 16; ++i) {
+    bars += std::to_string(10 + 4.4 * i) + " 10 2.2 50 re f ";
+    const double width = 0.8 + i % 5 * 0.37;
+    strips += std::to_string(end) + " 10 " + std::to_string(width) + " 50 re f ";
+    end += width;
+  }
+  const auto count = [](const std::string& content) {
+    return RenderWithOptions(MakePages(1, "0 0 100 100", content),
+                             VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES)
+        .CountPainted(0, 40, 100, 41);
+  };
+  EXPECT_NEAR(count(bars), 16 * 2.2, 2);
+  EXPECT_NEAR(count(strips), end - 10, 1);
+}
+
 TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {
   const auto pdf = [](const std::string& open, const std::string& rotate = "0") {
     return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",

@@ -37,10 +37,17 @@ void FitRange(double& low, double& high, EGridFit fit) {
     low = Round(low);
     high = low + RoundWidth(size);
   } else if (fit == EGridFit::EqualRules && size < REN::WidestRule) {
-    // Rounded up: strips that lie side by side must leave no gap.
-    constexpr double Noise = 1e-3;
-    low = FitLow(low);
-    high = low + std::max(std::ceil(size - Noise), 1.0);
+    // Strips that lie side by side leave no gap. Thin ones become equally wide, for which they are rounded up; the bars
+    // of a code would fill the spaces between them so.
+    constexpr double WidestEqual = 1.5, Noise = 1e-3;
+    high = Round(high + Noise);
+    if (size < WidestEqual) {
+      const double pixels = std::max(std::ceil(size - Noise), 1.0);
+      high = std::max(high, FitLow(low) + pixels);
+      low = high - pixels;
+    } else {
+      low = Round(low + Noise);
+    }
   } else {
     low = FitLow(low);
     high = std::max(FitHigh(high), low + 1);
@@ -84,12 +91,26 @@ bool IsSmallPolygon(const BSE::CPath& path) {
                              [](const BSE::CVertex& vertex) { return REN::IsMove(vertex) || REN::IsLine(vertex); });
 }
 
+// The pixels that can be painted along one axis.
+struct SVisible {
+  double first, end;
+};
+
+// The first pixel of a line. One that lies partly within the visible pixels doesn't leave them.
+double FitLine(double low, double width, const SVisible& visible) {
+  constexpr double LeastPart = 0.2;
+  const double first = Round(low + 1e-6);  // also for a line measured from its other side
+  if (low + width < visible.first + LeastPart || low > visible.end - LeastPart) return first;
+  return std::min(std::max(first, visible.first + 1 - RoundWidth(width)), visible.end - 1);
+}
+
 // Moves the borders of an outline that runs level and upright. A border is the near or the far one of its line, as the
 // line lies to the right of its way around (to the left, when it is mirrored). False for other outlines.
 class CStrokeFitter {
 public:
-  CStrokeFitter(double uprightWidth, double levelWidth, bool isMirrored)
-      : m_uprightWidth(uprightWidth), m_levelWidth(levelWidth), m_isMirrored(isMirrored) {}
+  explicit CStrokeFitter(const SStrokeFit& fit)
+      : m_upright{fit.uprightWidth, fit.levelWidth, {fit.visible.x1, fit.visible.x2}, fit.isMirrored},
+        m_level{fit.levelWidth, fit.uprightWidth, {fit.visible.y1, fit.visible.y2}, !fit.isMirrored} {}
 
   // The corners are those of one polygon.
   bool Fit(std::span<BSE::CVertex> corners) const {
@@ -101,10 +122,8 @@ public:
       if ((!comesUpright && !IsSame(before.y, corner.y)) || (!goesUpright && !IsSame(corner.y, after.y))) return false;
       BSE::CPoint& point = fitted.emplace_back(Round(corner.x), Round(corner.y));
       const BSE::CPoint in{corner.x - before.x, corner.y - before.y}, out{after.x - corner.x, after.y - corner.y};
-      if (comesUpright || goesUpright)
-        point.x = FitBorder(corner.x, comesUpright ? in.y : out.y, m_uprightWidth, m_levelWidth, m_isMirrored);
-      if (!comesUpright || !goesUpright)
-        point.y = FitBorder(corner.y, comesUpright ? out.x : in.x, m_levelWidth, m_uprightWidth, !m_isMirrored);
+      if (comesUpright || goesUpright) point.x = FitBorder(corner.x, comesUpright ? in.y : out.y, m_upright);
+      if (!comesUpright || !goesUpright) point.y = FitBorder(corner.y, comesUpright ? out.x : in.x, m_level);
     }
     for (size_t i = 0; i < corners.size(); ++i) {
       corners[i].x = fitted[i].x;
@@ -114,19 +133,23 @@ public:
   }
 
 private:
+  struct SLines {
+    double width, otherWidth;  // of these lines, and of those that run across
+    SVisible visible;
+    bool isFarWhenRising;
+  };
+
   static bool IsSame(double a, double b) { return std::fabs(a - b) < 1e-6; }
-  // Both borders of a line must be rounded alike, whatever the last digits of their difference are.
-  static double RoundAlike(double value) { return Round(value + 1e-6); }
 
   // `way` is how far the border runs; one that is only as long as a line is wide is the end of such a line.
-  static double FitBorder(double place, double way, double width, double otherWidth, bool isFarWhenRising) {
-    const bool isFar = (way > 0) == isFarWhenRising;
-    if (std::fabs(std::fabs(way) - otherWidth) < 1e-3) return isFar ? FitHigh(place) : FitLow(place);
-    return isFar ? RoundAlike(place - width) + RoundWidth(width) : RoundAlike(place);
+  static double FitBorder(double place, double way, const SLines& lines) {
+    const bool isFar = (way > 0) == lines.isFarWhenRising;
+    if (std::fabs(std::fabs(way) - lines.otherWidth) < 1e-3) return isFar ? FitHigh(place) : FitLow(place);
+    return isFar ? FitLine(place - lines.width, lines.width, lines.visible) + RoundWidth(lines.width)
+                 : FitLine(place, lines.width, lines.visible);
   }
 
-  const double m_uprightWidth, m_levelWidth;
-  const bool m_isMirrored;
+  const SLines m_upright, m_level;
 };
 
 }  // namespace
@@ -162,8 +185,15 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) 
   path.Assign(grown);
 }
 
-void FitStroke(REN::CPathStream& outline, double uprightWidth, double levelWidth, bool isMirrored, bool polygons) {
-  const CStrokeFitter fitter(uprightWidth, levelWidth, isMirrored);
+void FitStroke(REN::CPathStream& outline, const SStrokeFit& fit, bool polygons) {
+  if (BSE::CRect line; fit.keepsLength && REN::IsUprightRect(outline, line)) {
+    const double x = FitLine(line.x1, line.GetWidth(), {fit.visible.x1, fit.visible.x2});
+    const double y = FitLine(line.y1, line.GetHeight(), {fit.visible.y1, fit.visible.y2});
+    outline.Clear();
+    outline.AddRect(BSE::CRect(x, y, x + RoundWidth(line.GetWidth()), y + RoundWidth(line.GetHeight())));
+    return;
+  }
+  const CStrokeFitter fitter(fit);
   std::vector<BSE::CVertex>& vertices = outline.GetVertices();
   bool isFitted = true;
   for (auto begin = vertices.begin(); begin != vertices.end();) {

@@ -23,8 +23,13 @@ BSE::CRect FitRect(const BSE::CRect& rect, EGridFit fit);
 // several narrow rectangles as well, and frames made of two.
 void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd);
 
-// What a stroke covers: its level and upright parts become equally wide, and still meet. The widths are those of
-// upright and of level lines. `isMirrored` tells that the stroke was made in a space that the device mirrors.
-void FitStroke(REN::CPathStream& outline, double uprightWidth, double levelWidth, bool isMirrored, bool polygons);
+// What a stroke covers: its level and upright parts become equally wide, and still meet.
+struct SStrokeFit {
+  double uprightWidth, levelWidth;  // of upright and of level lines
+  bool isMirrored;                  // the stroke was made in a space that the device mirrors
+  bool keepsLength;                 // of a single line, so that equal ones stay equal in length too
+  BSE::CRect visible;               // whole pixels: a line that lies partly within them doesn't leave them
+};
+void FitStroke(REN::CPathStream& outline, const SStrokeFit& fit, bool polygons);
 
 }  // namespace PDF

@@ -118,13 +118,13 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
 void CImageRenderer::FitStroke(REN::CPathStream& outline, const PDFDOC::CLineParameters& line, double width,
                                bool isInPixels) const {
   const BSE::CMatrix& m = m_state.matrix;
-  BSE::CRect rect;
-  if (!m.IsAxisAligned() || (line.strokeAdjustment && REN::IsUprightRect(outline, rect)))
-    return Fit(outline, EGridFit::EqualSize, false);
+  if (!m.IsAxisAligned()) return Fit(outline, EGridFit::EqualSize, false);
   if (isInPixels) width /= m_state.pixelSize;
   const double upright = isInPixels ? width : width * (std::fabs(m.a) + std::fabs(m.c));
   const double level = isInPixels ? width : width * (std::fabs(m.b) + std::fabs(m.d));
-  PDF::FitStroke(outline, upright, level, !isInPixels && m.GetDeterminant() < 0, HasOption(VORLUX_OPTION_FIT_POLYGONS));
+  const bool isMirrored = !isInPixels && m.GetDeterminant() < 0;
+  PDF::FitStroke(outline, {upright, level, isMirrored, line.strokeAdjustment, m_state.clip->GetBox()},
+                 HasOption(VORLUX_OPTION_FIT_POLYGONS));
 }
 
 void CImageRenderer::Clip(const BSE::CPath& path, bool evenOdd) {

@@ -90,7 +90,7 @@ bool IsUprightRect(const BSE::CPath& path, BSE::CRect& rect);
 // Rules are often drawn as rectangles, several in one path. The boxes of a path that is nothing but upright rectangles,
 // each narrower than WidestRule one way (in pixels); else none. Nor are there any where some run the other way around:
 // they may be holes in the rest.
-constexpr double WidestRule = 5;
+constexpr double WidestRule = 10;
 std::vector<BSE::CRect> FindRules(const BSE::CPath& path);
 
 // Whether a path is filled as an upright rectangle with a hole that is one too, as borders are often drawn.
