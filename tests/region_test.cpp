@@ -68,6 +68,25 @@ TEST_F(CRegionTest, HasThePixelsOfTheWholePage) {
   }
 }
 
+TEST_F(CRegionTest, AFittedLineIsInOneOfTwoNeighbours) {
+  std::string lines;
+  for (int i = 0; i < 20; ++i) {
+    const std::string x = std::to_string(49 + 0.1 * i) + ' ';
+    lines += x + std::to_string(5 * i) + " m " + x + std::to_string(5 * i + 5) + " l S ";
+  }
+  CTestDocument page(MakePages(1, "0 0 100 100", lines));
+  renderer.Attach(&page);
+  params.m_options2 = VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES;
+  for (const int x : {0, 50})
+    ASSERT_TRUE(renderer.RenderRegion(1, 0, BSE::CRect(x, 0, x + 50, 100), {x, 0, 50, 100, buffer}));
+  for (int y = 0; y < 100; ++y) {
+    int black = 0;
+    for (int x = 0; x < 100; ++x) black += At(x, y) == std::string("\xFF\0\0\0", 4);
+    EXPECT_EQ(black, 1) << y;
+  }
+  renderer.Detach();
+}
+
 TEST_F(CRegionTest, StaysWithinTheBuffer) {
   const BSE::CRect rect(0, 0, 100, 100);
   const struct { int x, width, columns; } cases[] = {{-5, 20, 20}, {150, 10, 1}, {95, INT_MAX, 5}, {0, -1, 0}};

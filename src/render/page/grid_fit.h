@@ -11,7 +11,8 @@ namespace PDF {
 
 enum class EGridFit {
   Covered,     // the pixels of which more than a quarter is covered along each axis
-  EqualRules,  // the same, but narrow rectangles of equal width stay equal wherever they lie
+  EqualRules,  // the same, but thin rectangles of equal width stay equal wherever they lie, and others that are narrow
+               // keep the spaces between them
   EqualSize,   // corner and size are rounded apart, so that equal lines stay equal in length too
   Outward,     // all pixels that are touched
 };

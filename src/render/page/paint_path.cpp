@@ -115,6 +115,13 @@ void CImageRenderer::Stroke(REN::IVertexSource& path, const PDFDOC::CLineParamet
   }
 }
 
+BSE::CRect CImageRenderer::GetVisibleArea() const {
+  const BSE::CRect &clip = m_state.clip->GetBox(), raster = ToRect(GetBounds());
+  const BSE::CRect whole = FitRect(m_wholeArea, EGridFit::Covered).Union(clip);
+  return BSE::CRect(clip.x1 > raster.x1 ? clip.x1 : whole.x1, clip.y1 > raster.y1 ? clip.y1 : whole.y1,
+                    clip.x2 < raster.x2 ? clip.x2 : whole.x2, clip.y2 < raster.y2 ? clip.y2 : whole.y2);
+}
+
 void CImageRenderer::FitStroke(REN::CPathStream& outline, const PDFDOC::CLineParameters& line, double width,
                                bool isInPixels) const {
   const BSE::CMatrix& m = m_state.matrix;
@@ -123,7 +130,7 @@ void CImageRenderer::FitStroke(REN::CPathStream& outline, const PDFDOC::CLinePar
   const double upright = isInPixels ? width : width * (std::fabs(m.a) + std::fabs(m.c));
   const double level = isInPixels ? width : width * (std::fabs(m.b) + std::fabs(m.d));
   const bool isMirrored = !isInPixels && m.GetDeterminant() < 0;
-  PDF::FitStroke(outline, {upright, level, isMirrored, line.strokeAdjustment, m_state.clip->GetBox()},
+  PDF::FitStroke(outline, {upright, level, isMirrored, line.strokeAdjustment, GetVisibleArea()},
                  HasOption(VORLUX_OPTION_FIT_POLYGONS));
 }
 

@@ -148,6 +148,8 @@ private:
   BSE::CIntRect GetPathPixels(const BSE::CPath& path, double reach) const;
   void Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI::CColGen* generator);
   void Stroke(REN::IVertexSource& path, const PDFDOC::CLineParameters& line, double width, EREI::CColGen* generator);
+  // The box of the clip. Where only the raster ends it, it reaches on over the whole area.
+  BSE::CRect GetVisibleArea() const;
   void FitStroke(REN::CPathStream& outline, const PDFDOC::CLineParameters& line, double width, bool isInPixels) const;
   void Clip(const BSE::CPath& path, bool evenOdd);
   // Brings a clip that is a rectangle to whole pixels, so that what is cut to neighbouring ones meets without a seam.
