@@ -322,9 +322,9 @@ VORLUX_API void VorluxSetRotateMode(VorluxHandle converter, int mode);
 VORLUX_API int VorluxGetRotateMode(VorluxHandle converter);
 
 /*
- * The page is painted so many times larger (at first 1) and averaged down again. The image keeps its size and
- * resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size. 4 keeps plans readable as
- * thumbnails: a line is never thinner than a pixel, and these are smaller then.
+ * The page is painted so many times larger (at first 1) and averaged down again; fewer times when it would be too large
+ * so. The image keeps its size and resolution, but VorluxGetBitmapWidth and VorluxGetBitmapHeight tell the larger size.
+ * 4 keeps plans readable as thumbnails: a line is never thinner than a pixel, and these are smaller then.
  */
 VORLUX_API void VorluxSetFilterRatio(VorluxHandle converter, int ratio);
 VORLUX_API int VorluxGetFilterRatio(VorluxHandle converter);
