@@ -99,6 +99,14 @@ std::vector<std::string> MakeFormChain(int length, const std::string& content) {
   return forms;
 }
 
+TEST(Content, NamesOfAnyLengthAreToldApart) {
+  const std::string name(100000, 'N');
+  const CPicture page =
+      RenderContent("/" + name + "A Do /" + name + "B Do", "/XObject<</" + name + "A 6 0 R/" + name + "#42 7 0 R>>",
+                    {MakeForm("0 0 9 9 re f"), MakeForm("20 0 9 9 re f")});
+  EXPECT_EQ(page.CountPainted(), 2 * 81);
+}
+
 TEST(Content, UnknownOperatorsArePassedOverOnlyBetweenBXAndEX) {
   const CPicture page = RenderContent("BX 1 (a) new 0 0 9 9 re f BX EX [2] rl 20 0 9 9 re f EX new 40 0 9 9 re f");
   EXPECT_EQ(page.CountPainted(), 2 * 81);

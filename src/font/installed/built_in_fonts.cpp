@@ -122,6 +122,17 @@ CInstalledFontPtr GetBuiltInTextFont(const CFontCharacteristics& requested) {
   return MakeInstalledFont(source, {nullptr, {source.begin, source.end}});
 }
 
+BSE::CWString GetBuiltInName(const CInstalledFont& font) { return BSE::CWString(u"BuiltIn") + font.Name; }
+
+std::vector<CInstalledFontPtr> GetBuiltInTextFonts() {
+  std::vector<CInstalledFontPtr> fonts;
+  for (const STextFont& source : TextFonts) {
+    fonts.push_back(MakeInstalledFont(source, {nullptr, {source.begin, source.end}}));
+    fonts.back()->Name = GetBuiltInName(*fonts.back());
+  }
+  return fonts;
+}
+
 CInstalledFontPtr MakeVariableSubstitute(const CFont& font, const CFontCharacteristics& requested,
                                          bool mustBeComplete) {
   constexpr double Thinnest = 100, Heaviest = 900;

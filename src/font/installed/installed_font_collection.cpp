@@ -9,6 +9,7 @@
 #include "bse/memory.h"
 #include "bse/memory_watch.h"
 #include "bse/system/trace.h"
+#include "font/base/font_flags.h"
 #include "font/installed/built_in_fonts.h"
 #include "font/installed/font_folder.h"
 #include "font/pdf/font.h"
@@ -136,6 +137,7 @@ void CInstalledFontCollection::LoadInternalFonts() {
   for (const FONT::CFontData& file : {GetBuiltInDingbatsFont(), GetBuiltInSymbolFont()}) {
     for (const CInstalledFontPtr& face : ReadFaces(file, {})) Register(face->Name, face);
   }
+  for (const CInstalledFontPtr& face : GetBuiltInTextFonts()) Register(face->Name, face);
   if (const CInstalledFontPtr dingbats = Find(u"D050000L"))
     Register(u"ZapfDingbats", dingbats);
   else
@@ -199,6 +201,13 @@ CInstalledFontPtr CInstalledFontCollection::FindStandardFont(int index) {
   EnsureLoaded();
   const std::shared_lock lock(m_lock);
   return FindFirst(StandardFaces[index]);
+}
+
+CInstalledFontPtr CInstalledFontCollection::FindBuiltInFont(int index) {
+  CFontCharacteristics looks;
+  looks.IsSerif = CStandardFontTable::Get(index).flags & FontFlag::Serif;
+  looks.ItalicAngle = CStandardFontTable::Get(index).italicAngle;
+  return FindFont(GetBuiltInName(*GetBuiltInTextFont(looks)));
 }
 
 const BSE::WChar* CInstalledFontCollection::GetInstalledName(int index) { return StandardFaces[index][0]; }

@@ -26,6 +26,8 @@ public:
   CInstalledFontPtr FindFont(const BSE::WChar* name);
   // A face for one of the 14 standard fonts (EStandardFont).
   CInstalledFontPtr FindStandardFont(int index);
+  // The built-in text font that looks most like it.
+  CInstalledFontPtr FindBuiltInFont(int index);
   // The name under which that design is installed, such as "Arial,Bold".
   static const BSE::WChar* GetInstalledName(int index);
   // The standard face that is most like a simple font of a document.

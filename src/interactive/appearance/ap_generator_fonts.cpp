@@ -14,6 +14,7 @@
 #include "interactive/appearance/ap_generator.h"
 #include "interactive/appearance/da_parser.h"
 #include "interactive/appearance/form_builder.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -49,14 +50,15 @@ CInstalledFontPtr FindFaceForScript(uint32_t codePages) {
   return CInstalledFontCollection::Get().FindFontForCodePages(requested);
 }
 
-// An installed face of that design, under any of its names.
+// An installed face of that design, under any of its names, else the built-in one that is like it.
 CInstalledFontPtr FindFaceForDesign(EStandardFont standard) {
   CInstalledFontCollection& installed = CInstalledFontCollection::Get();
   if (CInstalledFontPtr face = installed.FindFont(BSE::Utf8ToWide(CStandardFontTable::Get(standard).alternativeName)))
     return face;
   for (const BSE::WChar* alias : CStandardFontTable::GetAliases(standard))
     if (CInstalledFontPtr face = installed.FindFont(alias)) return face;
-  return installed.FindStandardFont(standard);
+  const CInstalledFontPtr face = installed.FindStandardFont(standard);
+  return face ? face : installed.FindBuiltInFont(standard);
 }
 
 // The characters of a face, read once for each document.
@@ -84,22 +86,27 @@ struct SFace : BSE::CObject {
 std::vector<SFace*> ChooseFaces(CDocument& document, EStandardFont standard, CTextView text) {
   const auto forScript = [&](uint32_t codePages) { return SFace::Get(document, FindFaceForScript(codePages)); };
   SFace* usual = SFace::Get(document, FindFaceForDesign(standard));
-  if (usual && usual->HasAll(text)) return {usual};
-  if (SFace* script = forScript(GetCommonCodePages(text)); script && (!usual || script->HasAll(text))) return {script};
+  if (usual->HasAll(text)) return {usual};
+  if (SFace* script = forScript(GetCommonCodePages(text)); script && script->HasAll(text)) return {script};
 
-  std::vector<SFace*> faces;
-  if (usual) faces.push_back(usual);
+  std::vector<SFace*> faces = {usual};
   std::vector<BSE::WChar> missing;
+  std::set<BSE::WChar> met;
+  for (BSE::WChar unit : text)
+    if (!usual->Has(unit) && met.insert(unit).second) missing.push_back(unit);
+  std::set<uint32_t> tried;
   const auto addFace = [&](uint32_t codePages) {
-    SFace* face = missing.empty() ? nullptr : forScript(codePages);  // reading one takes long
+    if (missing.empty() || !tried.insert(codePages).second) return;  // reading one takes long
+    SFace* face = forScript(codePages);
     if (!face || std::ranges::find(faces, face) != faces.end()) return;
     if (std::erase_if(missing, [face](BSE::WChar unit) { return face->Has(unit); }) > 0) faces.push_back(face);
   };
-  std::ranges::copy_if(text, std::back_inserter(missing), [&](BSE::WChar unit) { return !usual || !usual->Has(unit); });
   addFace(GetCommonCodePages(missing));
-  std::set<uint32_t> tried;
+  for (BSE::WChar unit : std::vector(missing)) addFace(GetCodePageBits(unit));
+  // Hardly any face has all the code pages of a letter that many scripts share.
   for (BSE::WChar unit : std::vector(missing))
-    if (const uint32_t codePages = GetCodePageBits(unit); tried.insert(codePages).second) addFace(codePages);
+    for (uint32_t codePages = GetCodePageBits(unit); codePages != 0; codePages &= codePages - 1)
+      addFace(codePages & -codePages);
   return faces;
 }
 
@@ -112,7 +119,11 @@ CFont* CreateCreatorFont(CCreator& creator, EStandardFont standard) {
 }  // namespace
 
 CFont* CAPGenerator::CreateFontForFace(const CInstalledFont& face) {
-  if (m_use == EFormUse::Painted) return m_formDocument.CreateInstalledFont(face.Name, IdentityEncoding);
+  if (m_use == EFormUse::Painted) {
+    CFont* font = m_formDocument.CreateInstalledFont(face.Name, IdentityEncoding);
+    if (font) font->GetObject()->AddEntry("BaseFont", MakeName(face.Name));  // painting looks for the face by it
+    return font;
+  }
   return CCreatedFonts::Of(m_formDocument).Get(face, {face.Name, IdentityEncoding, true, true});
 }
 

@@ -17,7 +17,7 @@ namespace PDF {
 
 namespace {
 
-constexpr size_t LongestKeyword = 9, LongestName = 8192;
+constexpr size_t LongestKeyword = 9;
 constexpr int BytesForWork = 4;  // in a search
 
 // In bytes, for files that are checked against a version or a PDF/A level.
@@ -229,11 +229,6 @@ void CScanner::ScanName() {
     }
     in.Take(1);
     if (const int byte = ReadHexPair(in); byte >= 0) m_text += static_cast<char>(byte);  // else the "#" is dropped
-  }
-  // Names are copied wherever they are used. The standard once allowed 127 bytes; no writer needs thousands.
-  if (m_text.size() > LongestName) {
-    m_text.resize(LongestName);
-    BSE::CWorkLimit::NoteLoss();
   }
   m_token = TokName;
   CheckLimit(m_nameLimit, Code::NameTooLong);

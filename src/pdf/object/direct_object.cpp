@@ -31,6 +31,18 @@ CNameObject::CNameObject(const BSE::WChar* text) {
   if (!utf8.empty() && BSE::Utf16ToUtf8(text, -1, utf8.data(), utf8.size())) m_value = utf8.c_str();
 }
 
+// Whoever asks for a name may keep a copy, and any number may ask for the same one.
+static const char* LendName(const char* name, size_t length) {
+  constexpr size_t UsualLength = 8192;
+  if (length > UsualLength) [[unlikely]] {
+    BSE::CWorkLimit::RequireRoomFor(length);
+    BSE::CWorkLimit::TakeRoom(length);
+  }
+  return name;
+}
+
+const char* CNameObject::GetName() const { return LendName(m_value.GetText(), m_value.GetLength()); }
+
 // Arrays.
 
 CObjectPtr CArrayObject::operator[](int index) const {
@@ -100,7 +112,8 @@ int CDictionaryObject::GetNext(int position) const {
 }
 
 const char* CDictionaryObject::GetKey(int position) const {
-  return size_t(position) < m_entries.size() && m_entries[position].used ? m_entries[position].key.c_str() : nullptr;
+  if (size_t(position) >= m_entries.size() || !m_entries[position].used) return nullptr;
+  return LendName(m_entries[position].key.c_str(), m_entries[position].key.size());
 }
 
 CObjectPtr CDictionaryObject::GetValue(int position) const {

@@ -73,7 +73,7 @@ public:
   explicit CNameObject(const BSE::WChar* text);
   EObjectType GetType() const override { return ObjName; }
   bool IsName() const override { return true; }
-  const char* GetName() const override { return m_value.GetText(); }
+  const char* GetName() const override;
 
 private:
   CName m_value;
