@@ -100,10 +100,10 @@ std::vector<std::string> MakeFormChain(int length, const std::string& content) {
 }
 
 TEST(Content, NamesOfAnyLengthAreToldApart) {
-  const std::string name(100000, 'N');
+  const std::string name(100000, 'N'), form = "/Subtype/Form/BBox[0 0 100 100]";
   const CPicture page =
       RenderContent("/" + name + "A Do /" + name + "B Do", "/XObject<</" + name + "A 6 0 R/" + name + "#42 7 0 R>>",
-                    {MakeForm("0 0 9 9 re f"), MakeForm("20 0 9 9 re f")});
+                    {MakeStream("0 0 9 9 re f", form), MakeStream("20 0 9 9 re f", form)});
   EXPECT_EQ(page.CountPainted(), 2 * 81);
 }
 

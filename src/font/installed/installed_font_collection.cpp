@@ -138,10 +138,13 @@ void CInstalledFontCollection::LoadInternalFonts() {
     for (const CInstalledFontPtr& face : ReadFaces(file, {})) Register(face->Name, face);
   }
   for (const CInstalledFontPtr& face : GetBuiltInTextFonts()) Register(face->Name, face);
-  if (const CInstalledFontPtr dingbats = Find(u"D050000L"))
-    Register(u"ZapfDingbats", dingbats);
-  else
-    BSE::Trace("E", FontCollectionTrace, "Failed to load internal D050000L font.");
+  // A machine may have a D050000L too, but not with characters.
+  for (const CInstalledFontPtr& face : ReadFaces(GetBuiltInDingbatsFont(), {})) {
+    face->Name = GetBuiltInName(*face);
+    Register(face->Name, face);
+    Register(u"ZapfDingbats", face);
+  }
+  if (!Find(u"ZapfDingbats")) BSE::Trace("E", FontCollectionTrace, "Failed to load internal D050000L font.");
 }
 
 void CInstalledFontCollection::LoadDirectory(const std::string& path) {

@@ -134,7 +134,7 @@ TEST_F(InstalledFonts, SubstituteIsChosenByNameThenByLooks) {
       {"<</BaseFont/ABCDEF+Noto#20Sans" + latin + ">>", true, "NotoSans", 0, false},
       {MakeType0Font("", "/BaseFont/NotoSans,BoldItalic"), true, "NotoSans", 13, false},
       {"<</BaseFont/NotoSans,Italic" + latin + ">>", true, "NotoSans-Italic", 1, true},
-      {"<</Subtype/Type1/BaseFont/ZapfDingbats>>", false, "D050000L", 0, false},
+      {"<</Subtype/Type1/BaseFont/ZapfDingbats>>", false, "BuiltInD050000L", 0, false},
       {"<</Subtype/Type1/BaseFont/SymbolMT>>", false, "BuiltInSymbol", 0, false},
       {"<</Subtype/Type1/BaseFont/Times-Italic>>", false, "NotoSerif-Italic", 1, true},
       {hebrew, true, "NotoSans", 1, false},
