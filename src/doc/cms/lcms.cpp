@@ -196,18 +196,25 @@ std::unique_ptr<CColorProfile> Clcms::CreateICCProfile(BSE::IStream* stream) {
   if (auto known = m_profiles.find(bytes); known != m_profiles.end()) return Copy(known->second);
   const ClcmsProfile profile(std::move(bytes));
   if (!profile.IsValid()) return nullptr;
-  if (m_profiles.size() >= MostKept) m_profiles.clear();
+  if (m_profiles.size() >= MostKept) {
+    m_profiles.clear();
+    CountUsedBytes();
+  }
   m_profiles.emplace(profile.GetBytes(), profile);
   m_made.emplace_back(profile.GetIdentity(), profile.GetBytes().size());
   return Copy(profile);
 }
 
-bool Clcms::DropLargeProfiles() {
-  constexpr size_t MostBytes = 128 << 20;
+size_t Clcms::CountUsedBytes() {
   std::erase_if(m_made, [](const auto& profile) { return profile.first.expired(); });
   size_t bytes = 0;
   for (const auto& [profile, size] : m_made) bytes += size;
-  if (bytes <= MostBytes) return false;
+  return bytes;
+}
+
+bool Clcms::DropLargeProfiles() {
+  constexpr size_t MostBytes = 128 << 20;
+  if (CountUsedBytes() <= MostBytes) return false;
   m_profiles.clear();
   m_transforms.clear();
   m_recent->clear();

@@ -53,6 +53,8 @@ private:
   using CTransformKey = std::tuple<CIdentity, CIdentity, ESampleFormat, ESampleFormat, ERenderingIntent, bool, bool>;
 
   static std::unique_ptr<ClcmsProfile> Copy(const CColorProfile& profile);
+  // Of the profiles in use; forgets the others.
+  size_t CountUsedBytes();
 
   std::unordered_map<std::string_view, ClcmsProfile> m_profiles;                 // by their own bytes
   std::map<CTransformKey, std::shared_ptr<const CColorTransform>> m_transforms;  // null where there is none
