@@ -6,6 +6,7 @@
 #include "font/pdf/standard_fonts.h"
 #include "font/program/font_program.h"
 #include "pdf/document/document.h"
+#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -43,8 +44,12 @@ CFont* CDocument::CreateInstalledFont(const BSE::WChar* name, const char* encodi
   if (!encoding || program->GetProgramType() == CFontProgram::Type1Program) encoding = WinAnsi;
   CFontDictionaryWriter writer(*this);
   const bool isComposite = std::string_view(encoding) == "Identity-H";
-  CFont* font = CFont::Create(
-      this, isComposite ? writer.WriteCompositeFont(*program) : writer.WriteSimpleFont(*program, encoding));
+  const CObjectPtr dictionary =
+      isComposite ? writer.WriteCompositeFont(*program) : writer.WriteSimpleFont(*program, encoding);
+  // A face that goes by another name than its own is found again by that.
+  if (installed->Name != GetNameOfProgram(*program))
+    (isComposite ? dictionary["DescendantFonts"][0] : dictionary)->AddEntry("BaseFont", MakeName(installed->Name));
+  CFont* font = CFont::Create(this, dictionary);
   if (!font) return nullptr;
   CRangeArray glyphs, characters;  // several characters may share a glyph
   if (isComposite && program->GetUnicodeRanges(glyphs, characters)) {

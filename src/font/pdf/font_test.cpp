@@ -237,6 +237,9 @@ TEST(DocumentFonts, InstalledFontsHaveTheMetricsOfTheirProgram) {
   ASSERT_NE(composite, nullptr);
   EXPECT_STREQ(composite->Get("BaseFont")->GetName(), "LiberationSans-Identity-H");
   EXPECT_EQ(composite->GetWidth(composite->GetToUnicode()->GetCode('W')), 944);
+  const CFont* builtIn = document.CreateInstalledFont(u"BuiltInNotoSans", "Identity-H");
+  ASSERT_NE(builtIn, nullptr);
+  EXPECT_STREQ(builtIn->Get("DescendantFonts")[0]["BaseFont"]->GetName(), "BuiltInNotoSans");
 }
 
 }  // namespace

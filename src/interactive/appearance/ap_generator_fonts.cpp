@@ -14,7 +14,6 @@
 #include "interactive/appearance/ap_generator.h"
 #include "interactive/appearance/da_parser.h"
 #include "interactive/appearance/form_builder.h"
-#include "pdf/object/make.h"
 
 namespace PDF {
 
@@ -119,11 +118,7 @@ CFont* CreateCreatorFont(CCreator& creator, EStandardFont standard) {
 }  // namespace
 
 CFont* CAPGenerator::CreateFontForFace(const CInstalledFont& face) {
-  if (m_use == EFormUse::Painted) {
-    CFont* font = m_formDocument.CreateInstalledFont(face.Name, IdentityEncoding);
-    if (font) font->GetObject()->AddEntry("BaseFont", MakeName(face.Name));  // painting looks for the face by it
-    return font;
-  }
+  if (m_use == EFormUse::Painted) return m_formDocument.CreateInstalledFont(face.Name, IdentityEncoding);
   return CCreatedFonts::Of(m_formDocument).Get(face, {face.Name, IdentityEncoding, true, true});
 }
 
