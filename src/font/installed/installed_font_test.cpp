@@ -8,6 +8,7 @@
 #include "font/pdf/font_test_tools.h"
 #include "font/program/font_program.h"
 #include "test_files.h"
+#include "test_memory.h"
 
 namespace PDF {
 namespace {
@@ -68,6 +69,7 @@ TEST_F(InstalledFonts, LinksInACircleAreFollowedOnce) {
 }
 
 TEST_F(InstalledFonts, AreFoundAfterAMomentWithoutFileDescriptors) {
+  if (IsSanitized) GTEST_SKIP() << "the checks of types need descriptors themselves";
   Collection collection({m_fonts});
   rlimit usual;
   getrlimit(RLIMIT_NOFILE, &usual);
