@@ -6,15 +6,14 @@ namespace {
 
 // Text in an installed font, a pattern, and a form in a layer that can be hidden.
 std::string MakeVariedPages() {
-  return MakePages(2, "0 0 100 100",
-                   "/Pattern cs /P scn 0 0 50 50 re f BT /F 20 Tf 5 60 Td (Text) Tj ET /OC /L BDC /X Do EMC",
-                   "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/XObject<</X 8 0 R>>/Pattern<</P 9 0 R>>"
-                   "/Properties<</L 7 0 R>>",
-                   "/OCProperties<</OCGs[7 0 R]/D<</Order[7 0 R]>>>>",
-                   {"<</Type/OCG/Name(Square)>>",
-                    MakeStream("0 0 1 rg 60 10 30 30 re f", "/Subtype/Form/BBox[0 0 100 100]"),
-                    MakeStream("1 0 0 rg 0 0 5 5 re f",
-                               "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>")});
+  return MakePages(
+      2, "0 0 100 100", "/Pattern cs /P scn 0 0 50 50 re f BT /F 20 Tf 5 60 Td (Text) Tj ET /OC /L BDC /X Do EMC",
+      "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/XObject<</X 8 0 R>>/Pattern<</P 9 0 R>>"
+      "/Properties<</L 7 0 R>>",
+      "/OCProperties<</OCGs[7 0 R]/D<</Order[7 0 R]>>>>",
+      {"<</Type/OCG/Name(Square)>>", MakeStream("0 0 1 rg 60 10 30 30 re f", "/Subtype/Form/BBox[0 0 100 100]"),
+       MakeStream("1 0 0 rg 0 0 5 5 re f",
+                  "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>")});
 }
 
 // Allows less work than the shortest file is granted.

@@ -16,10 +16,10 @@ struct SGlyphRequest {
   unsigned index = 0;
   bool addsBold = false;
   bool addsItalic = false;
-  bool isRotated = false;  // a quarter turn clockwise within its em
+  bool isRotated = false;   // a quarter turn clockwise within its em
   bool isUnhinted = false;  // even where the style asks for hints
-  double room = 0;         // in ems: a glyph that is wider is narrowed to it, unless it is 0
-  int fontNumber = 0;      // of the dictionary, for the trace
+  double room = 0;          // in ems: a glyph that is wider is narrowed to it, unless it is 0
+  int fontNumber = 0;       // of the dictionary, for the trace
 };
 
 class CFontFace {
