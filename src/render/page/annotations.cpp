@@ -59,7 +59,7 @@ std::vector<const CPopupAnnotation*> CImageRendererDocument::ShowAnnotations(con
     const bool isOutdated = needsAppearances && isWidget && annotation->IsTextOrChoiceField();
     const CObjectPtr appearance = annotation->GetAppearanceToPaint(isOutdated);
     // Other annotations may have had their rectangle mended when the appearance was generated.
-    if (isSeen()) show(*annotation, appearance);
+    if (isSeen() && !show(*annotation, appearance)) break;
   }
   return openPopups;
 }
@@ -71,6 +71,7 @@ void CImageRendererDocument::PaintAnnotations(CImageRenderer& renderer, const CP
   if (setup.isSliced && page.GetAnnotationCount() > 0) renderer.SetCompositingMode(CImageRenderer::WithAlpha);
   const auto paint = [&](const CAnnotation& annotation, const CObjectPtr& appearance) {
     PaintAppearance(renderer, annotation, appearance, page);
+    return true;
   };
   const std::vector<const CPopupAnnotation*> openPopups = ShowAnnotations(page, visible, paint);
   CPopupNotePainter notes(renderer, BSE::NormalizeDegrees(setup.rotation - page.GetTurn()));
@@ -83,11 +84,11 @@ bool CImageRendererDocument::HaveAnnotationsColor(const CPage& page) {
   const CResources pageResources(page.GetResources());
   bool hasColor = false;
   const auto look = [&](const CAnnotation&, const CObjectPtr& appearance) {
-    if (hasColor) return;
     const CStreamPtr content = appearance->OnGetDecodedStream();
-    if (!content) return;
+    if (!content) return true;
     CColorChecker checker(m_document, content, GetRect(appearance["BBox"]), 0);
     hasColor = checker.FindsColor(CResources::OfForm(appearance, pageResources), false);
+    return !hasColor;
   };
   const std::vector<const CPopupAnnotation*> openPopups = ShowAnnotations(page, GetPageBox(page), look);
   return hasColor || std::ranges::any_of(openPopups, CPopupNotePainter::HasColor);

@@ -135,9 +135,9 @@ private:
   void ForgetUnfinished();
   void ForgetFindings();
   BSE::CRect GetPageBox(const CPage& page) const;  // the one that is rendered; empty for an unknown kind of box
-  // Calls `show` with each annotation that is seen in that area of the page, and with its appearance. Answers the open
-  // notes, which are to be shown above all others.
-  using FShowAnnotation = std::function<void(const CAnnotation& annotation, const CObjectPtr& appearance)>;
+  // Calls `show` with each annotation that is seen in that area of the page, and with its appearance, until it answers
+  // false. Answers the open notes up to there, which are to be shown above all others.
+  using FShowAnnotation = std::function<bool(const CAnnotation& annotation, const CObjectPtr& appearance)>;
   std::vector<const CPopupAnnotation*> ShowAnnotations(const CPage& page, const BSE::CRect& visible,
                                                        const FShowAnnotation& show);
   bool HaveAnnotationsColor(const CPage& page);
