@@ -41,6 +41,7 @@ bool CDependentContent::SetContent(BSE::IStream* content) {
   if (std::exchange(m_awaitsContent, false)) m_object->Unlock();
   m_object->Flush(true);
   m_resources.Attach(nullptr);
+  m_names.reset();
   return true;
 }
 
