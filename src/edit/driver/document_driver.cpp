@@ -58,11 +58,13 @@ void CDocumentDriver::CopyPage(IPage* source, IPage* target) {
   if (source->GetArtBox(box)) target->SetArtBox(box);
   target->SetRotate(source->GetRotate());
   target->SetUserUnit(source->GetUserUnit());
-  const BSE::CWorkLimit limit(0);
-  CopyContent(source, target);
-  if (limit.WasReached()) {
-    BSE::CWorkLimit::ReportLoss(m_context, "Copy page");
-    m_isComplete = false;
+  {
+    const BSE::CWorkLimit limit(0);  // of the content only: the page is added even if none is left
+    CopyContent(source, target);
+    if (limit.WasReached()) {
+      BSE::CWorkLimit::ReportLoss(m_context, "Copy page");
+      m_isComplete = false;
+    }
   }
   CopyMetadata(source, target);
   target->AddToDocument();
