@@ -1,6 +1,7 @@
 // Pages in every output format, held against independent tools where those are among our packages.
 #include <cerrno>
 
+#include "bse/work_limit.h"
 #include "image/codec/codec_test_tools.h"
 #include "test_files.h"
 #include "test_page.h"
@@ -77,6 +78,25 @@ TEST(OutputFormats, OthersReadTheFaxOfAGrayPage) {
   VorluxFaxHSetting(converter);
   const std::string path = folder.Write("gray.tif", converter.Encode(".tif"));
   EXPECT_EQ(RunTool("tiffcp -c none " + path + " " + folder.Path("plain.tif")), "");
+}
+
+// Encoding a large page in JPEG 2000 takes minutes. Here its colours are also converted while it is written.
+TEST(OutputFormats, TheTimeForEncodingIsNoWorkOfTheDocument) {
+  std::string samples;
+  for (int i = 0; i < 30 * 30 * 4; ++i) samples += "0123456789ABCDEF"[i * i % 1009 % 16], samples += '8';
+  const std::string pdf = Replaced(
+      MakePages(1, "0 0 99 99", "/G gs 99 0 0 99 0 0 cm /I Do", "/ExtGState<</G<</ca .5>>>>/XObject<</I 6 0 R>>", "",
+                {MakeStream(samples + ">",
+                            "/Subtype/Image/Filter/ASCIIHexDecode/Width 30/Height 30/BitsPerComponent 8"
+                            "/ColorSpace/DeviceCMYK/Interpolate true")}),
+      "/Type/Page/", "/Type/Page/Group<</S/Transparency/CS/DeviceCMYK>>/");
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(pdf));
+  VorluxSetBitmapDimensions(converter, 2000, 2000);
+  BSE::CWorkLimit::SetSeconds(0.1);
+  EXPECT_NE(converter.Encode(".jp2"), "");
+  EXPECT_EQ(converter.GetRenderError(), 0u);
+  BSE::CWorkLimit::SetSeconds(BSE::CWorkLimit::UsualSeconds);
 }
 
 TEST(OutputFormats, OthersFindOurPixelsInOurPDFFiles) {

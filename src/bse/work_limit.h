@@ -45,7 +45,7 @@ public:
   // For tests and fuzzers: the seconds of all limits that are made from now on, in any thread.
   static void SetSeconds(double seconds);
 
-  // For a further file that the task turns out to read: allows more for its size.
+  // For a further file that the task turns out to read, or the pixels that it writes: allows more for their size.
   static void AllowFor(int64_t fileBytes);
 
   // Whether something has been left out, and how to tell the caller of the task.

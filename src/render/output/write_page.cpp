@@ -1,6 +1,7 @@
 // The painted page as a page of an image file.
 #include <cmath>
 
+#include "bse/work_limit.h"
 #include "image/codec/codec.h"
 #include "pdf/document/document.h"
 #include "render/output/page_rows.h"
@@ -81,6 +82,7 @@ bool CImageRenderer::WritePage(CCodec* codec) {
   codec->SetQuality(params.m_imageQuality);
   codec->SetFillOrder(params.m_fillOrder2);
   if (!codec->BeginPage()) return false;
+  BSE::CWorkLimit::AllowFor(int64_t(image.width) * image.height);  // slow formats take minutes for the largest pages
   bool complete = true;
   for (int y = 0; y < image.height && complete; ++y) complete = codec->WriteLine(y, rows.NextRow());
   return codec->EndPage() && complete;
