@@ -17,7 +17,10 @@ inline long GetPeakKilobytes() {
 }
 
 // The library serves the first thread that asks from a heap of its own (bse/heap.h), which GetHeapBytes does not see.
+// The other heap keeps what is freed: giving it back to the system now and then takes longer than the work itself.
 inline void RunOnVisibleHeap(void (*work)()) {
+  mallopt(M_TRIM_THRESHOLD, 1 << 30);
+  mallopt(M_TOP_PAD, 4 << 20);
   BSE::Free(BSE::Malloc(1));
   std::thread(work).join();
 }
