@@ -86,11 +86,11 @@ void CWorkLimit::SpendTime() {
     s_account.work = -1;
 }
 
-void CWorkLimit::AllowFor(int64_t fileBytes) {
+void CWorkLimit::AllowFor(int64_t size) {
   if (IsUsedUp()) return;
   for (int64_t* left : {&s_account.work, &s_account.time})
-    *left += std::min(ToAllowance(WorkForEachByte * fileBytes), INT64_MAX - *left);
-  s_account.room += std::min(ToAllowance(RoomForEachByte * fileBytes), INT64_MAX - s_account.room);
+    *left += std::min(ToAllowance(WorkForEachByte * size), INT64_MAX - *left);
+  s_account.room += std::min(ToAllowance(RoomForEachByte * size), INT64_MAX - s_account.room);
 }
 
 void CWorkLimit::SetSeconds(double seconds) { AllowedSeconds = seconds; }

@@ -46,7 +46,7 @@ public:
   static void SetSeconds(double seconds);
 
   // For a further file that the task turns out to read, or the pixels that it writes: allows more for their size.
-  static void AllowFor(int64_t fileBytes);
+  static void AllowFor(int64_t size);
 
   // Whether something has been left out, and how to tell the caller of the task.
   bool WasReached() const { return IsUsedUp() || s_account.hasLoss; }
