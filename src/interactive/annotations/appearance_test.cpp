@@ -78,6 +78,7 @@ TEST(Appearance, TextFields) {
                   {courier + "/V(aaaaaaa bbbbbbb ccccccccccccccccccc\r\nd)/Ff 4096", "(aaaaaaa bbbbbbb) Tj"},
                   {courier + "/V(ccccccccccccccccccc)/Ff 4096", "(cccccccccccccccc) Tj"},
                   {courier + "/V<FEFF00610062>/Ff 8192", "(**) Tj"},
+                  {courier + "/V<FEFF0031202F003220090033>", "(1 2 3) Tj"},
                   {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 5", "5.8 4.75 Td (a) Tj 20 0 Td (b) Tj"},
                   {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 2", " 16.15 Tf"},  // by the height
                   {courier + "/V(ab)/Ff 16777216/MaxLen 0", "(ab) Tj"},

@@ -24,7 +24,9 @@ using CTextView = std::span<const BSE::WChar>;
 inline CTextView GetUnits(const CTextString& text) { return {text.GetUnicode(), BSE::StrLen(text.GetUnicode())}; }
 
 // Few fonts have glyphs for these: they are shown as spaces.
-inline bool IsOtherSpace(BSE::WChar unit) { return unit == '\t' || unit == 0xA0; }
+inline bool IsOtherSpace(BSE::WChar unit) {
+  return unit == '\t' || unit == 0xA0 || (unit >= 0x2000 && unit <= 0x200A) || unit == 0x202F || unit == 0x205F;
+}
 
 class CAPGenerator : public CContentGeneratorEx {
 public:
