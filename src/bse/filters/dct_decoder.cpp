@@ -55,7 +55,6 @@ struct CDCTDecodeFilter::SState {
   // Of an image in one scan the rows above the cut are good, of one in several scans all rows are, only coarser.
   void InventEnd() {
     inventEnd = true;
-    errors.context = nullptr;  // the library's complaints say nothing new
     errors.manager.num_warnings = 0;
     if (isStarted)
       lastRow = cinfo.input_iMCU_row * static_cast<JDIMENSION>(cinfo.max_v_samp_factor * cinfo.min_DCT_scaled_size);

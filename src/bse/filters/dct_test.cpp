@@ -99,7 +99,9 @@ TEST(DCT, GivesTheRowsBeforeACut) {
   Bytes rows = ReadAll(*decoder, 100000);
   EXPECT_EQ(rows.size(), size_t(32 * Width * 3));
   EXPECT_LT(MeanDifference(rows, photo.substr(0, rows.size())), 3);
+  EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A040078)) << "the loss is told once";
 
+  errors.codes.clear();
   CObjectPtr<IStream> noImage(new CDCTDecodeFilter(MakeStream("\xFF\xD8\xFF\xD9"), nullptr, &errors));
   EXPECT_FALSE(noImage->IsValid());
   EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A040035));
@@ -131,7 +133,7 @@ TEST(DCT, StillReportsWhenCutDataIsRewound) {
   const Bytes rows = ReadAll(*decoder);
   ASSERT_TRUE(decoder->Rewind());
   EXPECT_EQ(ReadAll(*decoder), rows);
-  EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A04007A, 0x8A04007A));
+  EXPECT_THAT(errors.codes, testing::ElementsAre(0x8A04007A, 0x8A040078, 0x8A04007A, 0x8A040078));
 }
 
 TEST(DCT, FindsItsEndBehindRowsThatWereNotRead) {
