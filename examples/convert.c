@@ -7,6 +7,7 @@
  */
 #include <stdio.h>
 #include <string.h>
+#include <strings.h>
 
 #include <vorlux.h>
 
@@ -19,7 +20,7 @@ static int fail(VorluxHandle converter, const char* what) {
 
 static int hasExtension(const char* name, const char* wanted) {
   const char* extension = strrchr(name, '.');
-  return extension && strcmp(extension, wanted) == 0;
+  return extension && strcasecmp(extension, wanted) == 0;
 }
 
 static int takesSeveralPages(const char* name) {

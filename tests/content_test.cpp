@@ -214,6 +214,13 @@ TEST(HasColor, AnswersFromTheContent) {
   }
 }
 
+TEST(HasColor, MayStopWithinAText) {
+  CTestConverter converter;
+  ASSERT_TRUE(converter.Open(MakePages(1, "0 0 100 100", "BT 1 0 0 rg ET")));
+  EXPECT_TRUE(VorluxHasColor(converter, 1));
+  EXPECT_EQ(VorluxGetErrorCode(converter), 0);
+}
+
 // Each is searched for its end, through all of the others.
 TEST(HasColor, GivesUpOnVeryManyInlineImagesWithoutAnEnd) {
   BSE::CWorkLimit::SetSeconds(0.5);

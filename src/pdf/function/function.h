@@ -21,7 +21,8 @@ public:
   CFunction(const CFunction&) = delete;
   CFunction& operator=(const CFunction&) = delete;
 
-  // The function for a dictionary, a stream, or an array of functions with one output each; null when there is none.
+  // The function for a dictionary, a stream, or an array of functions, of which each gives one output; null when there
+  // is none.
   static std::unique_ptr<CFunction> Create(const CObjectPtr& object);
 
   int GetInputCount() const { return m_inputs; }

@@ -224,7 +224,7 @@ std::unique_ptr<CFunction> CFunctionArray::Create(const CObjectPtr& array) {
     CObjectPtr element = array[i];
     auto function = element->IsDictionary() ? CFunction::Create(element) : nullptr;
     if (function && count == 1) return function;  // whatever its outputs: some writers always use an array
-    if (!function || i >= MaxOutputs || function->GetOutputCount() != 1) {
+    if (!function || i >= MaxOutputs) {
       BSE::Trace("E", "PDF Function", "Invalid function array element %d.", i);
       return nullptr;
     }
@@ -248,8 +248,13 @@ CFunctionArray::CFunctionArray(const CObjectPtr& array, std::vector<std::unique_
   }
 }
 
+// Only the first output of each function counts.
 void CFunctionArray::Evaluate(const double* input, double* output) const {
-  for (size_t i = 0; i < m_functions.size(); ++i) m_functions[i]->Evaluate(input, output + i);
+  double outputs[MaxOutputs];
+  for (size_t i = 0; i < m_functions.size(); ++i) {
+    m_functions[i]->Evaluate(input, outputs);
+    output[i] = outputs[0];
+  }
 }
 
 double CFunctionArray::GetFinestDetail() const {

@@ -77,7 +77,7 @@ private:
   BSE::CWorkLimit::CRoom m_room;
 };
 
-// Functions with the same inputs and one output each.
+// Functions with the same inputs, each of which gives one output.
 class CFunctionArray : public CFunction {
 public:
   static std::unique_ptr<CFunction> Create(const CObjectPtr& array);

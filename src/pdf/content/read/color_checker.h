@@ -24,7 +24,7 @@ public:
   // The verdict on an image is kept for the document.
   void CheckImage(CImage& image);
 
-  int ReadOperands() override { return m_hasColor || m_isShape ? int(TokEnd) : CContentParser::ReadOperands(); }
+  int ReadOperands() override { return m_hasColor || m_isShape ? int(TokInvalid) : CContentParser::ReadOperands(); }
 
 protected:
   void OnSetExtGState(const char* name) override;

@@ -60,7 +60,7 @@ bool CContentParser::RunLoop() {
   do result = ReadOperands();
   while (result != TokEnd && result != TokInvalid);
   if (m_object == Text) {
-    Report(MissingEndText);
+    if (result == TokEnd) Report(MissingEndText);
     OnEndText();
   }
   if (m_isPathOpen) {
