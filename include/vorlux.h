@@ -152,8 +152,8 @@ VORLUX_API int VorluxOpenMemW(VorluxHandle converter, const void* data, int64_t 
  * Functions of yours through which the library reads a document. Each gets `context` as its first argument and is
  * called on the thread that uses the converter. All but `read` may be NULL; without `seek` or a length the document is
  * read into memory first. Once a read has failed, no page of the document is rendered any more: to cancel, let `read`
- * fail. That takes effect at the next read; a hard limit in time or memory has to be set for the process. None of these
- * functions may call one of the converter that reads from them.
+ * fail. None of them may call a function of the converter that reads from them. Between two reads nothing cancels: set
+ * a hard limit in time or memory for the process.
  *
  * A length that is too large does no harm: where the data ends is found out at the start. But what could be read then
  * must stay: an earlier end is a failed read (0x80300060).

@@ -71,6 +71,8 @@ TEST(GeneratedAnnotations, TextOutsideLatinGetsAFontThatHasIt) {
   };
   // The Cyrillic letter that looks like an M.
   EXPECT_NEAR(render("041C").CountPainted(), render("004D").CountPainted(), 15);
+  // The ligature "ffi" and the bullet that stands for missing characters.
+  EXPECT_GT(render("FB03").CountPainted(), render("2022").CountPainted());
 }
 
 TEST(GeneratedAnnotations, SlowHostileOnesLeaveThePage) {

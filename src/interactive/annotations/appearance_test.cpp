@@ -18,7 +18,7 @@ struct SDrawingCase {
 
 void ExpectDrawings(const std::string& common, std::initializer_list<SDrawingCase> cases) {
   for (const SDrawingCase& c : cases) {
-    CTestDocument document(MakeAnnotatedFile({"<<" + common + c.entries + ">>"}, 1, c.page));
+    CTestDocument document(MakeAnnotatedFile({"<<" + common + c.entries + ">>", MakeStream("long")}, 1, c.page));
     const CObjectPtr form = document.GetPage(1).GetAnnotation(0)->GetAppearanceToPaint(false);
     if (c.content.empty())
       EXPECT_FALSE(form) << c.entries;
@@ -79,11 +79,17 @@ TEST(Appearance, TextFields) {
                   {courier + "/V(ccccccccccccccccccc)/Ff 4096", "(cccccccccccccccc) Tj"},
                   {courier + "/V<FEFF00610062>/Ff 8192", "(**) Tj"},
                   {courier + "/V<FEFF0031202F003220090033>", "(1 2 3) Tj"},
+                  {courier + "/V<FEFF200E0061200B20110062>/Q 2", "80.05 6.4 Td (a-b) Tj"},
+                  {courier + "/V<FEFF006120280062>", "(a b) Tj"},
+                  {courier + "/V 7 0 R", "(long) Tj"},
                   {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 5", "5.8 4.75 Td (a) Tj 20 0 Td (b) Tj"},
+                  {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 5/Q 1", "25.8 4.75 Td"},
+                  {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 5/Q 2", "65.8 4.75 Td"},
                   {"/DA(/Cour 0 Tf)/V(ab)/Ff 16777216/MaxLen 2", " 16.15 Tf"},  // by the height
                   {courier + "/V(ab)/Ff 16777216/MaxLen 0", "(ab) Tj"},
                   {courier + "/V(-1234.5)" + format("2, 0, 3, 0, \"$\", true"), "1 0 0 rg"},
                   {courier + "/V(x)/Ff 16781312", ""},
+                  {courier + "/V 7 0 R/Ff 16781312", ""},
                   {courier + "/V(x)/F 32", ""},
                   {"/MK<</R 90/BG[1]/BC[1 0 0]>>", "0 0 20 100 re W n 1 0 0 RG 1 g 0 0 20 100 re B"}});
 }

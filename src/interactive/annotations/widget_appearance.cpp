@@ -102,8 +102,8 @@ private:
 bool CWidgetContent::CanBeDrawn() {
   if (m_type == CAnnotation::TextField) {
     const bool isStyled = Has(CAnnotation::RichText) && m_widget.GetFieldEntry("DS")->GetLength() > 0;
-    if (m_value->GetLength() == 0 || !(isStyled || (Has(CAnnotation::Multiline) && Has(CAnnotation::Comb))))
-      return true;
+    const bool isEmpty = m_value->GetLength() == 0 && !m_value->IsStream();
+    if (isEmpty || !(isStyled || (Has(CAnnotation::Multiline) && Has(CAnnotation::Comb)))) return true;
     BSE::Trace("E", AnnotationTrace,
                "Failed to create appearance stream for text field Widget annotation, flags=%d, obj=%d.", m_flags,
                GetObjectNumber());
@@ -146,7 +146,7 @@ CWidgetContent::EOutcome CWidgetContent::Draw(CFieldPainter& painter, CAnnotatio
 // Text fields.
 
 bool CWidgetContent::DrawTextField(CFieldPainter& painter) {
-  CTextString text = m_value->GetStringValue();
+  CTextString text = Entry::ReadText(m_value);
   if (GetUnits(text).empty()) return true;
   if (Has(CAnnotation::Password)) text = MaskPassword(text);
   CFieldPainter::STextLayout layout = GetLayout();

@@ -45,9 +45,9 @@ double MeasureParagraph(CTextView text, std::span<const double> ems, size_t star
   return width;
 }
 
-std::vector<BSE::WChar> WithPlainSpaces(CTextView text) {
-  std::vector<BSE::WChar> units(text.begin(), text.end());
-  std::ranges::replace_if(units, IsOtherSpace, ' ');
+std::vector<BSE::WChar> GetPlainUnits(CTextView text) {
+  std::vector<BSE::WChar> units(text.size());
+  std::ranges::transform(text, units.begin(), GetPlainUnit);
   return units;
 }
 
@@ -105,22 +105,21 @@ void CAPGenerator::ForEachRun(CTextView text, Run run) {
 bool CAPGenerator::Show(CTextView text) {
   constexpr int64_t WorkForEach = 100;
   bool isComplete = BSE::CWorkLimit::Spend(text.size() * WorkForEach);
-  const std::vector<BSE::WChar> units = WithPlainSpaces(isComplete ? text : CTextView());
+  std::vector<BSE::WChar> units = GetPlainUnits(isComplete ? text : CTextView());
+  std::erase(units, 0);
   ForEachRun(units, [&](CTextView run) {
     isComplete &= ShowText(run.data(), nullptr, static_cast<int>(run.size()), TakesUnicode());
   });
   return isComplete;
 }
 
-bool CAPGenerator::Measure(CTextView text, double* widths) {
+void CAPGenerator::Measure(CTextView text, double* widths) {
   constexpr int64_t WorkForEach = 100;
-  bool isComplete = BSE::CWorkLimit::Spend(text.size() * WorkForEach);
-  const std::vector<BSE::WChar> units = WithPlainSpaces(isComplete ? text : CTextView());
-  ForEachRun(units, [&](CTextView run) {
-    isComplete &= GetTextWidths(run.data(), widths, static_cast<int>(run.size()), TakesUnicode());
-    widths += run.size();
+  if (!BSE::CWorkLimit::Spend(text.size() * WorkForEach)) return;
+  ForEachRun(GetPlainUnits(text), [&](CTextView run) {
+    GetTextWidths(run.data(), widths, static_cast<int>(run.size()), TakesUnicode());
+    for (BSE::WChar unit : run) *widths++ *= unit != 0;
   });
-  return isComplete;
 }
 
 bool CAPGenerator::IsVisible(double x, double y) const {

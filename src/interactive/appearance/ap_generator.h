@@ -23,9 +23,14 @@ using CTextView = std::span<const BSE::WChar>;
 // Lives until the string changes.
 inline CTextView GetUnits(const CTextString& text) { return {text.GetUnicode(), BSE::StrLen(text.GetUnicode())}; }
 
-// Few fonts have glyphs for these: they are shown as spaces.
-inline bool IsOtherSpace(BSE::WChar unit) {
-  return unit == '\t' || unit == 0xA0 || (unit >= 0x2000 && unit <= 0x200A) || unit == 0x202F || unit == 0x205F;
+// What is shown for a character that few fonts have: a plain space or hyphen, and 0 for one that is invisible.
+inline BSE::WChar GetPlainUnit(BSE::WChar unit) {
+  if (unit == '\t' || unit == 0xA0 || (unit >= 0x2000 && unit <= 0x200A) || unit == 0x2028 || unit == 0x2029 ||
+      unit == 0x202F || unit == 0x205F)
+    return ' ';
+  if ((unit >= 0x200B && unit <= 0x200F) || (unit >= 0x202A && unit <= 0x202E)) return 0;
+  if ((unit >= 0x2060 && unit <= 0x206F) || (unit >= 0xFE00 && unit <= 0xFE0F) || unit == 0xFEFF) return 0;
+  return unit == 0x2011 ? '-' : unit;
 }
 
 class CAPGenerator : public CContentGeneratorEx {
@@ -79,7 +84,7 @@ public:
   double GetFontSize() const { return GetState().fontSize; }
   // In the current font and size; the units of a symbolic font are its codes. False when a character is missing.
   bool Show(CTextView text);
-  bool Measure(CTextView text, double* widths);
+  void Measure(CTextView text, double* widths);
 
 private:
   CFont* CreateFontForFace(const CInstalledFont& face);

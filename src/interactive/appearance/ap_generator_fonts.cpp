@@ -25,7 +25,7 @@ bool IsTextFont(EStandardFont standard) { return standard != Symbol && standard 
 
 bool HasCharacters(const IToUnicode* map, CTextView text) {
   return map && std::ranges::all_of(text, [map](BSE::WChar unit) {
-           return unit <= ' ' || IsOtherSpace(unit) || map->GetCode(unit) != NoCode;
+           return GetPlainUnit(unit) <= ' ' || map->GetCode(GetPlainUnit(unit)) != NoCode;
          });
 }
 
@@ -74,7 +74,7 @@ struct SFace : BSE::CObject {
     return face;
   }
 
-  bool Has(BSE::WChar unit) const { return unit <= ' ' || IsOtherSpace(unit) || characters.Find(unit); }
+  bool Has(BSE::WChar unit) const { return GetPlainUnit(unit) <= ' ' || characters.Find(GetPlainUnit(unit)); }
   bool HasAll(CTextView text) const { return std::ranges::all_of(text, std::bind_front(&SFace::Has, this)); }
 
   CInstalledFontPtr installed;
@@ -94,11 +94,13 @@ std::vector<SFace*> ChooseFaces(CDocument& document, EStandardFont standard, CTe
   for (BSE::WChar unit : text)
     if (!usual->Has(unit) && met.insert(unit).second) missing.push_back(unit);
   std::set<uint32_t> tried;
-  const auto addFace = [&](uint32_t codePages) {
-    if (missing.empty() || !tried.insert(codePages).second) return;  // reading one takes long
-    SFace* face = forScript(codePages);
+  const auto addIfUseful = [&](SFace* face) {
     if (!face || std::ranges::find(faces, face) != faces.end()) return;
     if (std::erase_if(missing, [face](BSE::WChar unit) { return face->Has(unit); }) > 0) faces.push_back(face);
+  };
+  const auto addFace = [&](uint32_t codePages) {
+    if (missing.empty() || !tried.insert(codePages).second) return;  // reading one takes long
+    addIfUseful(forScript(codePages));
   };
   addFace(GetCommonCodePages(missing));
   for (BSE::WChar unit : std::vector(missing)) addFace(GetCodePageBits(unit));
@@ -106,6 +108,7 @@ std::vector<SFace*> ChooseFaces(CDocument& document, EStandardFont standard, CTe
   for (BSE::WChar unit : std::vector(missing))
     for (uint32_t codePages = GetCodePageBits(unit); codePages != 0; codePages &= codePages - 1)
       addFace(codePages & -codePages);
+  if (!missing.empty()) addIfUseful(SFace::Get(document, CInstalledFontCollection::Get().FindBuiltInFont(standard)));
   return faces;
 }
 

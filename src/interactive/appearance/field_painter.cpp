@@ -40,26 +40,31 @@ bool CFieldPainter::DrawValue(const CTextString& text, const STextLayout& layout
   if (!m_generator.SetDefaultAppearance(m_defaultAppearance, GetUnits(text))) return false;
   if (layout.color.IsSet()) m_generator.SetDeviceFill(layout.color);
   if (layout.combCells > 0)
-    DrawCombText(GetUnits(text), layout.combCells);
+    DrawCombText(GetUnits(text), layout);
   else
     m_hasMissingCharacters |= !m_generator.DrawText(m_box, text, layout.multiLine, layout.alignment);
   m_generator.EndMarkedContent();
   return true;
 }
 
-void CFieldPainter::DrawCombText(CTextView text, int cells) {
+void CFieldPainter::DrawCombText(CTextView all, const STextLayout& layout) {
+  std::vector<BSE::WChar> text(all.begin(), all.end());
+  std::erase_if(text, [](BSE::WChar unit) { return GetPlainUnit(unit) == 0; });
   constexpr int64_t WorkForCell = 1000;
-  const double cell = m_box.GetWidth() / cells;
+  const double cell = m_box.GetWidth() / layout.combCells;
+  int64_t first = 0;
+  if (layout.alignment == CAPGenerator::Centre || layout.alignment == CAPGenerator::Right)
+    first = std::max<int64_t>(layout.combCells - std::ssize(text), 0) * layout.alignment / 2;
   if (m_generator.GetFontSize() == 0)
     m_generator.SetFontSize(std::max(std::min(0.7 * cell, 0.85 * (m_box.GetHeight() - 1)), 4.0));
   const double y = (m_box.GetHeight() - 0.75 * m_generator.GetFontSize()) / 2;
   std::vector<double> widths(text.size());
   m_generator.Measure(text, widths.data());
   m_generator.BeginText();
-  for (size_t i = 0; i < text.size() && m_generator.IsVisible(i * cell, y) && BSE::CWorkLimit::Spend(WorkForCell);
-       ++i) {
-    m_generator.SetTextPosition((i + 0.5) * cell - widths[i] / 2, y);
-    m_generator.Show(text.subspan(i, 1));
+  for (size_t i = 0;
+       i < text.size() && m_generator.IsVisible((first + i) * cell, y) && BSE::CWorkLimit::Spend(WorkForCell); ++i) {
+    m_generator.SetTextPosition((first + i + 0.5) * cell - widths[i] / 2, y);
+    m_generator.Show(CTextView(&text[i], 1));
   }
   m_generator.EndText();
 }

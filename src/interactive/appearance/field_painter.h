@@ -41,7 +41,7 @@ public:
   bool DrawList(std::span<const SListRow> rows);
 
 private:
-  void DrawCombText(CTextView text, int cells);
+  void DrawCombText(CTextView text, const STextLayout& layout);
   void DrawHalfCircle(double radius);
   double GetListFontSize() const;
 
