@@ -17,8 +17,10 @@ constexpr int64_t SamplesOfWholeTiles = 40 << 20, SamplesOfCutBand = 16 << 20, S
 constexpr int64_t SamplesOfSalvagedBand = 128 << 20;
 constexpr int64_t CutAlignment = 128;
 constexpr int64_t SampleWork = 14;
-// The library sets up all code blocks of a tile before it looks for their data.
+// The library sets up all tiles, and all code blocks and packets of one, before it looks for their data.
+constexpr double TileBytes = 9000, TileComponentBytes = 1100;
 constexpr double BlockWork = 2000, BlockBytes = 450;
+constexpr double PacketBytes = 4;
 
 int64_t GetTileHeight(const SCodestreamHeader& header) {
   return std::min(header.y.tileSize, header.y.end - header.y.tileOrigin);
@@ -30,6 +32,12 @@ double CountBlocks(const SCodestreamHeader& header, const SExtent& band) {
     return static_cast<double>(part.end - part.begin) / std::min(image.tileSize, image.end - image.begin);
   };
   return header.blocks * tiles(header.x, header.x) * tiles(header.y, band);
+}
+
+double CountSetupBytes(const SCodestreamHeader& header) {
+  const double tiles = header.x.GetTileCount() * header.y.GetTileCount();
+  return tiles * (TileBytes + header.components.size() * TileComponentBytes) + header.blocks * BlockBytes +
+         header.packets * PacketBytes;
 }
 
 int64_t ChooseBandSize(const SCodestreamHeader& header, int halvings) {
@@ -123,8 +131,8 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
   m_firstRow = m_endRow = 0;
   const double samples =
       double(x.GetSize(GetDecodedHalvings())) * band.GetSize(GetDecodedHalvings()) * m_header.components.size();
-  const double tileBytes = m_header.blocks * BlockBytes;
-  if (!BSE::CWorkLimit::HasRoomFor(tileBytes) ||
+  const double setupBytes = CountSetupBytes(m_header);
+  if (!BSE::CWorkLimit::HasRoomFor(setupBytes) ||
       !BSE::CWorkLimit::Spend(std::min<double>(samples, INT32_MAX) * SampleWork +
                               CountBlocks(m_header, band) * BlockWork))
     return false;
@@ -133,7 +141,7 @@ bool CCodestreamDecoder::DecodeBand(int64_t row) {
     m_bytes.reset();
     m_library = nullptr;
     // The library does not say whether it had too little memory. That is noted if so.
-    (void)BSE::HasMemoryFor(std::min<double>(samples, INT32_MAX) * 2 * sizeof(int32_t) + tileBytes);
+    (void)BSE::HasMemoryFor(std::min<double>(samples, INT32_MAX) * 2 * sizeof(int32_t) + setupBytes);
     return false;
   }
   // The library can go on to another area only in an image of one tile.

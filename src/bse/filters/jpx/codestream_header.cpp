@@ -16,6 +16,10 @@ enum EMarker : unsigned {
   EndOfCodestream = 0xFFD9,
 };
 
+// All that the library knows in headers.
+constexpr unsigned HeaderMarkers[] = {0xFF50, 0xFF52, 0xFF53, 0xFF55, 0xFF57, 0xFF58, 0xFF59, 0xFF5C, 0xFF5D, 0xFF5E,
+                                      0xFF5F, 0xFF60, 0xFF61, 0xFF63, 0xFF64, 0xFF74, 0xFF75, 0xFF77, 0xFF78, 0xFF90};
+
 constexpr int MostLevels = 32;
 constexpr int DeepestSample = 31;
 
@@ -34,8 +38,11 @@ constexpr SAllowance Packets{1 << 22, 16};
 // The most that any coding style makes of one component of a tile.
 struct SEffort {
   double blocks = 0;
-  double precincts = 0;
+  double precincts = 0;  // of one level
+  double levels = 0;
   double layers = 0;
+
+  double GetPackets() const { return precincts * levels * layers; }
 };
 
 BSE::CByteReader TakeSegment(BSE::CByteReader& reader) {
@@ -89,29 +96,32 @@ void ReadCodingStyle(unsigned marker, BSE::CByteReader fields, SCodestreamHeader
   SEffort effort;
   for (int halvings = levels; halvings >= 0; --halvings) {
     const unsigned size = hasPrecincts ? fields.Take8() : 0xFF, precinctX = size & 15, precinctY = size >> 4;
-    effort.precincts += CountPieces(header, precinctX + halvings, precinctY + halvings);
+    effort.precincts = std::max(effort.precincts, CountPieces(header, precinctX + halvings, precinctY + halvings));
     effort.blocks +=
         CountPieces(header, std::min(blockX, precinctX) + halvings, std::min(blockY, precinctY) + halvings);
   }
   header.levels = std::min(header.levels, levels);
   most.precincts = std::max(most.precincts, effort.precincts);
+  most.levels = std::max(most.levels, levels + 1.0);
   most.blocks = std::max(most.blocks, effort.blocks);
 }
 
 // Goes through the main header and those of all parts of tiles.
-SEffort ReadCodingStyles(BSE::CByteReader reader, SCodestreamHeader& header) {
+SEffort ReadCodingStyles(BSE::CByteReader reader, CBytes codestream, SCodestreamHeader& header) {
   SEffort most;
   header.levels = MostLevels;
   size_t leftAfterTile = 0;
   while (reader.GetLeft() > 0) {
     const size_t left = reader.GetLeft();
     const unsigned marker = reader.Take16();
-    if (marker == EndOfCodestream) break;
-    if (marker == StartOfData) {
-      reader.TakeBytes(reader.GetLeft() - std::min(leftAfterTile, reader.GetLeft()));
+    const bool isKnown = std::ranges::count(HeaderMarkers, marker) > 0;
+    const bool isInTile = !header.leftAfterTileRow.empty();
+    if (!isKnown && !isInTile) continue;  // the library looks for the next one, word by word
+    // Where data begin or the header is unsound, the next tile is looked for at the end that this one announced.
+    if (!isKnown || left < leftAfterTile || (marker == StartOfTile && leftAfterTile > 0 && left > leftAfterTile)) {
+      reader = BSE::CByteReader(codestream.last(std::exchange(leftAfterTile, 0)));
       continue;
     }
-    if (marker < 0xFF00) continue;  // the library passes over what it doesn't know in the same way
     BSE::CByteReader fields = TakeSegment(reader);
     if (marker == CodingStyle || marker == ComponentCodingStyle) ReadCodingStyle(marker, fields, header, most);
     if (marker == StartOfTile) {
@@ -131,8 +141,7 @@ bool IsOutOfProportion(const SCodestreamHeader& header, const SEffort& effort, s
   const double parts = static_cast<double>(header.x.GetTileCount() * header.y.GetTileCount()) * components;
   return Samples.IsExceeded(pixels * components, bytes) || TileComponents.IsExceeded(parts, bytes) ||
          BlocksOfTile.IsExceeded(effort.blocks * components, bytes) ||
-         Blocks.IsExceeded(effort.blocks * parts, bytes) ||
-         Packets.IsExceeded(effort.precincts * effort.layers * parts, bytes);
+         Blocks.IsExceeded(effort.blocks * parts, bytes) || Packets.IsExceeded(effort.GetPackets() * parts, bytes);
 }
 
 }  // namespace
@@ -141,9 +150,10 @@ EStatus ReadCodestreamHeader(CBytes codestream, SCodestreamHeader& header) {
   BSE::CByteReader reader(codestream);
   if (reader.Take16() != StartOfCodestream || reader.Take16() != ImageSize) return EStatus::InvalidHeader;
   if (const EStatus status = ReadImageSize(TakeSegment(reader), header); status != EStatus::Good) return status;
-  const SEffort effort = ReadCodingStyles(reader, header);
+  const SEffort effort = ReadCodingStyles(reader, codestream, header);
   if (effort.layers == 0) return EStatus::InvalidHeader;
   header.blocks = effort.blocks * static_cast<double>(header.components.size());
+  header.packets = effort.GetPackets() * static_cast<double>(header.components.size());
   return IsOutOfProportion(header, effort, codestream.size()) ? EStatus::TooLarge : EStatus::Good;
 }
 

@@ -36,6 +36,7 @@ struct SCodestreamHeader {
   SExtent x, y;
   std::vector<SComponent> components;
   double blocks = 0;      // code blocks of a whole tile, with all components
+  double packets = 0;     // of the same, at most
   int levels = 0;         // how often all parts of the image can be halved
   bool isCutOff = false;  // a tile is announced with more data than there is
   // For each row of tiles, how many bytes of the codestream follow the last of its data.

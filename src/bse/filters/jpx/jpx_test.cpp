@@ -171,6 +171,13 @@ TEST(JPX, GivesWhatComesBeforeACut) {
   EXPECT_THAT(opened.errors.codes, ElementsAre(0x8A057FCE));
 }
 
+TEST(JPX, GivesTheTilesBeforeOneOfAWrongLength) {
+  const Bytes samples = MakeSample(16 * 2000);
+  Bytes file = Compress(samples, Describe(16, 2000, 1));
+  file.replace(file.find(FromHex("FF90 000A 0001")) + 6, 4, FromHex("00000001"));
+  EXPECT_TRUE(SOpened(file).Read().starts_with(samples.substr(0, 16 * 1024)));
+}
+
 TEST(JPX, ReducesDataThatIsCutOff) {
   const Bytes file = Compress(MakeSample(64 * 64), Describe(64, 64, 1));
   for (size_t size = file.size() / 3; size < file.size(); size += 97) {
@@ -187,6 +194,7 @@ TEST(JPX, RefusesHeadersOutOfProportion) {
     bytes.replace(8, 8, FromHex(size)).replace(24, 8, FromHex(tileSize));
     return bytes.replace(51, FromHex(style).size(), FromHex(style));
   };
+  const Bytes unknown = FromHex("FF70 0010 FF52 000C 0000 0001 0000 0000 0001");
   struct {
     const char* what;
     Bytes data;
@@ -198,6 +206,8 @@ TEST(JPX, RefusesHeadersOutOfProportion) {
       {"samples", changed("00010000 00010000", "00010000 00010000"), 0x8A057FFF},
       {"tiles", changed("000000FF 000000FF", "00000001 00000001"), 0x8A057FFF},
       {"blocks", changed("00002000 00002000", "00002000 00002000", "0001 00 05 00 00"), 0x8A057FFF},
+      {"blocks behind an unknown marker", changed("00002000 00002000", "00002000 00002000").insert(59, unknown),
+       0x8A057FFF},
       {"layers", changed("00002000 00002000", "00000200 00000200", "FFFF"), 0x8A057FFF},
   };
   for (const auto& c : cases) {
