@@ -210,16 +210,16 @@ TEST(Lcms, ProfilesTakeRoomAndHaveFewElements) {
   {
     const ClcmsProfile read(profile), copy = read;
     ASSERT_TRUE(read.IsValid());
-    EXPECT_EQ(room - BSE::CWorkLimit::GetAccount().room, 2 * int64_t(profile.size()));
+    EXPECT_EQ(room - BSE::CWorkLimit::GetAccount().room, 8 * int64_t(profile.size()));
   }
   EXPECT_EQ(BSE::CWorkLimit::GetAccount().room, room);
 
   // The copyright becomes a pipeline.
   const size_t tag = BSE::GetUInt32(reinterpret_cast<const unsigned char*>(&profile[profile.find("cprt") + 4]));
-  for (const int elements : {1000, 1001}) {
+  for (const int elements : {16, 17}) {
     std::string pipeline = "mpet";
     for (const int number : {0, 3 << 16 | 3, elements}) BSE::AppendNumber(pipeline, number, 4);
-    EXPECT_EQ(ClcmsProfile(profile.replace(tag, pipeline.size(), pipeline)).IsValid(), elements == 1000);
+    EXPECT_EQ(ClcmsProfile(profile.replace(tag, pipeline.size(), pipeline)).IsValid(), elements == 16);
   }
 }
 

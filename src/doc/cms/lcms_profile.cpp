@@ -67,7 +67,7 @@ cmsContext Context() {
 // Little CMS walks along all processing elements to add another one, which takes hours for a million of them.
 bool HasTooManyElements(std::string_view profile) {
   constexpr size_t HeaderSize = 128, CountSize = 4, RecordSize = 12, ElementCountOffset = 12;
-  constexpr uint32_t MostElements = 1000;
+  constexpr uint32_t MostElements = 16;
   const auto read = [profile](size_t offset) {
     return offset + 4 <= profile.size() ? BSE::GetUInt32(reinterpret_cast<const unsigned char*>(&profile[offset])) : 0;
   };
@@ -247,7 +247,7 @@ struct ClcmsProfile::CData {
 
 ClcmsProfile::ClcmsProfile(std::string bytes) {
   auto data = std::make_shared<CData>();
-  CHandle handle = data->room.Take(2 * bytes.size()) ? Open(bytes) : nullptr;
+  CHandle handle = data->room.Take(8 * bytes.size()) ? Open(bytes) : nullptr;
   if (!handle) return;
   m_data = std::move(data);
   m_data->colorSpace = cmsGetColorSpace(handle.get());

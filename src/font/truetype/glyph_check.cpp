@@ -21,6 +21,8 @@ constexpr int MaxComponentDepth = 64;
 constexpr int MaxParts = 4096;  // glyphs that a composite loads, all levels together
 // Each part may run a million instructions, and each of these may move all points.
 constexpr int MostHintedPoints = 2000, PointsForPart = 10;
+// The font's own programs run as long, and may move all twilight points or skip whole programs with each instruction.
+constexpr uint32_t MostTwilightPoints = 5000, MostProgramBytes = 100'000;
 
 // Bytes of a component's record.
 int GetComponentSize(int flags) {
@@ -371,9 +373,11 @@ bool CGlyphCheck::GetCompositeStats(int glyph, int depth) {
 }
 
 void CGlyphCheck::FindHugeGlyphs() {
+  const bool areAllHuge = m_font.maxp.maxTwilightPoints > MostTwilightPoints ||
+                          m_font.fpgm.GetLength() + m_font.prep.GetLength() > MostProgramBytes;
   m_font.loca.areHuge.clear();
   for (const STotals& totals : m_totals)
-    m_font.loca.areHuge.push_back(totals.points + PointsForPart * totals.parts > MostHintedPoints);
+    m_font.loca.areHuge.push_back(areAllHuge || totals.points + PointsForPart * totals.parts > MostHintedPoints);
 }
 
 void CGlyphCheck::CheckBox() {

@@ -160,6 +160,10 @@ TEST(TrueType, HugeGlyphsAreNotHinted) {
   std::vector<bool> areSafe;
   for (int glyph = 0; glyph < int(glyphs.size()); ++glyph) areSafe.push_back(program->IsSafeToHint(glyph));
   EXPECT_THAT(areSafe, testing::ElementsAre(true, true, false, false, false, true));
+
+  CSfntTables tables = MakeTrueTypeTables({SquareGlyph(50)});
+  SetWord(tables["maxp"], 8, 5001);  // twilight points
+  EXPECT_FALSE(OpenFontProgram(MakeSfnt(tables))->IsSafeToHint(0));
 }
 
 TEST(TrueType, CharacterMapsWithEndlessRecordsAreCut) {
