@@ -208,16 +208,17 @@ TEST(PaintPath, FittedRulesAreEquallyWideHoweverTheyAreDrawn) {
       {"corners", [](CText y, CText top) { return "20 " + y + " m 80 " + y + " l 80 " + top + " l "; }, "S", 1},
       {"fills", [](CText y, CText) { return "20 " + y + " 60 1.4 re f "; }, "", 2},
       {"one fill", [](CText y, CText) { return "20 " + y + " 60 1.4 re "; }, "f", 2},
+      {"thicker fills", [](CText y, CText) { return "20 " + y + " 60 1.6 re f "; }, "", 2},
       {"hollow fills", [](CText y, CText t) { return "20 " + y + " 60 6 re 21.4 " + t + " 57.2 -3.2 re f "; }, "", 4},
       {"even-odd fills", [](CText y, CText t) { return "20 " + y + " 60 6 re 21.4 " + t + " 57.2 -3.2 re f* "; }, "",
        4},
   };
   for (const auto& way : ways) {
     std::string content = "1.4 w ";
-    for (double y = 5; y < 95; y += 9.37) content += way.draw(std::to_string(y), std::to_string(y + 4.6));
+    for (double y = 5; y < 95; y += 12.87) content += way.draw(std::to_string(y), std::to_string(y + 4.6));
     const CPicture page = RenderWithOptions(MakePages(1, "0 0 100 100", content + way.end),
                                             VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES);
-    EXPECT_EQ(page.CountPainted(50, 0, 51, 100), 10 * way.thickness) << way.name;
+    EXPECT_EQ(page.CountPainted(50, 0, 51, 100), 7 * way.thickness) << way.name;
   }
 }
 
@@ -245,10 +246,11 @@ TEST(PaintPath, FittedLinesOnTheEdgeOfWhatIsVisibleStayVisible) {
 }
 
 TEST(PaintPath, FittedBarsKeepTheirSpacesAndStripsLeaveNone) {
-  std::string bars, strips;
+  std::string bars, strips, strokes = "3.3 w ";
   double end = 10;
   for (int i = 0; i < 16; ++i) {
     bars += std::to_string(10 + 4.4 * i) + " 10 2.2 50 re f ";
+    strokes += std::to_string(10 + 3.3 * i) + " 30 m " + std::to_string(10 + 3.3 * i) + " 50 l S ";
     const double width = 0.8 + i % 5 * 0.37;
     strips += std::to_string(end) + " 10 " + std::to_string(width) + " 50 re f ";
     end += width;
@@ -260,6 +262,19 @@ TEST(PaintPath, FittedBarsKeepTheirSpacesAndStripsLeaveNone) {
   };
   EXPECT_NEAR(count(bars), 16 * 2.2, 2);
   EXPECT_NEAR(count(strips), end - 10, 1);
+  EXPECT_NEAR(count(strokes), 16 * 3.3, 1);
+}
+
+TEST(PaintPath, FittedStemsOfGlyphsKeepTheirWeight) {
+  // Each is an l, 1.6 pixels wide, on a raster of its own.
+  const std::string font =
+      "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97/Widths[1]"
+      "/Encoding<</Differences[97/l]>>/CharProcs<</l 7 0 R>>>>";
+  const CPicture page =
+      RenderWithOptions(MakePages(1, "0 0 100 100", "BT /F 10 Tf 10 10 Td (aaaaaaaa) Tj ET", "/Font<</F 6 0 R>>", "",
+                                  {font, MakeStream("1 0 0 0 1 1 d1 .455 0 .16 .9 re f")}),
+                        VORLUX_OPTION_NO_ANTI_ALIASING | VORLUX_OPTION_FIT_LINES);
+  EXPECT_EQ(page.CountPainted(), 9 * 8 * 2);
 }
 
 TEST(PopupNote, OpenOnesAreDrawnWhenAskedFor) {

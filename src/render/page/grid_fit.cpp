@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "render/path/path_intersector.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr int MostPolygonVertices = 19;
 constexpr double PolygonGrowth = 0.125;  // pixels
+constexpr double ShortestRule = 12;      // in its widths: longer than the rows of a code
 
 double Round(double value) { return std::floor(value + 0.5); }
 
@@ -30,34 +32,52 @@ void FitRange(double& low, double& high, EGridFit fit) {
     constexpr double Noise = 1e-6;
     low = std::floor(low + Noise);
     high = std::max(std::ceil(high - Noise), low + 1);
-    return;
-  }
-  const double size = high - low;
-  if (fit == EGridFit::EqualSize) {
+  } else if (fit == EGridFit::EqualSize) {
+    const double size = high - low;
     low = Round(low);
     high = low + RoundWidth(size);
-  } else if (fit == EGridFit::EqualRules && size < REN::WidestRule) {
-    // Strips that lie side by side leave no gap. Thin ones become equally wide, for which they are rounded up; the bars
-    // of a code would fill the spaces between them so.
-    constexpr double WidestEqual = 1.5, Noise = 1e-3;
-    high = Round(high + Noise);
-    if (size < WidestEqual) {
-      const double pixels = std::max(std::ceil(size - Noise), 1.0);
-      high = std::max(high, FitLow(low) + pixels);
-      low = high - pixels;
-    } else {
-      low = Round(low + Noise);
-    }
   } else {
     low = FitLow(low);
     high = std::max(FitHigh(high), low + 1);
   }
 }
 
+// Fits what may be the width of a rule. Rules stand alone and become equally wide. Between bars of a code the spaces
+// count as much, and strips that lie side by side leave no gap: both borders are rounded, unless that loses thin ones.
+void FitWidth(double& low, double& high, bool isRule) {
+  constexpr double WidestThin = 1.5, LeastPart = 0.25, Noise = 1e-3;
+  const double size = high - low;
+  if (size >= REN::WidestRule) return FitRange(low, high, EGridFit::Covered);
+  high = Round(high + Noise);
+  if (size < WidestThin) {
+    const double pixels = std::max(std::ceil(size - Noise), 1.0);
+    high = std::max(high, FitLow(low) + pixels);
+    low = high - pixels;
+  } else {
+    low = isRule ? high - std::ceil(size - LeastPart - Noise) : Round(low + Noise);
+  }
+}
+
+// Whether an upright bar stands beside another one.
+bool IsBeside(const BSE::CRect& bar, const BSE::CRect& other) {
+  constexpr double WidestSpace = 6, WidestBar = 8;  // in widths of the bar
+  const double width = bar.GetWidth(), space = std::max(other.x1 - bar.x2, bar.x1 - other.x2);
+  const double common = std::min(bar.y2, other.y2) - std::max(bar.y1, other.y1);
+  return other.GetWidth() < WidestBar * width && space > -width / 2 && space < WidestSpace * width &&
+         common > bar.GetHeight() / 2;
+}
+
+// Whether an upright bar is long and stands alone. The others are those filled before and after it.
+bool IsRule(const BSE::CRect& bar, const BSE::CRect& before, const BSE::CRect& after) {
+  return bar.GetHeight() > ShortestRule * bar.GetWidth() && !IsBeside(bar, before) && !IsBeside(bar, after);
+}
+
+BSE::CRect Transpose(const BSE::CRect& rect) { return BSE::CRect(rect.y1, rect.x1, rect.y2, rect.x2); }
+
 // Fits one border of a frame, which need not have one on every side.
-void FitSide(double& low, double& high, bool isFar) {
+void FitSide(double& low, double& high, bool isFar, double length) {
   if (low < high)
-    FitRange(low, high, EGridFit::EqualRules);
+    FitWidth(low, high, length > ShortestRule * (high - low));
   else
     low = high = isFar ? FitHigh(high) : FitLow(low);
 }
@@ -70,10 +90,11 @@ bool FitFrame(REN::CPathStream& path, bool evenOdd) {
   if (!isThin(hole.x1 - outer.x1) && !isThin(hole.y1 - outer.y1) && !isThin(outer.x2 - hole.x2) &&
       !isThin(outer.y2 - hole.y2))
     return false;
-  FitSide(outer.x1, hole.x1, false);
-  FitSide(outer.y1, hole.y1, false);
-  FitSide(hole.x2, outer.x2, true);
-  FitSide(hole.y2, outer.y2, true);
+  const double width = outer.GetWidth(), height = outer.GetHeight();
+  FitSide(outer.x1, hole.x1, false, height);
+  FitSide(outer.y1, hole.y1, false, width);
+  FitSide(hole.x2, outer.x2, true, height);
+  FitSide(hole.y2, outer.y2, true, width);
   if (hole.x1 >= hole.x2 || hole.y1 >= hole.y2) return false;
   path.Clear();
   path.AddRect(outer);
@@ -110,7 +131,8 @@ class CStrokeFitter {
 public:
   explicit CStrokeFitter(const SStrokeFit& fit)
       : m_upright{fit.uprightWidth, fit.levelWidth, {fit.visible.x1, fit.visible.x2}, fit.isMirrored},
-        m_level{fit.levelWidth, fit.uprightWidth, {fit.visible.y1, fit.visible.y2}, !fit.isMirrored} {}
+        m_level{fit.levelWidth, fit.uprightWidth, {fit.visible.y1, fit.visible.y2}, !fit.isMirrored},
+        m_isDashed(fit.isDashed) {}
 
   // The corners are those of one polygon.
   bool Fit(std::span<BSE::CVertex> corners) const {
@@ -125,9 +147,10 @@ public:
       if (comesUpright || goesUpright) point.x = FitBorder(corner.x, comesUpright ? in.y : out.y, m_upright);
       if (!comesUpright || !goesUpright) point.y = FitBorder(corner.y, comesUpright ? out.x : in.x, m_level);
     }
+    const bool isRow = IsRowOfCode(corners);
     for (size_t i = 0; i < corners.size(); ++i) {
-      corners[i].x = fitted[i].x;
-      corners[i].y = fitted[i].y;
+      corners[i].x = isRow ? Round(corners[i].x + Noise) : fitted[i].x;
+      corners[i].y = isRow ? Round(corners[i].y + Noise) : fitted[i].y;
     }
     return true;
   }
@@ -139,7 +162,21 @@ private:
     bool isFarWhenRising;
   };
 
-  static bool IsSame(double a, double b) { return std::fabs(a - b) < 1e-6; }
+  static constexpr double Noise = 1e-6;
+
+  static bool IsSame(double a, double b) { return std::fabs(a - b) < Noise; }
+
+  // Codes may be drawn as short single lines, whose rows must leave no gap.
+  bool IsRowOfCode(std::span<const BSE::CVertex> corners) const {
+    if (m_isDashed || corners.size() < 4 || corners.size() > 5) return false;
+    constexpr double Thinnest = 3, Shortest = 0.9, Longest = 8;  // in pixels, and in widths
+    const auto isRow = [](double width, double length, double lineWidth) {
+      return std::fabs(width - lineWidth) < 1e-3 && width >= Thinnest && width < REN::WidestRule &&
+             length > Shortest * width && length < Longest * width;
+    };
+    const double x = std::fabs(corners[2].x - corners[0].x), y = std::fabs(corners[2].y - corners[0].y);
+    return isRow(x, y, m_upright.width) || isRow(y, x, m_level.width);
+  }
 
   // `way` is how far the border runs; one that is only as long as a line is wide is the end of such a line.
   static double FitBorder(double place, double way, const SLines& lines) {
@@ -150,6 +187,7 @@ private:
   }
 
   const SLines m_upright, m_level;
+  const bool m_isDashed;
 };
 
 }  // namespace
@@ -161,19 +199,39 @@ BSE::CRect FitRect(const BSE::CRect& rect, EGridFit fit) {
   return fitted;
 }
 
+BSE::CRect CFillFitter::FitRect(const BSE::CRect& rect, const BSE::CRect& next) {
+  const BSE::CRect last = std::exchange(m_last, rect);
+  BSE::CRect fitted = rect;
+  if (m_glyph.IsEmpty()) {
+    FitWidth(fitted.x1, fitted.x2, IsRule(rect, last, next));
+    FitWidth(fitted.y1, fitted.y2, IsRule(Transpose(rect), Transpose(last), Transpose(next)));
+  } else {
+    constexpr double Margin = 3;  // the raster reaches beyond the shape
+    FitWidth(fitted.x1, fitted.x2, rect.GetWidth() > m_glyph.GetWidth() - Margin);
+    FitWidth(fitted.y1, fitted.y2, rect.GetHeight() > m_glyph.GetHeight() - Margin);
+  }
+  return fitted;
+}
+
+void CFillFitter::Fit(REN::CPathStream& path, bool polygons, bool evenOdd) {
+  if (BSE::CRect rect; REN::IsUprightRect(path, rect)) {
+    path.Clear();
+    path.AddRect(FitRect(rect, BSE::CRect()));
+    return;
+  }
+  if (FitFrame(path, evenOdd)) return;
+  const std::vector<BSE::CRect> rules = evenOdd ? std::vector<BSE::CRect>() : REN::FindRules(path);
+  if (rules.empty()) return FitPath(path, EGridFit::Covered, polygons, evenOdd);
+  path.Clear();
+  for (size_t i = 0; i < rules.size(); ++i)
+    path.AddRect(FitRect(rules[i], i + 1 < rules.size() ? rules[i + 1] : BSE::CRect()));
+}
+
 void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd) {
   if (BSE::CRect rect; REN::IsUprightRect(path, rect)) {
     path.Clear();
     path.AddRect(FitRect(rect, fit));
     return;
-  }
-  if (fit == EGridFit::EqualRules && FitFrame(path, evenOdd)) return;
-  if (fit == EGridFit::EqualRules && !evenOdd) {
-    if (const std::vector<BSE::CRect> rules = REN::FindRules(path); !rules.empty()) {
-      path.Clear();
-      for (const BSE::CRect& rule : rules) path.AddRect(FitRect(rule, fit));
-      return;
-    }
   }
   REN::CPathStream grown;
   if (!polygons || !IsSmallPolygon(path) || !REN::CPathIntersector::Inflate(path, evenOdd, grown, PolygonGrowth))

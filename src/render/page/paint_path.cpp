@@ -75,7 +75,7 @@ void CImageRenderer::Fill(const BSE::CPath& path, bool evenOdd, bool widen, EREI
   REN::CVertexTransformer device(&source, m_state.matrix);
   if (FitsPaths() || (widen && MayBeThin(path))) {
     REN::CInflatePath area(device, widen ? Widening : 0, evenOdd);
-    Fit(area, EGridFit::EqualRules, evenOdd);
+    if (FitsPaths()) m_fillFitter.Fit(area, HasOption(VORLUX_OPTION_FIT_POLYGONS), evenOdd);
     m_surface->Fill(area, evenOdd, generator);
   } else {
     m_surface->Fill(device, evenOdd, generator);
@@ -130,7 +130,7 @@ void CImageRenderer::FitStroke(REN::CPathStream& outline, const PDFDOC::CLinePar
   const double upright = isInPixels ? width : width * (std::fabs(m.a) + std::fabs(m.c));
   const double level = isInPixels ? width : width * (std::fabs(m.b) + std::fabs(m.d));
   const bool isMirrored = !isInPixels && m.GetDeterminant() < 0;
-  PDF::FitStroke(outline, {upright, level, isMirrored, line.strokeAdjustment, GetVisibleArea()},
+  PDF::FitStroke(outline, {upright, level, isMirrored, line.strokeAdjustment, !line.dash.empty(), GetVisibleArea()},
                  HasOption(VORLUX_OPTION_FIT_POLYGONS));
 }
 

@@ -94,8 +94,11 @@ public:
 
   // 0x10: the content saved more graphics states than there are levels.
   unsigned GetUnsupportedFeatures() const { return m_unsupportedFeatures; }
-  // While the shape of a glyph is painted, images keep their own resolution and their exact place.
-  void SetShapeOnly(bool shapeOnly) { m_shapeOnly = shapeOnly; }
+  // The shape of a glyph is painted: images keep their own resolution and their exact place.
+  void SetShapeOnly() {
+    m_shapeOnly = true;
+    m_fillFitter.SetGlyph(m_wholeArea);
+  }
 
   // The painter's interface.
   void SaveGraphicsState() override;
@@ -192,6 +195,7 @@ private:
   CSoftMaskCache m_softMasks;
   CTransferTable m_transfer;
 
+  CFillFitter m_fillFitter;
   REN::CRecentClips m_recentClips;
   REN::CPathStream m_textClip;
   bool m_textClipPending = false;

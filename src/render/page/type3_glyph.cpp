@@ -71,7 +71,7 @@ SGlyph CType3Glyph::Draw(const BSE::CMatrix& matrix) const {
   target.pixels = BSE::CIntRect::Around(Grow(*box, Hairline));
   const BSE::CObjectPtr<CImageRenderer> painter = CImageRenderer::Create(m_document, target);
   if (!painter) return {};
-  painter->SetShapeOnly(true);
+  painter->SetShapeOnly();
   painter->ConcatMatrix(matrix);
   painter->Interpret(GetProcedure(), m_resources, nullptr, false);
   return CopyShape(*painter->GetRaster(), target.pixels);
