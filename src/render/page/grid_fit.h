@@ -42,7 +42,7 @@ struct SStrokeFit {
   double uprightWidth, levelWidth;  // of upright and of level lines
   bool isMirrored;                  // the stroke was made in a space that the device mirrors
   bool keepsLength;                 // of a single line, so that equal ones stay equal in length too
-  bool isDashed;
+  bool isDashed;                    // short lines that are not dashes may be the rows of a code
   BSE::CRect visible;               // whole pixels: a line that lies partly within them doesn't leave them
 };
 void FitStroke(REN::CPathStream& outline, const SStrokeFit& fit, bool polygons);
