@@ -250,7 +250,7 @@ TEST(PaintPath, FittedBarsKeepTheirSpacesAndStripsLeaveNone) {
   double end = 10;
   for (int i = 0; i < 16; ++i) {
     bars += std::to_string(10 + 4.4 * i) + " 10 2.2 50 re f ";
-    strokes += std::to_string(10 + 3.3 * i) + " 30 m " + std::to_string(10 + 3.3 * i) + " 50 l S ";
+    strokes += std::to_string(10 + 3.3 * i) + " 30.2 m " + std::to_string(10 + 3.3 * i) + " 50 l S ";
     const double width = 0.8 + i % 5 * 0.37;
     strips += std::to_string(end) + " 10 " + std::to_string(width) + " 50 re f ";
     end += width;

@@ -42,8 +42,9 @@ void FitRange(double& low, double& high, EGridFit fit) {
   }
 }
 
-// Fits what may be the width of a rule. Rules stand alone and become equally wide. Between bars of a code the spaces
-// count as much, and strips that lie side by side leave no gap: both borders are rounded, unless that loses thin ones.
+// Fits what may be the width of a rule. Rules stand alone and become equally wide, rather a pixel more than less, so
+// that they still meet. Between bars of a code the spaces count as much, and strips that lie side by side leave no gap:
+// both borders are rounded, unless that loses thin ones.
 void FitWidth(double& low, double& high, bool isRule) {
   constexpr double WidestThin = 1.5, LeastPart = 0.25, Noise = 1e-3;
   const double size = high - low;
@@ -63,13 +64,9 @@ bool IsBeside(const BSE::CRect& bar, const BSE::CRect& other) {
   constexpr double WidestSpace = 6, WidestBar = 8;  // in widths of the bar
   const double width = bar.GetWidth(), space = std::max(other.x1 - bar.x2, bar.x1 - other.x2);
   const double common = std::min(bar.y2, other.y2) - std::max(bar.y1, other.y1);
+  const double leastCommon = space < 0.5 ? width : bar.GetHeight() / 2;  // the bars of a chart touch, and differ
   return other.GetWidth() < WidestBar * width && space > -width / 2 && space < WidestSpace * width &&
-         common > bar.GetHeight() / 2;
-}
-
-// Whether an upright bar is long and stands alone. The others are those filled before and after it.
-bool IsRule(const BSE::CRect& bar, const BSE::CRect& before, const BSE::CRect& after) {
-  return bar.GetHeight() > ShortestRule * bar.GetWidth() && !IsBeside(bar, before) && !IsBeside(bar, after);
+         common > leastCommon;
 }
 
 BSE::CRect Transpose(const BSE::CRect& rect) { return BSE::CRect(rect.y1, rect.x1, rect.y2, rect.x2); }
@@ -166,13 +163,14 @@ private:
 
   static bool IsSame(double a, double b) { return std::fabs(a - b) < Noise; }
 
-  // Codes may be drawn as short single lines, whose rows must leave no gap.
+  // Codes may be drawn as short single lines, each some modules long. Their rows must leave no gap.
   bool IsRowOfCode(std::span<const BSE::CVertex> corners) const {
     if (m_isDashed || corners.size() < 4 || corners.size() > 5) return false;
     constexpr double Thinnest = 3, Shortest = 0.9, Longest = 8;  // in pixels, and in widths
     const auto isRow = [](double width, double length, double lineWidth) {
       return std::fabs(width - lineWidth) < 1e-3 && width >= Thinnest && width < REN::WidestRule &&
-             length > Shortest * width && length < Longest * width;
+             length > Shortest * width && length < Longest * width &&
+             std::fabs(length / width - Round(length / width)) < 0.05;
     };
     const double x = std::fabs(corners[2].x - corners[0].x), y = std::fabs(corners[2].y - corners[0].y);
     return isRow(x, y, m_upright.width) || isRow(y, x, m_level.width);
@@ -201,16 +199,31 @@ BSE::CRect FitRect(const BSE::CRect& rect, EGridFit fit) {
 
 BSE::CRect CFillFitter::FitRect(const BSE::CRect& rect, const BSE::CRect& next) {
   const BSE::CRect last = std::exchange(m_last, rect);
-  BSE::CRect fitted = rect;
+  const double width = rect.GetWidth(), height = rect.GetHeight();
+  bool isUpright = false, isLevel = false;  // a rule
   if (m_glyph.IsEmpty()) {
-    FitWidth(fitted.x1, fitted.x2, IsRule(rect, last, next));
-    FitWidth(fitted.y1, fitted.y2, IsRule(Transpose(rect), Transpose(last), Transpose(next)));
+    const bool standsAlone = !IsBeside(rect, last) && !IsBeside(rect, next);
+    const bool liesAlone = !IsBeside(Transpose(rect), Transpose(last)) && !IsBeside(Transpose(rect), Transpose(next));
+    // The borders of a table have short pieces as well, and squares where they meet.
+    const bool isPiece = m_isAfterRule && standsAlone && liesAlone;
+    // Nothing stands beside the first bar of a code yet either.
+    constexpr double LongestBar = 100;  // in its widths
+    isUpright = isPiece || (standsAlone && height > (m_isAfterRule ? ShortestRule : LongestBar) * width);
+    isLevel = isPiece || (liesAlone && width > ShortestRule * height);
+    m_isAfterRule = isUpright || isLevel;
   } else {
     constexpr double Margin = 3;  // the raster reaches beyond the shape
-    FitWidth(fitted.x1, fitted.x2, rect.GetWidth() > m_glyph.GetWidth() - Margin);
-    FitWidth(fitted.y1, fitted.y2, rect.GetHeight() > m_glyph.GetHeight() - Margin);
+    isUpright = width > m_glyph.GetWidth() - Margin;
+    isLevel = height > m_glyph.GetHeight() - Margin;
   }
-  return fitted;
+  BSE::CRect fitted = rect;
+  FitWidth(fitted.x1, fitted.x2, isUpright);
+  FitWidth(fitted.y1, fitted.y2, isLevel);
+  // The first of several strips counted as a rule. Those that follow to the left or above still meet it.
+  constexpr double Noise = 1e-3;
+  if (std::fabs(rect.x2 - last.x1) < Noise) fitted.x2 = std::max(fitted.x2, m_lastFitted.x1);
+  if (std::fabs(rect.y2 - last.y1) < Noise) fitted.y2 = std::max(fitted.y2, m_lastFitted.y1);
+  return m_lastFitted = fitted;
 }
 
 void CFillFitter::Fit(REN::CPathStream& path, bool polygons, bool evenOdd) {

@@ -26,7 +26,8 @@ void FitPath(REN::CPathStream& path, EGridFit fit, bool polygons, bool evenOdd);
 // keep the spaces between them instead; so it remembers the last one.
 class CFillFitter {
 public:
-  // From now on shapes belong to a glyph of this extent, up to a pixel or so. What is as wide counts as a rule in it.
+  // From now on shapes belong to a glyph of this extent, up to a pixel or so. A bar that fills its whole width or
+  // height is a stem, and is fitted as a rule.
   void SetGlyph(const BSE::CRect& glyph) { m_glyph = glyph; }
 
   void Fit(REN::CPathStream& path, bool polygons, bool evenOdd);
@@ -34,7 +35,8 @@ public:
 private:
   BSE::CRect FitRect(const BSE::CRect& rect, const BSE::CRect& next);
 
-  BSE::CRect m_glyph, m_last;
+  BSE::CRect m_glyph, m_last, m_lastFitted;
+  bool m_isAfterRule = false;
 };
 
 // What a stroke covers: its level and upright parts become equally wide, and still meet.
