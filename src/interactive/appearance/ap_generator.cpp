@@ -265,8 +265,8 @@ double CAPGenerator::GetFirstBaseline(const BSE::CRect& rect, bool multiLine) co
 }
 
 double CAPGenerator::GetSideMargin(const BSE::CRect& rect) const {
-  const double usual = SideMargin.At(GetFontSize());
-  return m_sideRoom ? std::clamp((rect.GetWidth() - m_widestLine) / 2, -*m_sideRoom, usual) : usual;
+  const double usual = SideMargin.At(GetFontSize());  // below 0 in a mirrored font
+  return m_sideRoom ? std::min(std::max((rect.GetWidth() - m_widestLine) / 2, -*m_sideRoom), usual) : usual;
 }
 
 // Of a single line that is too long the beginning is shown.
