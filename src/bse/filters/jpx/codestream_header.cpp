@@ -12,8 +12,6 @@ enum EMarker : unsigned {
   CodingStyle = 0xFF52,
   ComponentCodingStyle = 0xFF53,
   StartOfTile = 0xFF90,
-  StartOfData = 0xFF93,
-  EndOfCodestream = 0xFFD9,
 };
 
 // All that the library knows in headers.
